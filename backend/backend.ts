@@ -1,0 +1,12 @@
+/** What every part of the backend is given: its settings, the database, and who asks. */
+import type { Sql } from 'postgres'
+import type { Settings } from './settings.ts'
+
+export interface Backend {
+  settings: Settings
+  sql: Sql
+}
+
+/** Who a request speaks for: the address of its verified token, nobody, or the server itself. */
+export type Caller =
+  { role: 'guest'; email: null } | { role: 'signed_in'; email: string } | { role: 'server'; email: null }

@@ -1,0 +1,134 @@
+/**
+ * Serves the built pages: compressed once, kept in memory, each with the settings that pages carry
+ * and a content policy under which no foreign or injected script runs.
+ */
+import { createHash } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { extname, join, relative } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+import { Hono } from 'hono'
+import type { PageSettings } from '../public/settings.ts'
+import type { Settings } from './settings.ts'
+
+interface Page {
+  body: Uint8Array<ArrayBuffer>
+  brotli?: Uint8Array<ArrayBuffer>
+  gzip?: Uint8Array<ArrayBuffer>
+  headers: Record<string, string>
+}
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.webmanifest': 'application/manifest+json; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+}
+const packed = new Set(['.png', '.woff2'])
+
+export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
+  const pages = await readPages(settings, folder)
+  const app = new Hono()
+  app.get('*', (c) => {
+    const { pathname, search } = new URL(c.req.url)
+    const page = pages.get(pathname)
+    if (!page) {
+      if (pages.has(`${pathname}/`)) return c.redirect(`${pathname}/${search}`, 308)
+      return c.text('הדף לא נמצא', 404)
+    }
+    if (c.req.header('if-none-match') === page.headers.etag) return c.body(null, 304, page.headers)
+    const accepts = c.req.header('accept-encoding') ?? ''
+    if (page.brotli && /\bbr\b/.test(accepts)) {
+      return c.body(page.brotli, 200, { ...page.headers, 'content-encoding': 'br' })
+    }
+    if (page.gzip && /\bgzip\b/.test(accepts)) {
+      return c.body(page.gzip, 200, { ...page.headers, 'content-encoding': 'gzip' })
+    }
+    return c.body(page.body, 200, page.headers)
+  })
+  return app
+}
+
+async function readPages(settings: Settings, folder: string): Promise<Map<string, Page>> {
+  const files = await readdir(folder, { recursive: true, withFileTypes: true })
+  const pages = new Map<string, Page>()
+  await Promise.all(
+    files
+      .filter((file) => file.isFile())
+      .map(async (file) => {
+        const path = join(file.parentPath, file.name)
+        const address = `/${relative(folder, path)}`.replace(/(^|\/)index\.html$/, '$1')
+        pages.set(address, await readPage(settings, address, path))
+      }),
+  )
+  return pages
+}
+
+async function readPage(settings: Settings, address: string, path: string): Promise<Page> {
+  const kind = extname(path)
+  let body = new Uint8Array(await readFile(path))
+  const headers: Record<string, string> = {
+    'content-type': types[kind] ?? 'application/octet-stream',
+    'x-content-type-options': 'nosniff',
+    vary: 'accept-encoding',
+    // Names of built scripts and styles carry a hash of their content; everything else is asked for again.
+    'cache-control': address.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+  }
+  if (kind === '.html') {
+    const text = withSettings(new TextDecoder().decode(body), pageSettings(settings))
+    body = new TextEncoder().encode(text)
+    headers['content-security-policy'] = contentPolicy(text)
+    headers['referrer-policy'] = 'strict-origin-when-cross-origin'
+  }
+  headers.etag = `"${createHash('sha256').update(body).digest('base64url').slice(0, 22)}"`
+  if (packed.has(kind)) return { body, headers }
+  const [small, smaller] = await Promise.all([
+    promisify(gzip)(body),
+    promisify(brotliCompress)(body, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
+  ])
+  return { body, gzip: new Uint8Array(small), brotli: new Uint8Array(smaller), headers }
+}
+
+export const pageSettings = (settings: Settings): PageSettings => ({
+  backendUrl: '',
+  key: settings.publishableKey,
+  adminEmail: settings.adminEmail,
+  siteUrl: settings.siteUrl,
+  pushAppId: settings.outside.pushAppId,
+})
+
+/** Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. */
+export function withSettings(html: string, settings: PageSettings): string {
+  const record = JSON.stringify(settings).replaceAll('<', '\\u003c')
+  return html.replace(
+    /<head>/i,
+    (head) => `${head}<script type="application/json" id="settings">${record}</script>`,
+  )
+}
+
+/** Own scripts only, and the inline ones that the page was built with. Pictures and films may come from anywhere. */
+function contentPolicy(html: string): string {
+  const inline = [
+    ...html.matchAll(/<script(?![^>]*\b(?:src|type="application\/json"))[^>]*>([\s\S]*?)<\/script>/gi),
+  ]
+  const hashes = inline.map(([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`)
+  return [
+    "default-src 'self'",
+    ["script-src 'self'", ...hashes].join(' '),
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: https:",
+    "media-src 'self' data: blob: https:",
+    "frame-src 'self' https:",
+    "connect-src 'self'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+    "frame-ancestors 'self'",
+  ].join('; ')
+}

@@ -1,0 +1,56 @@
+/** The whole server as one application: the backend's parts, and the pages behind them. */
+import { serve } from '@hono/node-server'
+import { Hono } from 'hono'
+import postgres from 'postgres'
+import type { Backend } from './backend.ts'
+import { cors } from './cors.ts'
+import { dataRoutes } from './data/routes.ts'
+import { functionRoutes } from './functions/routes.ts'
+import { identityRoutes } from './identity/routes.ts'
+import { pageRoutes } from './pages.ts'
+import { realtimeRoutes, startRealtime } from './realtime/routes.ts'
+import { startScheduler } from './scheduler/scheduler.ts'
+import type { Settings } from './settings.ts'
+import { storageRoutes } from './storage/routes.ts'
+
+export interface Server {
+  backend: Backend
+  url: string
+  stop(): Promise<void>
+}
+
+/** Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers. */
+export async function startServer(settings: Settings, pages?: string): Promise<Server> {
+  const sql = postgres(settings.databaseUrl, { max: 20, onnotice: () => {} })
+  const backend: Backend = { settings, sql }
+  await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
+
+  const app = new Hono()
+  app.use(cors)
+  app.get('/health', async (c) => c.text(await sql`select 1`.then(() => 'ok')))
+  for (const part of [identityRoutes, dataRoutes, storageRoutes, realtimeRoutes, functionRoutes]) {
+    app.route('/', part(backend))
+  }
+  if (pages) app.route('/', await pageRoutes(settings, pages))
+
+  const stopRealtime = await startRealtime(backend)
+  const stopScheduler = startScheduler(backend)
+  const { server, port } = await listen(app, settings.port)
+  return {
+    backend,
+    url: `http://localhost:${port}`,
+    async stop() {
+      server.close()
+      if ('closeAllConnections' in server) server.closeAllConnections()
+      await Promise.all([stopScheduler(), stopRealtime()])
+      await sql.end({ timeout: 5 })
+    },
+  }
+}
+
+function listen(app: Hono, port: number) {
+  return new Promise<{ server: ReturnType<typeof serve>; port: number }>((done, failed) => {
+    const server = serve({ fetch: app.fetch, port }, (address) => done({ server, port: address.port }))
+    server.once('error', failed)
+  })
+}

@@ -1,0 +1,99 @@
+/**
+ * Every setting of the server, read once from the environment. What must be secret and was not given
+ * is made for this installation and kept in the data folder, readable by its owner only.
+ */
+import { randomBytes } from 'node:crypto'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+export interface Settings {
+  port: number
+  dataDir: string
+  /** Own PostgreSQL server; empty: a private one in the data folder. */
+  databaseUrl: string
+  /** Where people reach this installation, without a slash at the end. */
+  siteUrl: string
+  /** More origins that one-time links may return to. */
+  returnOrigins: string[]
+  /** The platform owner's sign-in address. */
+  adminEmail: string
+  /** Public: names the client application, opens nothing by itself. */
+  publishableKey: string
+  /** Past all row rules. Empty admits nobody. */
+  serverKey: string
+  /** Signs sign-in tokens and file links. */
+  tokenSecret: string
+  /** A copy for trying things out: outside services are played by local stand-ins, and mail is printed. */
+  development: boolean
+  outside: OutsideSettings
+}
+
+/** Outside services. Without its key no request to a service leaves the machine. */
+export interface OutsideSettings {
+  aiUrl: string
+  aiKey: string
+  pushUrl: string
+  pushKey: string
+  pushAppId: string
+  mailUrl: string
+  mailKey: string
+  mailFrom: string
+  formMailUrl: string
+  formMailKey: string
+  botUrl: string
+  botToken: string
+}
+
+export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
+  const dataDir = resolve(env.DATA_DIR || '.data')
+  const port = Number(env.PORT || 3000)
+  const development = env.NODE_ENV !== 'production'
+  const secret = secretsOf(dataDir, env)
+  return {
+    port,
+    dataDir,
+    databaseUrl: env.DATABASE_URL || '',
+    siteUrl: (env.SITE_URL || `http://localhost:${port}`).replace(/\/+$/, ''),
+    returnOrigins: (env.RETURN_ORIGINS || '')
+      .split(',')
+      .map((origin) => origin.trim())
+      .filter(Boolean),
+    adminEmail: (env.ADMIN_EMAIL || (development ? 'owner@example.test' : '')).trim().toLowerCase(),
+    publishableKey: secret('PUBLISHABLE_KEY'),
+    serverKey: secret('ADMIN_DB_KEY'),
+    tokenSecret: secret('TOKEN_SECRET'),
+    development,
+    outside: {
+      aiUrl: env.ANTHROPIC_URL || 'https://api.anthropic.com',
+      aiKey: env.ANTHROPIC_API_KEY || '',
+      pushUrl: env.ONESIGNAL_URL || 'https://api.onesignal.com',
+      pushKey: env.ONESIGNAL_REST_KEY || '',
+      pushAppId: env.ONESIGNAL_APP_ID || '',
+      mailUrl: env.RESEND_URL || 'https://api.resend.com',
+      mailKey: env.RESEND_API_KEY || '',
+      mailFrom: env.MAIL_FROM || '',
+      formMailUrl: env.WEB3FORMS_URL || 'https://api.web3forms.com',
+      formMailKey: env.WEB3FORMS_KEY || '',
+      botUrl: env.TG_URL || 'https://api.telegram.org',
+      botToken: env.TG_BOT_TOKEN || '',
+    },
+  }
+}
+
+/** From the environment, else from `secrets.json` in the data folder, where a missing one is made first. */
+function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => string {
+  const file = join(dataDir, 'secrets.json')
+  const kept: Record<string, string> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+  return (name) => {
+    const given = env[name]
+    if (given) return given
+    const known = kept[name]
+    if (known) return known
+    const made = randomBytes(32).toString('base64url')
+    kept[name] = made
+    mkdirSync(dataDir, { recursive: true })
+    writeFileSync(file, `${JSON.stringify(kept, null, 2)}\n`, { mode: 0o600 })
+    chmodSync(file, 0o600)
+    return made
+  }
+}

@@ -1,0 +1,26 @@
+/** `npm run psql`: opens the database of the copy that runs on this data folder. */
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { clusterUrl } from '../backend/database/cluster.ts'
+
+const record = join(process.env.DATA_DIR || '.data', 'postgres.json')
+const url =
+  process.env.DATABASE_URL ||
+  (existsSync(record) ? clusterUrl(JSON.parse(readFileSync(record, 'utf8'))) : undefined)
+if (!url) {
+  console.error('No database here yet. Start the system first: npm start')
+  process.exit(1)
+}
+// In the environment, so that the password does not show in the list of processes.
+const address = new URL(url)
+const env = {
+  ...process.env,
+  PGHOST: address.hostname,
+  PGPORT: address.port || '5432',
+  PGUSER: decodeURIComponent(address.username),
+  PGPASSWORD: decodeURIComponent(address.password),
+  PGDATABASE: address.pathname.slice(1),
+}
+const psql = spawnSync('psql', process.argv.slice(2), { stdio: 'inherit', env })
+process.exit(psql.status ?? 1)

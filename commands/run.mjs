@@ -1,0 +1,39 @@
+// Runs commands/<name>.ts on a machine where nothing was installed yet: brings the packages first.
+// Plain JavaScript without packages, because it is what brings them.
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const [name, ...words] = process.argv.slice(2)
+
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
+  process.exit(1)
+}
+
+const wanted = createHash('sha256')
+  .update(readFileSync(`${root}package-lock.json`))
+  .digest('hex')
+const marker = `${root}node_modules/.installed`
+if (!existsSync(marker) || readFileSync(marker, 'utf8') !== wanted) {
+  console.log('Installing packages …')
+  // Build tools are among the development packages, and a production start builds the pages too.
+  const install = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+  })
+  if (install.status !== 0) process.exit(install.status ?? 1)
+  writeFileSync(marker, wanted)
+}
+
+const child = spawn(process.execPath, ['--import', 'tsx', `${root}commands/${name}.ts`, ...words], {
+  cwd: root,
+  stdio: 'inherit',
+})
+// Ctrl-C reaches the child by itself; it ends in order, and this process with it.
+process.on('SIGINT', () => {})
+process.on('SIGTERM', () => child.kill('SIGTERM'))
+child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))

@@ -1,0 +1,62 @@
+/** `npm test`: types, style, build, rules and roads, in the order in which they fail fastest. */
+import { spawn } from 'node:child_process'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { buildPages } from './build.ts'
+import { prepareChromium, preparePostgres } from './system.ts'
+
+preparePostgres()
+process.env.CHROMIUM = prepareChromium()
+
+const started = Date.now()
+await Promise.all([step('tsc', '--noEmit'), step('biome', 'check', '--error-on-warnings'), buildPages()])
+
+const reports = {
+  rules: join(tmpdir(), `rules-${process.pid}.json`),
+  roads: join(tmpdir(), `roads-${process.pid}.json`),
+}
+process.env.PLAYWRIGHT_JSON_OUTPUT_FILE = reports.roads
+const results = [
+  await outcome(
+    'vitest',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${reports.rules}`,
+  ),
+  await outcome('playwright', 'test', '--reporter=list,json'),
+]
+
+const rules = read(reports.rules)
+const roads = read(reports.roads).stats
+const passed = (rules.numPassedTests ?? 0) + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
+const failed = (rules.numFailedTests ?? 0) + (roads?.unexpected ?? 0)
+console.log(`\n${Math.round((Date.now() - started) / 1000)} s`)
+console.log(`${passed} passed, ${failed} failed`)
+process.exit(results.every((code) => code === 0) ? 0 : 1)
+
+interface Report {
+  numPassedTests?: number
+  numFailedTests?: number
+  stats?: { expected: number; unexpected: number; flaky: number }
+}
+
+function read(file: string): Report {
+  if (!existsSync(file)) return {}
+  const report = JSON.parse(readFileSync(file, 'utf8'))
+  rmSync(file)
+  return report
+}
+
+function outcome(program: string, ...words: string[]): Promise<number> {
+  return new Promise((done) => {
+    const child = spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit' })
+    child.on('exit', (code) => done(code ?? 1))
+  })
+}
+
+async function step(program: string, ...words: string[]) {
+  const code = await outcome(program, ...words)
+  if (code !== 0) process.exit(code)
+}

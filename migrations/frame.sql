@@ -1,0 +1,91 @@
+-- The frame that everything else stands on: who may connect, who is calling, who owns the platform,
+-- and the tables behind identity, storage and the scheduler.
+--
+-- A request never works as the tables' owner. It takes on one of three roles, and tells the database
+-- the e-mail address of a verified token in the setting `request.email`:
+--   guest      no token
+--   signed_in  a verified token
+--   server     the server key: past all row rules
+
+do $$
+begin
+  if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin; end if;
+  if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin; end if;
+  if not exists (select from pg_roles where rolname = 'server') then create role server nologin bypassrls; end if;
+exception when duplicate_object or unique_violation then null; -- another database of this cluster was quicker
+end $$;
+
+create extension if not exists pg_trgm;
+
+-- Procedures say themselves who may call them; nobody may by default.
+alter default privileges revoke execute on functions from public;
+alter default privileges in schema public grant select, insert, update, delete on tables to signed_in, server;
+alter default privileges in schema public grant usage, select on sequences to signed_in, server;
+alter default privileges in schema public grant execute on functions to server;
+revoke create on schema public from public;
+grant usage on schema public to guest, signed_in, server;
+
+-- Settings that rules need. One row; the server writes it at start from its own settings.
+create schema if not exists private;
+create table if not exists private.settings (
+  only_row    boolean primary key default true check (only_row),
+  admin_email text not null default ''
+);
+insert into private.settings default values on conflict do nothing;
+
+-- The caller: the address in his token, or null for a guest.
+create or replace function caller_email() returns text
+language sql stable parallel safe as
+$$ select nullif(current_setting('request.email', true), '') $$;
+grant execute on function caller_email() to guest, signed_in, server;
+
+-- Is the caller the platform's owner? False without a caller and while no owner is set.
+create or replace function is_admin() returns boolean
+language sql stable parallel safe security definer set search_path = public, pg_temp as
+$$ select coalesce((select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false) $$;
+grant execute on function is_admin() to signed_in, server;
+
+-- Identity: an account is an address that can sign in. Rows elsewhere name people by address, never by account.
+create schema if not exists identity;
+create table if not exists identity.accounts (
+  id              uuid primary key default gen_random_uuid(),
+  email           text not null unique check (email = lower(email)),
+  password_hash   text,
+  created_at      timestamptz not null default now(),
+  last_sign_in_at timestamptz
+);
+
+-- Storage: the file lies on disk under its id; its path is only a column, so that a changed address moves rows, not files.
+create schema if not exists storage;
+create table if not exists storage.files (
+  id           uuid primary key default gen_random_uuid(),
+  bucket       text not null,
+  path         text not null,
+  content_type text not null default 'application/octet-stream',
+  size         bigint not null,
+  owner_email  text,
+  created_at   timestamptz not null default now(),
+  updated_at   timestamptz not null default now(),
+  unique (bucket, path)
+);
+create index if not exists idx_files_path on storage.files (path text_pattern_ops);
+alter table storage.files enable row level security;
+grant usage on schema storage to signed_in, server;
+grant select, insert, update, delete on storage.files to signed_in, server;
+
+-- Scheduler: several server processes share one timetable; who inserts the row runs the job.
+create schema if not exists scheduler;
+create table if not exists scheduler.runs (
+  job    text not null,
+  due_at timestamptz not null,
+  primary key (job, due_at)
+);
+
+-- New rows of a table that pages listen to. A notification holds under 8,000 bytes, so it carries only
+-- the row's id; the server reads the row again with the listener's own rights.
+create or replace function private.announce_insert() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform pg_notify('inserted_rows', json_build_object('table', tg_table_name, 'id', new.id)::text);
+  return null;
+end $$;

@@ -1,0 +1,11 @@
+/** The settings that every page carries; the server, or the app build, writes them into the page's head. */
+export interface PageSettings {
+  /** Address of the backend; empty when it serves this page itself. */
+  backendUrl: string
+  key: string
+  adminEmail: string
+  siteUrl: string
+  pushAppId: string
+}
+
+export const settings: PageSettings = JSON.parse(document.getElementById('settings')?.textContent ?? '{}')
