@@ -1,0 +1,125 @@
+/** Asks of a table who may read, insert, update and delete, and compares the whole answer with one line. */
+import type { Sql, TransactionSql } from 'postgres'
+import { expect, test } from 'vitest'
+import type { TestDatabase } from '../tests/database.ts'
+import * as people from '../tests/people.ts'
+
+const callers = {
+  guest: '',
+  trainee: people.trainee,
+  'other-trainee': people.otherTrainee,
+  coach: people.coach,
+  'other-coach': people.otherCoach,
+  deputy: people.deputy,
+  'studio-coach': people.studioCoach,
+  owner: people.owner,
+}
+type Who = keyof typeof callers
+type Row = Record<string, unknown>
+
+export interface Access {
+  /** A row that belongs to the world's trainee and coach. One that is already stored is used as it is. */
+  row: Row
+  /** Columns in which a writer names himself, as in `me => ({ sender_email: me })`: put over `row` for inserts. */
+  signed?: (me: string) => Row
+  /** What an update sets. */
+  change: Row
+  /** Names out of `guest trainee other-trainee coach other-coach deputy studio-coach owner`, or `nobody`. */
+  read: string
+  insert: string
+  update: string
+  delete: string
+}
+
+export function whoMay(db: TestDatabase, tables: Record<string, Access>) {
+  for (const [table, access] of Object.entries(tables)) {
+    test(`${table}: who may read, insert, update and delete`, async () => {
+      const answer = await askEverybody(db.sql, table, access)
+      const { read, insert, update, delete: remove } = access
+      expect(answer).toEqual(inOrder({ read, insert, update, delete: remove }))
+    })
+  }
+}
+
+async function askEverybody(sql: Sql, table: string, { row, signed, change }: Access) {
+  const answer = { read: '', insert: '', update: '', delete: '' }
+  await undone(sql, async (tx) => {
+    const place = await placeOf(tx, table, row)
+    const target = tx(table)
+    const attempts: Record<keyof typeof answer, (sql: TransactionSql, me: string) => Promise<number>> = {
+      read: async (sql) => (await sql`select from ${target} where ctid = ${place}::text::tid`).count,
+      insert: (sql, me) => write(sql, table, { ...row, ...signed?.(me) }),
+      update: async (sql) => {
+        const columns = sql(Object.keys(change))
+        return (
+          await sql`update ${target} set (${columns}) = (select ${columns}
+            from json_populate_record(null::${target}, ${JSON.stringify(change)}::text::json))
+            where ctid = ${place}::text::tid`
+        ).count
+      },
+      delete: async (sql) => (await sql`delete from ${target} where ctid = ${place}::text::tid`).count,
+    }
+    for (const operation of ['read', 'insert', 'update', 'delete'] as const) {
+      const allowed: string[] = []
+      for (const [who, email] of Object.entries(callers)) {
+        const done = await undone(tx, async (sql) => {
+          if (operation === 'insert') await sql`delete from ${target} where ctid = ${place}::text::tid`
+          await sql`select set_config('role', ${email ? 'signed_in' : 'guest'}, true), set_config('request.email', ${email}, true)`
+          return attempts[operation](sql, email)
+        }).catch((error) => {
+          if (error.code === '42501') return 0 // no right to it, or refused by a rule or a guard
+          throw new Error(`${who} could not be asked for ${operation}: ${error.message}`, { cause: error })
+        })
+        if (done) allowed.push(who)
+      }
+      answer[operation] = allowed.join(' ') || 'nobody'
+    }
+  })
+  return answer
+}
+
+/** Where the row lies: the one address that rows of every table have, whatever their key. */
+async function placeOf(sql: TransactionSql, table: string, row: Row): Promise<string> {
+  const [stored] =
+    await sql`select ctid::text from ${sql(table)} t where to_jsonb(t) @> ${JSON.stringify(row)}::text::jsonb`
+  if (stored) return stored.ctid
+  await write(sql, table, row)
+  const [written] =
+    await sql`select max(ctid)::text as ctid from ${sql(table)} where xmin = pg_current_xact_id()::xid`
+  return written!.ctid
+}
+
+async function write(sql: TransactionSql, table: string, row: Row): Promise<number> {
+  const columns = sql(Object.keys(row))
+  return (
+    await sql`insert into ${sql(table)} (${columns}) select ${columns}
+      from json_populate_record(null::${sql(table)}, ${JSON.stringify(row)}::text::json)`
+  ).count
+}
+
+/** Does the work and takes back whatever it wrote. */
+async function undone<T>(sql: Sql | TransactionSql, work: (sql: TransactionSql) => Promise<T>): Promise<T> {
+  const takeBack = new Error('taken back')
+  let result: T
+  const all = async (tx: TransactionSql) => {
+    result = await work(tx)
+    throw takeBack
+  }
+  await ('savepoint' in sql ? sql.savepoint(all) : sql.begin(all)).catch((error) => {
+    if (error !== takeBack) throw error
+  })
+  return result!
+}
+
+function inOrder<T extends Record<string, string>>(lines: T): T {
+  const sorted = Object.entries(lines).map(([operation, text]) => {
+    const names = text.split(' ').filter((name) => name && name !== 'nobody')
+    const unknown = names.filter((name) => !(name in callers))
+    if (unknown.length) throw new Error(`Nobody is called ${unknown.join(', ')}`)
+    return [
+      operation,
+      (Object.keys(callers) as Who[]).filter((who) => names.includes(who)).join(' ') || 'nobody',
+    ]
+  })
+  return Object.fromEntries(sorted)
+}
