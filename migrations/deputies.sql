@@ -112,3 +112,24 @@ create policy pc_senior_upd on pending_changes for update to signed_in using (
 drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
   email in (select deputy_trainees()));
+
+/* What a deputy who cannot work runs for himself: the first false row is the missing link. */
+create or replace function deputy_selftest(p_client text)
+returns table ("בדיקה" text, "תוצאה" boolean, "פרטים" text)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select 'מחובר', caller_email() is not null, coalesce(caller_email(), '—')
+  union all
+  select 'קיים כמאמן', exists (select from coaches where email = caller_email()), 'נדרש כדי להיכנס לפאנל'
+  union all
+  select 'סגן פעיל', count(*) > 0, coalesce(string_agg(senior_email, ', ' order by senior_email), 'אין')
+  from coach_deputies where deputy_email = caller_email() and active
+  union all
+  select 'המתאמן הונגש', is_deputy_client(p_client), p_client
+  union all
+  select 'רואה את המתאמן', exists (
+    select from clients
+    where email = p_client and (
+      caller_email() in (email, coach_email) or is_admin()
+      or email in (select studio_trainees()) or is_deputy_client(email))), 'דרך מדיניות הקריאה'
+$$;
+grant execute on function deputy_selftest(text) to signed_in;

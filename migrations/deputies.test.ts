@@ -1,0 +1,166 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+whoMay(db, {
+  coach_deputies: {
+    row: { senior_email: coach, deputy_email: deputy },
+    signed: (me) => ({ senior_email: me, deputy_email: 'new@example.test' }),
+    change: { active: false },
+    read: 'coach deputy owner',
+    insert: 'coach other-coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  client_deputies: {
+    row: { client_email: trainee, deputy_email: deputy, senior_email: coach },
+    signed: (me) => ({ senior_email: me }),
+    change: { created_at: '2026-01-01' },
+    read: 'coach deputy owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  pending_changes: {
+    row: {
+      client_email: trainee,
+      deputy_email: deputy,
+      senior_email: coach,
+      kind: 'training_plan',
+      payload: {},
+    },
+    signed: (me) => ({ deputy_email: me }),
+    change: { status: 'approved' },
+    read: 'coach deputy owner',
+    insert: 'deputy',
+    update: 'coach owner',
+    delete: 'nobody',
+  },
+})
+
+const seesTrainee = () =>
+  db.as(deputy, async (sql) => {
+    const [row] = await sql`select is_deputy_client(${trainee}) as told,
+      exists (select from clients where email = ${trainee}) as read`
+    expect(row!.told).toBe(row!.read)
+    return row!.read
+  })
+
+beforeEach(async () => {
+  await db.sql`update coach_deputies set active = true`
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  await db.sql`update client_deputies set senior_email = ${coach}`
+})
+
+test('a deputy sees a trainee while he is active, shown the trainee, and the senior is still the coach', async () => {
+  expect(await seesTrainee()).toBe(true)
+  await db.sql`update coach_deputies set active = false`
+  expect(await seesTrainee()).toBe(false)
+  await db.sql`update coach_deputies set active = true`
+  expect(await seesTrainee()).toBe(true)
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  expect(await seesTrainee()).toBe(false)
+})
+
+test('a deputy proposes only an undecided change, and only to the coach of the trainee', async () => {
+  await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
+  const propose = (row: object) =>
+    db.as(
+      deputy,
+      (sql) =>
+        sql`insert into pending_changes ${sql({
+          client_email: trainee,
+          deputy_email: deputy,
+          senior_email: coach,
+          kind: 'nutrition_plan',
+          payload: sql.json([]),
+          ...row,
+        })}`,
+    )
+  expect((await propose({})).count).toBe(1)
+  for (const row of [{ status: 'approved' }, { senior_email: otherCoach }, { client_email: otherTrainee }]) {
+    await expect(propose(row)).rejects.toMatchObject({ code: '42501' })
+  }
+})
+
+test('the new coach shows his trainee to a deputy whom the former coach had shown him', async () => {
+  await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })} on conflict do nothing`
+  const show = (senior: string) =>
+    db.as(
+      senior,
+      (
+        sql,
+      ) => sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: senior })}
+        on conflict (client_email, deputy_email) do update set senior_email = excluded.senior_email`,
+    )
+  await expect(show(otherCoach)).rejects.toMatchObject({ code: '42501' }) // not yet his trainee: nothing is dropped
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  await show(otherCoach)
+  expect(await db.sql`select senior_email from client_deputies`).toEqual([{ senior_email: otherCoach }])
+  expect(await seesTrainee()).toBe(true)
+})
+
+test('a senior opens the coach panel to his deputy; nobody else does, and no role changes by it', async () => {
+  const activate = (me: string, email: string) =>
+    db.as(me, async (sql) => (await sql`select activate_deputy_coach(${email}) as answer`)[0]!.answer)
+  const added = 'added-deputy@example.test'
+  await db.sql`insert into coach_deputies ${db.sql([
+    { senior_email: coach, deputy_email: added },
+    { senior_email: coach, deputy_email: otherCoach },
+    { senior_email: studioCoach, deputy_email: added }, // a coach, but no senior
+  ])}`
+
+  expect(await activate(otherCoach, added)).toBe('forbidden')
+  expect(await activate(studioCoach, added)).toBe('forbidden')
+  expect(await activate(coach, '')).toBe('bad-input')
+  expect(await activate(coach, added)).toBe('created')
+  expect(await activate(coach, added)).toBe('exists')
+  expect(await activate(coach, otherCoach)).toBe('exists')
+  expect(await activate(owner, 'anybody@example.test')).toBe('created')
+  expect(
+    await db.sql`select name, role from coaches where email in ${db.sql([added, otherCoach])} order by email`,
+  ).toEqual([
+    { name: 'added-deputy', role: 'regular' },
+    { name: 'מיכל אברהם', role: 'senior' },
+  ])
+  await expect(activate('guest', added)).rejects.toThrow('permission denied')
+  await db.sql.begin(async (sql) => {
+    await sql`set local role signed_in` // a token without an address
+    expect(await sql`select activate_deputy_coach(${added}) as answer`).toEqual([{ answer: 'forbidden' }])
+  })
+  await expect(
+    db.as(
+      coach,
+      (sql) => sql`insert into coach_deputies ${sql({ senior_email: coach, deputy_email: coach })}`,
+    ),
+  ).rejects.toThrow('check constraint')
+})
+
+test("a deputy's self-test names the missing link", async () => {
+  const selftest = (client: string) =>
+    db.as(deputy, (sql) => sql`select * from deputy_selftest(${client})`.values())
+  expect(await selftest(trainee)).toEqual([
+    ['מחובר', true, deputy],
+    ['קיים כמאמן', true, 'נדרש כדי להיכנס לפאנל'],
+    ['סגן פעיל', true, expect.stringContaining(coach)],
+    ['המתאמן הונגש', true, trainee],
+    ['רואה את המתאמן', true, 'דרך מדיניות הקריאה'],
+  ])
+  expect((await selftest(otherTrainee)).map((row) => row[1])).toEqual([true, true, true, false, false])
+  await db.sql`update coach_deputies set active = false`
+  expect((await selftest(trainee))[2]).toEqual(['סגן פעיל', false, 'אין'])
+})
