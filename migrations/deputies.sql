@@ -45,13 +45,15 @@ alter table pending_changes enable row level security;
 /* The trainees that the caller sees as a deputy: shown to him, by a senior who has not switched him off,
    and who is still their coach. */
 create or replace function deputy_trainees() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
-  select shown.client_email
-  from client_deputies shown
-  join coach_deputies link using (senior_email, deputy_email)
-  join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
-  where shown.deputy_email = caller_email() and link.active
-$$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
+begin
+  return query
+    select shown.client_email
+    from client_deputies shown
+    join coach_deputies link using (senior_email, deputy_email)
+    join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
+    where shown.deputy_email = caller_email() and link.active;
+end $$;
 
 create or replace function is_deputy_client(p_client text) returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as

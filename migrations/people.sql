@@ -144,20 +144,25 @@ alter table studio_coaches enable row level security;
 
 -- Whom the caller reaches. Rules ask `client_email in (select my_trainees())`: the set is then made once
 -- a query. A test that depends on the row would run once a row, and a long list takes seconds.
+-- These functions are in plpgsql because it keeps their plans from one query to the next.
 
 /* The caller's own trainees. */
 create or replace function my_trainees() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
-$$ select email from clients where coach_email = caller_email() $$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
+begin
+  return query select email from clients where coach_email = caller_email();
+end $$;
 
 /* The members of the studios in which the caller is an active coach. */
 create or replace function studio_trainees() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
-  select c.email
-  from studio_coaches s
-  join clients c on c.studio_owner_email = s.studio_owner_email
-  where s.coach_email = caller_email() and s.status = 'active'
-$$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
+begin
+  return query
+    select c.email
+    from studio_coaches s
+    join clients c on c.studio_owner_email = s.studio_owner_email
+    where s.coach_email = caller_email() and s.status = 'active';
+end $$;
 
 /* May the caller take on trainees and deputies? Anybody may call himself a coach; the owner decides who is one. */
 create or replace function is_senior() returns boolean
