@@ -1,0 +1,87 @@
+/** How a trainee is doing, as one number from 0 to 100 with its reasons, from what the panel has loaded. */
+import { isFrozen, todayStr } from './calendar.ts'
+
+export interface Health {
+  /** Null for a frozen trainee: paused, never at risk. */
+  score: number | null
+  color: string
+  label: string
+  reasons: string[]
+}
+
+/** What the score reads of the trainee's own row. */
+export interface HealthRow {
+  frozen_until?: string | null
+  no_show_count?: number | null
+  last_seen?: string | null
+}
+
+/** What it reads beside the row. */
+export interface HealthFacts {
+  /** `risk_score` of the open churn alert. */
+  risk?: number | null
+  /** Approved debt balance in shekels. */
+  debt?: number | null
+  /** `status` of the newest package. */
+  packageStatus?: string | null
+}
+
+const DAY = 86_400_000
+
+export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new Date()): Health {
+  if (isFrozen(row.frozen_until, todayStr(now)))
+    return { score: null, color: '#38bdf8', label: 'מוקפא', reasons: ['❄️ המנוי מוקפא — לא נספר כסיכון'] }
+
+  const found = [
+    churnRisk(facts.risk ?? 0),
+    noShows(row.no_show_count ?? 0),
+    debt(facts.debt ?? 0),
+    packageState(facts.packageStatus),
+    absence(row.last_seen, now),
+  ].filter((deduction) => deduction !== null)
+
+  const score = Math.max(
+    0,
+    found.reduce((rest, { points }) => rest - points, 100),
+  )
+  const reasons = found.map(({ points, reason }) => `${reason} (−${points})`)
+  return { score, ...band(score), reasons: reasons.length ? reasons : ['✅ הכל נראה מצוין'] }
+}
+
+function band(score: number): Pick<Health, 'color' | 'label'> {
+  if (score >= 70) return { color: '#4ade80', label: 'תקין' }
+  if (score >= 40) return { color: '#fbbf24', label: 'דורש תשומת לב' }
+  return { color: '#f87171', label: 'בסיכון' }
+}
+
+type Deduction = { points: number; reason: string } | null
+
+const churnRisk = (risk: number): Deduction =>
+  risk > 0 ? { points: Math.round(risk * 0.4), reason: `🚨 סיכון נטישה ${risk}%` } : null
+
+const noShows = (count: number): Deduction =>
+  count > 0 ? { points: Math.min(24, 8 * count), reason: `🚫 ${count} היעדרויות` } : null
+
+function debt(balance: number): Deduction {
+  if (balance <= 0) return null
+  const shekels = `₪${balance.toLocaleString('he-IL')}`
+  return balance > 500
+    ? { points: 15, reason: `💸 חוב ${shekels}` }
+    : { points: 5, reason: `💸 חוב פתוח ${shekels}` }
+}
+
+function packageState(status: string | null | undefined): Deduction {
+  if (status === 'expired') return { points: 20, reason: '🔴 חבילה פגת תוקף' }
+  if (status === 'pending') return { points: 10, reason: '⏳ ממתין לתשלום' }
+  if (status === 'expiring') return { points: 8, reason: '🟡 חבילה מסתיימת בקרוב' }
+  return null
+}
+
+function absence(lastSeen: string | null | undefined, now: Date): Deduction {
+  if (!lastSeen) return null
+  const days = Math.floor((now.getTime() - new Date(lastSeen).getTime()) / DAY)
+  if (days > 14) return { points: 20, reason: `👻 לא נכנס ${days} ימים` }
+  if (days > 7) return { points: 10, reason: `💤 לא נכנס ${days} ימים` }
+  if (days > 3) return { points: 5, reason: `🕒 לא נכנס ${days} ימים` }
+  return null
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { debtBalance, planEnd, pricePerMonth } from './prices.ts'
+
+test('a trainee’s own price goes before the list, and 0 is a price', () => {
+  const prices = { 'ליווי 3 חודשים': 1200, 'ליווי חודשי': 0 }
+  expect(pricePerMonth(null, 'ליווי 3 חודשים', prices)).toBe(400)
+  expect(pricePerMonth(0, 'ליווי 3 חודשים', prices)).toBe(0)
+  expect(pricePerMonth(null, 'ליווי חודשי', prices)).toBe(0)
+  expect(pricePerMonth(null, 'ליווי שנתי', prices)).toBeNull()
+  expect(pricePerMonth(null, 'constructor', prices)).toBeNull()
+})
+
+test('only a plan type with months sets the end', () => {
+  expect(planEnd('2026-03-15', 'ליווי חצי שנה')).toBe('2026-09-15')
+  expect(planEnd('2026-03-15', '')).toBeNull()
+})
+
+test('a balance is rounded once, after summing', () => {
+  const thirds = Array(3).fill({ type: 'charge', amount: '0.335' })
+  expect(debtBalance([...thirds, { type: 'payment', amount: 1 }, { type: 'payment', amount: null }])).toBe(
+    0.01,
+  )
+})

@@ -1,0 +1,51 @@
+/** Plan types with their months, and what a trainee pays. Amounts are shekels. */
+import { _addMonths } from './calendar.ts'
+
+/** The plan type is stored as these words. One that is missing here is a manual plan: its end is set by hand. */
+export const PLAN_MONTHS: Readonly<Record<string, number>> = {
+  'ליווי חודשי': 1,
+  'ליווי 3 חודשים': 3,
+  'ליווי 4 חודשים': 4,
+  'ליווי חצי שנה': 6,
+  'ליווי שנתי': 12,
+}
+
+export const planMonths = (planType: string | null | undefined): number =>
+  planType && Object.hasOwn(PLAN_MONTHS, planType) ? PLAN_MONTHS[planType]! : 0
+
+/** The last day of a period that starts on `start`; null where it is set by hand. */
+export function planEnd(
+  start: string | null | undefined,
+  planType: string | null | undefined,
+): string | null {
+  const months = planMonths(planType)
+  return start && months ? _addMonths(start, months) : null
+}
+
+/** A coach's price list: plan type to the price of the whole package. */
+export type PriceList = Readonly<Record<string, number | string | null>>
+
+/** The list price of one month, unrounded; null for a manual plan or one without a price. */
+export function listPricePerMonth(planType: string | null | undefined, prices: PriceList): number | null {
+  const months = planMonths(planType)
+  const price = months ? prices[planType!] : null
+  return price == null || price === '' ? null : Number(price) / months
+}
+
+/** A price of the trainee's own goes before the list, and 0 is a price: coaching without payment. */
+export const pricePerMonth = (
+  own: number | null | undefined,
+  planType: string | null | undefined,
+  prices: PriceList,
+): number | null => own ?? listPricePerMonth(planType, prices)
+
+/** What a trainee owes: charges less everything else, rounded once, after summing. */
+export const debtBalance = (
+  transactions: readonly { type: string | null; amount: number | string | null }[],
+): number => {
+  const sum = transactions.reduce((rest, { type, amount }) => {
+    const value = Number(amount) || 0
+    return rest + (type === 'charge' ? value : -value)
+  }, 0)
+  return Math.round(sum * 100) / 100
+}

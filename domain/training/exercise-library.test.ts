@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest'
+import {
+  type ExerciseFileRecord,
+  fromFile,
+  type LibraryExercise,
+  mergeCoachExercises,
+} from './exercise-library.ts'
+import { findLibraryMatch } from './exercise-match.ts'
+import {
+  enrichPlanForSave,
+  exNeedsVideo,
+  renamedExercise,
+  resolveExerciseMedia,
+  withOwnVideos,
+} from './exercise-media.ts'
+import { demoChoices, hlMatch } from './exercise-search.ts'
+import { newDay, newExercise } from './plan.ts'
+
+const entry = (id: number, name: string, rest: Partial<ExerciseFileRecord> = {}): LibraryExercise =>
+  fromFile({ id, name, ...rest })
+
+const plan = (exercise: object) => [{ ...newDay(), exercises: [{ ...newExercise(), ...exercise }] }]
+const saved = (exercise: object, library: LibraryExercise[]) =>
+  enrichPlanForSave(plan(exercise), library)[0]!.exercises[0]!
+
+test('a coach’s row takes the place of the exercise of its name and keeps its cues', () => {
+  const base = [entry(1, 'סקוואט', { cues: '1. רדו' }), entry(2, 'לחיצת חזה')]
+  const rows = [
+    { id: 7, name: ' Plank ', video_url: 'https://films.test/a.mp4' },
+    { id: 8, name: 'סקוואט ', video_url: 'https://films.test/b.mp4' },
+    { id: 9, name: 'plank', video_url: 'https://films.test/c.mp4' },
+    { id: 10, name: '  ', video_url: 'https://films.test/d.mp4' },
+  ]
+  const merged = mergeCoachExercises(base, rows)
+  expect(merged.map(({ id, cues }) => [id, cues])).toEqual([
+    [3000008, '1. רדו'],
+    [2, ''],
+    [3000009, ''],
+  ])
+  expect(mergeCoachExercises(base, rows)).toEqual(merged)
+})
+
+const NAMES = [
+  'לחיצת חזה במוט בשיפוע',
+  'לחיצת חזה',
+  'כפיפת מרפקים\u00a0עם משקולות ',
+  'פשיטת ברך במכונה',
+  'Hip Thrust',
+  ' ',
+]
+
+test.each([
+  ['  לחיצת חזה ', 'לחיצת חזה'],
+  ['hip thrust', 'Hip Thrust'],
+  // The first name that contains it, not the closest one.
+  ['חזה', 'לחיצת חזה במוט בשיפוע'],
+  ['לחיצת חזה בסמית', 'לחיצת חזה'],
+  // Shared words: one of four is just enough, one of five is not.
+  ['כפיפה עם כבל', 'כפיפת מרפקים\u00a0עם משקולות '],
+  ['כפיפה איטית מאוד עם כבל', undefined],
+  ['א ב ג', undefined],
+  ['   ', undefined],
+  [undefined, undefined],
+])('%j means the library’s %j', (name, found) => {
+  const library = NAMES.map((text, i) => entry(i + 1, text))
+  expect(findLibraryMatch(name, library)?.name).toBe(found)
+  expect(findLibraryMatch(name, [])).toBeUndefined()
+})
+
+test('an id that left the library: shown by address, then by name; saved as stored; still in need of a film', () => {
+  const library = [entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' })]
+  const gone = { ...newExercise(), name: 'סקוואט', demo_ex_id: 99 }
+  expect(resolveExerciseMedia(gone, library)).toMatchObject({ video: 'videos/1.mp4', source: 'auto' })
+  expect(resolveExerciseMedia({ ...gone, video_url: 'videos/9.mp4' }, library)).toMatchObject({
+    video: 'videos/9.mp4',
+    source: 'manual',
+  })
+  expect(saved(gone, library)).toMatchObject({ demo_ex_id: 99, video_url: '', cues: null })
+  expect(exNeedsVideo(gone, library)).toBe(true)
+  expect(exNeedsVideo({ ...gone, demo_ex_id: null }, library)).toBe(false)
+  expect(exNeedsVideo({ ...gone, name: ' ' }, library)).toBe(false)
+})
+
+test('a save pins film and cues by the name, and a new name lets go of them', () => {
+  const library = [
+    entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' }),
+    entry(2, 'מתח', { video: 'videos/2.mp4' }),
+  ]
+  const pinned = saved({ name: 'סקוואט' }, library)
+  expect(pinned).toMatchObject({ demo_ex_id: 1, video_url: 'videos/1.mp4', cues: '1. רדו' })
+  expect(renamedExercise(pinned, 'מתח', library)).toMatchObject({
+    demo_ex_id: null,
+    video_url: '',
+    cues: null,
+  })
+
+  const chosen = { ...pinned, demo_ex_id: 2, video_url: 'videos/2.mp4' }
+  expect(renamedExercise(chosen, 'סקוואט רחב', library)).toMatchObject({
+    demo_ex_id: 2,
+    video_url: 'videos/2.mp4',
+  })
+})
+
+test('a film that the coach uploads reaches plans that were pinned to the film-less record', () => {
+  const base = [entry(1, 'סקוואט'), entry(2, 'מתח')]
+  const pinned = saved({ name: 'סקוואט' }, base)
+  const library = mergeCoachExercises(base, [
+    { id: 5, name: 'סקוואט', video_url: 'https://films.test/s.mp4' },
+  ])
+  const [day] = enrichPlanForSave(withOwnVideos(plan(pinned), library), library)
+  expect(day!.exercises[0]).toMatchObject({ demo_ex_id: 3000005, video_url: 'https://films.test/s.mp4' })
+})
+
+test('the demo list starts with the films nearest to the exercise’s name', () => {
+  const library = ['מתח', 'סקוואט', 'סקוואט בולגרי'].map((name, i) =>
+    entry(i, name, { video: 'videos/1.mp4' }),
+  )
+  const names = (search: string) =>
+    demoChoices([...library, entry(9, 'סקוואט גובלט')], search, 'סקוואט').map((e) => e.name)
+  expect(names('')).toEqual(['סקוואט', 'סקוואט בולגרי', 'מתח'])
+  expect(names(' בולג ')).toEqual(['סקוואט בולגרי'])
+  expect(hlMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
+})

@@ -1,0 +1,73 @@
+/**
+ * Finds the library exercise that a coach's or the AI's wording means: the same name, else a name that
+ * contains it or is contained in it, else the most words in common.
+ */
+import { type LibraryExercise, nameKey } from './exercise-library.ts'
+
+const LEAST_SCORE = 0.25
+
+/** What is known of a library's names. The editor asks for every exercise at each redraw. */
+interface KnownNames {
+  byId: Map<number, LibraryExercise>
+  entries: { entry: LibraryExercise; key: string; words: string[]; wordSet: Set<string> }[]
+  answers: Map<string, LibraryExercise | undefined>
+}
+
+const known = new WeakMap<readonly LibraryExercise[], KnownNames>()
+
+function namesOf(library: readonly LibraryExercise[]): KnownNames {
+  let names = known.get(library)
+  if (!names) {
+    const entries = library.map((entry) => {
+      const key = nameKey(entry.name)
+      const words = nameWords(key)
+      return { entry, key, words, wordSet: new Set(words) }
+    })
+    names = {
+      byId: new Map(library.map((entry) => [entry.id, entry])),
+      entries: entries.filter(({ key }) => key),
+      answers: new Map(),
+    }
+    known.set(library, names)
+  }
+  return names
+}
+
+/** Words of two letters or more. Names may hold non-breaking spaces, so any white space parts them. */
+export const nameWords = (name: string): string[] =>
+  name.split(/[\s\-/,()]+/).filter((word) => word.length >= 2)
+
+export const exerciseById = (
+  id: number | null | undefined,
+  library: readonly LibraryExercise[],
+): LibraryExercise | undefined => (id == null ? undefined : namesOf(library).byId.get(id))
+
+export function findLibraryMatch(
+  name: string | null | undefined,
+  library: readonly LibraryExercise[],
+): LibraryExercise | undefined {
+  const key = nameKey(name)
+  if (!key) return undefined
+  const names = namesOf(library)
+  if (!names.answers.has(key)) names.answers.set(key, match(key, names))
+  return names.answers.get(key)
+}
+
+function match(key: string, { entries }: KnownNames): LibraryExercise | undefined {
+  const near =
+    entries.find((other) => other.key === key) ??
+    entries.find((other) => other.key.includes(key) || key.includes(other.key))
+  if (near) return near.entry
+
+  const words = nameWords(key)
+  let best: LibraryExercise | undefined
+  let bestScore = 0
+  for (const other of entries) {
+    const shared = words.filter((word) => other.wordSet.has(word)).length
+    const score = shared && shared / Math.max(words.length, other.words.length)
+    if (score <= bestScore) continue
+    best = other.entry
+    bestScore = score
+  }
+  return bestScore >= LEAST_SCORE ? best : undefined
+}

@@ -1,0 +1,48 @@
+/** Looking exercises up while typing: name suggestions and the list of demo films. */
+import { type LibraryExercise, nameKey } from './exercise-library.ts'
+
+type Library = readonly LibraryExercise[]
+
+/** The first 8 exercises whose name contains the typed text. */
+export function suggestedExercises(typed: string, library: Library): LibraryExercise[] {
+  const text = nameKey(typed)
+  return text ? firstOf(8, library, (entry) => nameKey(entry.name).includes(text)) : []
+}
+
+/** A name in three pieces, the middle one being the typed text where it first occurs. */
+export function hlMatch(name: string, typed: string): [before: string, match: string, after: string] {
+  const text = typed.trim()
+  const at = text ? name.toLowerCase().indexOf(text.toLowerCase()) : -1
+  return at < 0
+    ? [name, '', '']
+    : [name.slice(0, at), name.slice(at, at + text.length), name.slice(at + text.length)]
+}
+
+/** "רגליים › ישבן", or the group alone. */
+export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise) =>
+  [muscle_group, sub_muscle_group].filter(Boolean).join(' › ')
+
+/** At most 60 exercises with a film: those that the search asks for, else all, the likeliest first. */
+export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
+  const text = nameKey(search)
+  const filmed = library.filter((entry) => entry.video)
+  if (text)
+    return firstOf(60, filmed, (entry) =>
+      [entry.name, entry.muscle_group].some((field) => field.toLowerCase().includes(text)),
+    )
+  const wanted = nameKey(exerciseName)
+  const near = (entry: LibraryExercise) => {
+    const name = nameKey(entry.name)
+    return !!wanted && (name.includes(wanted) || wanted.includes(name))
+  }
+  return [...filmed.filter(near), ...filmed.filter((entry) => !near(entry))].slice(0, 60)
+}
+
+function firstOf(count: number, library: Library, fits: (entry: LibraryExercise) => boolean) {
+  const found: LibraryExercise[] = []
+  for (const entry of library) {
+    if (fits(entry)) found.push(entry)
+    if (found.length === count) break
+  }
+  return found
+}

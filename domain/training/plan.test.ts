@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { archived, restored } from './archive.ts'
+import { pastedPlan } from './copies.ts'
+import { newDay, newExercise, openDays, readPlan } from './plan.ts'
+import { estimatedMinutes, fmtRest } from './times.ts'
+
+test('both stored forms read alike, and no row is an empty plan', () => {
+  const days = [{ day: 'א' }]
+  const archive = [{ label: 'בלוק 1', days, archived_at: '2026-01-01T10:00:00Z' }]
+  expect(readPlan(days)).toEqual({ active: days, archive: [] })
+  expect(readPlan({ active: days, archive })).toEqual({ active: days, archive })
+  expect(readPlan({ archive })).toEqual({ active: [], archive })
+  expect(readPlan(null)).toEqual({ active: [], archive: [] })
+})
+
+test('older keys are folded in when a plan is opened, and unknown ones are carried along', () => {
+  const stored = [
+    {
+      name: 'יום חזה',
+      exercises: [
+        { name: 'לחיצת חזה', sets_reps: '2x8', notes: 'שכמות לאחור', tempo: '3-1-1' },
+        { name: 'פרפר', sets: '', sets_reps: '3x10', description: 'לאט', notes: 'ישן' },
+        { name: 'שכיבות סמיכה', sets: [], sets_reps: '3x10', rest_time: 45 },
+      ],
+    },
+  ]
+  const [day] = openDays(stored)
+  expect(day).toMatchObject({ day: 'יום חזה', muscles: [] })
+  expect(day).not.toHaveProperty('name')
+  const [press, fly, pushUps] = day!.exercises
+  expect(press).toMatchObject({
+    description: 'שכמות לאחור',
+    rest_time: 90,
+    tempo: '3-1-1',
+    linked_next: false,
+  })
+  expect(press!.sets).toHaveLength(2)
+  expect(fly).toMatchObject({ description: 'לאט', sets: { length: 3 } })
+  expect(pushUps).toMatchObject({ sets: [], rest_time: 45 })
+})
+
+test('a block that is restored changes places with the active days', () => {
+  const now = new Date('2026-03-01T08:00:00Z')
+  const first = { ...newDay(), day: 'ראשון', exercises: [newExercise()] }
+  const second = { ...newDay(), day: 'שני' }
+
+  const empty = archived({ active: [first], archive: [] }, '  ', now)
+  expect(empty.active).toEqual([])
+  expect(empty.archive).toEqual([{ label: 'בלוק 1', days: [first], archived_at: now.toISOString() }])
+
+  expect(restored(empty, 0, now)).toEqual({ active: [first], archive: [] })
+  const swapped = restored({ ...empty, active: [second] }, 0, now)
+  expect(swapped.active).toEqual([first])
+  expect(swapped.archive.map((block) => [block.label, block.days])).toEqual([['בלוק 2 (אוטומטי)', [second]]])
+})
+
+test('only a pasted day whose title is taken is marked as a copy', () => {
+  const plan = ['א', 'ב'].map((day) => ({ ...newDay(), day }))
+  const copied = ['ב', 'ג'].map((day) => ({ ...newDay(), day }))
+  expect(pastedPlan(plan, copied).map((day) => day.day)).toEqual(['א', 'ב', 'ב (עותק)', 'ג'])
+  expect(pastedPlan([], copied)).toEqual(copied)
+})
+
+test('times are shown as a coach says them, and an estimate outside 5 to 300 minutes is none', () => {
+  expect([45, 75, 90, 120].map(fmtRest)).toEqual(['45 שנ׳', '1:15 דק׳', '1:30 דק׳', '2 דק׳'])
+  expect([4, 92.6, 300, 302, null].map(estimatedMinutes)).toEqual([undefined, 93, 300, undefined, undefined])
+})

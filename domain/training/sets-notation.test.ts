@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import type { SetRecord } from './sets.ts'
+import { parseSetsToArray, writeSets } from './sets-notation.ts'
+
+/** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
+const short = (sets: SetRecord[]) =>
+  sets
+    .map((set) => {
+      const reps = set.reps_min === set.reps_max ? `${set.reps_min}` : `${set.reps_min}-${set.reps_max}`
+      return set.set_type === 'warm_up' ? `w${reps}` : reps
+    })
+    .join(' ')
+
+const DEFAULTS = '10-15 8-12 8-12 8-12'
+const repeated = (count: number, set: string) => Array(count).fill(set).join(' ')
+
+const NOTATION: [text: unknown, sets: string][] = [
+  // Nothing usable
+  ['', DEFAULTS],
+  ['   ', DEFAULTS],
+  [null, DEFAULTS],
+  ['לפי הרגשה', DEFAULTS],
+  ['15/12/10 חימום', DEFAULTS],
+  ['0 חימום', DEFAULTS],
+  // Count and repetitions
+  ['4x8-12', repeated(4, '8-12')],
+  ['4×12-20', repeated(4, '12-20')],
+  ['4 X 8 בעומס עולה', repeated(4, '8')],
+  ['5×20/15/12/10/8', '20 15 12 10 8'],
+  ['3x12-15/10-12', '12-15 10-12 10-12'],
+  ['3x12-8', repeated(3, '12-8')],
+  ['3x0', repeated(3, '10')],
+  ['20x10', repeated(12, '10')],
+  ['0x10', ''],
+  // Bare lists
+  ['20/15/12/10/8', '20 15 12 10 8'],
+  ['12, 10, 8', '12 10 8'],
+  ['12-15/10-12', '12-15 10-12'],
+  ['12 - 15 · 10 | 8', '12-15 10 8'],
+  ['w12/10/8', 'w12 10 8'],
+  ['w 12/10/8', 'w12 10 8'],
+  ['12/חימום 10/8', '12 w10 8'],
+  ['1/2/3/4/5/6/7/8/9/10/11/12/13', '1 2 3 4 5 6 7 8 9 10 11 12'],
+  // Lone counts
+  ['5', repeated(5, '8-12')],
+  [5, repeated(5, '8-12')],
+  ['30', repeated(12, '8-12')],
+  // Warm-ups first
+  ['2 חימום + 3x10', 'w12-15 w12-15 10 10 10'],
+  ['2 סטי חימום, 3x10', 'w12-15 w12-15 10 10 10'],
+  ['חימום x2', 'w12-15 w12-15'],
+  ['חימום ×2 · 2x8', 'w12-15 w12-15 8 8'],
+  ['חימום 15/12/10', 'w12-15 15 12 10'],
+  ['Warm-Up 3x10', 'w12-15 10 10 10'],
+  ['8 warmup', repeated(5, 'w12-15')],
+  ['חימום ואז לפי הרגשה', `w12-15 ${DEFAULTS}`],
+]
+
+test.each(NOTATION)('the notation %j means: %s', (text, sets) => {
+  const read = parseSetsToArray(text)
+  expect(short(read)).toBe(sets)
+  for (const set of read)
+    expect(Object.keys(set)).toEqual(['set_type', 'reps_min', 'reps_max', 'recommended_kg'])
+})
+
+test('a list of sets is copied, with a type where none was', () => {
+  const stored = [{ reps_min: 5 }, { set_type: 'drop_set', reps_min: 8, recommended_kg: 60 }]
+  const read = parseSetsToArray(stored)
+  expect(read).toEqual([{ set_type: 'working', reps_min: 5 }, stored[1]])
+  expect(read[1]).not.toBe(stored[1])
+  expect(parseSetsToArray([])).toEqual([])
+})
+
+test('whatever was read can be written, and reads the same again', () => {
+  const leads = ['', 'חימום ', '4 חימום + ', '9 חימום + ']
+  const works = [
+    '0x10',
+    '3x10',
+    '12x12-8',
+    '3x12-15/10',
+    '6',
+    'w12-15/w10',
+    'w12-15/w12-15/10',
+    '12/w10/8-9',
+    '?',
+    '',
+  ]
+  const texts = leads.flatMap((lead) => works.map((work) => lead + work))
+  for (const text of [...texts, ...NOTATION.map(([text]) => text)]) {
+    const sets = parseSetsToArray(text)
+    expect(parseSetsToArray(writeSets(sets)), `${text} → ${writeSets(sets)}`).toEqual(sets)
+  }
+})
+
+test('sets that the notation cannot hold are not written', () => {
+  const set = { set_type: 'working', reps_min: 8, reps_max: 12, recommended_kg: 0 }
+  expect(writeSets([set, { ...set, set_type: 'drop' }])).toBeNull()
+  expect(writeSets([{ ...set, recommended_kg: 60 }])).toBeNull()
+  expect(writeSets(Array(13).fill(set))).toBeNull()
+})

@@ -1,0 +1,86 @@
+/** An exercise's sets: their record, types and numbers, and what changes when a coach edits one. */
+import { typedNumber } from '../typed-number.ts'
+
+export type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
+
+export interface SetRecord {
+  /** A `SetType`; older documents hold older names, so read it through `setTypeOf`. */
+  set_type: string
+  reps_min?: number
+  /** Stored as written, even when lower than `reps_min`. */
+  reps_max?: number
+  /** 0: the coach recommends no weight. */
+  recommended_kg?: number
+  /** Only a `timed` set uses it; it stays when the type changes. */
+  work_seconds?: number
+}
+
+/** The editor's list of types, in its order. */
+export const SET_TYPES: readonly { key: SetType; label: string }[] = [
+  { key: 'warm_up', label: 'חמ׳' },
+  { key: 'working', label: 'עב׳' },
+  { key: 'failure', label: 'כשל' },
+  { key: 'drop', label: 'דרופ' },
+  { key: 'timed', label: 'זמן' },
+]
+
+export const SET_TYPE_ALIAS: Readonly<Record<string, SetType>> = {
+  warmup: 'warm_up',
+  warm: 'warm_up',
+  drop_set: 'drop',
+  fail: 'failure',
+}
+
+export const WORK_SECONDS = 60
+
+/** The type by its present name. A missing type is a working set; a name nobody knows passes as it is. */
+export function setTypeOf(set: { set_type?: string | null }): string {
+  const type = set.set_type || 'working'
+  return Object.hasOwn(SET_TYPE_ALIAS, type) ? SET_TYPE_ALIAS[type]! : type
+}
+
+export const repsSet = (min: number, max: number, type: SetType = 'working'): SetRecord => ({
+  set_type: type,
+  reps_min: min,
+  reps_max: max,
+  recommended_kg: 0,
+})
+
+export const DEFAULT_SETS = (): SetRecord[] => [
+  repsSet(10, 15),
+  repsSet(8, 12),
+  repsSet(8, 12),
+  repsSet(8, 12),
+]
+
+/** Drop sets count in tenths after the set they follow: working, drop, drop, working is 1, 1.5, 1.6, 2. */
+export function computeSetNumbers(sets: readonly { set_type?: string | null }[]): number[] {
+  let main = 0
+  let tenths = 5
+  return sets.map((set) => {
+    if (setTypeOf(set) === 'drop') return main + tenths++ / 10
+    tenths = 5
+    return ++main
+  })
+}
+
+export function coachSetLabel(sets: readonly { set_type?: string | null }[], index: number): string {
+  const number = computeSetNumbers(sets)[index] ?? index + 1
+  return Number.isInteger(number) ? String(number) : number.toFixed(1)
+}
+
+/** What "+ הוסף סט" appends: the last set once more. */
+export function nextSet(sets: readonly SetRecord[]): SetRecord {
+  const last = sets.at(-1)
+  return last ? { ...last } : repsSet(8, 12)
+}
+
+export type SetField = 'set_type' | 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
+
+/** The set with one field as typed; an emptied number is 0. */
+export function changedSet(set: SetRecord, field: SetField, typed: string): SetRecord {
+  if (field !== 'set_type') return { ...set, [field]: typedNumber(typed) ?? 0 }
+  const changed = { ...set, set_type: typed }
+  if (typed === 'timed' && !(Number(set.work_seconds) > 0)) changed.work_seconds = WORK_SECONDS
+  return changed
+}

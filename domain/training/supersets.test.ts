@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { linkSupersetsFromNotes, mayLink, supersetGroups, withoutExercise } from './supersets.ts'
+
+/** "A+B C": A is linked to B, C stands alone. */
+const day = (text: string) =>
+  text
+    .split(' ')
+    .flatMap((group) => group.split('+').map((name, i, all) => ({ name, linked_next: i < all.length - 1 })))
+const written = (exercises: ReturnType<typeof day>) =>
+  supersetGroups(exercises)
+    .map((group) => group.exercises.map((exercise) => exercise.name).join('+'))
+    .join(' ')
+
+test.each([
+  ['A+B C', 1, 'A C'],
+  ['A+B C', 0, 'B C'],
+  ['A+B+C D', 2, 'A+B D'],
+  ['A+B+C D', 1, 'A+C D'],
+  ['A B+C', 0, 'B+C'],
+])('removing an exercise of %s at %i leaves %s', (before, index, after) => {
+  expect(written(withoutExercise(day(before), index))).toBe(after)
+})
+
+test('an exercise added after a superset lost its last member stands alone', () => {
+  const [left] = withoutExercise(day('A+B'), 1)
+  expect(written([left!, ...day('C')])).toBe('A C')
+})
+
+test.each([
+  ['A+B C', 1, true],
+  ['A+B C+D', 1, false],
+  ['A+B+C D', 2, false],
+  ['A B', 1, false],
+])('linking in %s at %i keeps a group within three: %s', (exercises, index, may) => {
+  expect(mayLink(day(exercises), index)).toBe(may)
+})
+
+test('superset words in notes become links of at most three exercises', () => {
+  const notes = ['סופר-סט עם הבא, מרפקים צמודים', 'Super Set', 'טריפלסט; לאט', 'tri set. נשימה', 'סופר סט']
+  const exercises = notes.map((note) => ({ notes: note, linked_next: false }))
+  expect(linkSupersetsFromNotes([{ exercises }, {}])).toBe(4)
+  expect(exercises.map((exercise) => exercise.linked_next)).toEqual([true, true, false, true, false])
+  expect(exercises.map((exercise) => exercise.notes)).toEqual([
+    'מרפקים צמודים',
+    '',
+    'לאט',
+    'נשימה',
+    'סופר סט',
+  ])
+})

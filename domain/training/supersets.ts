@@ -1,0 +1,85 @@
+/** Supersets: an exercise with `linked_next` is done together with the next one of its day. */
+
+interface Linked {
+  linked_next?: boolean | null
+}
+
+export const MAX_GROUP = 3
+
+const joinsNext = (exercises: readonly Linked[], index: number) =>
+  index >= 0 && index < exercises.length - 1 && !!exercises[index]!.linked_next
+
+/** The day's exercises in the groups in which they are done; a group of one stands alone. */
+export function supersetGroups<E extends Linked>(
+  exercises: readonly E[],
+): { start: number; exercises: E[] }[] {
+  const groups: { start: number; exercises: E[] }[] = []
+  exercises.forEach((exercise, i) => {
+    if (joinsNext(exercises, i - 1)) groups.at(-1)!.exercises.push(exercise)
+    else groups.push({ start: i, exercises: [exercise] })
+  })
+  return groups
+}
+
+/** Whether linking this exercise to the next would keep the group within its limit. Unlinking always may. */
+export function mayLink(exercises: readonly Linked[], index: number): boolean {
+  let first = index
+  while (joinsNext(exercises, first - 1)) first--
+  let last = index + 1
+  while (joinsNext(exercises, last)) last++
+  return index < exercises.length - 1 && last - first + 1 <= MAX_GROUP
+}
+
+/**
+ * The day without one exercise. When a group loses its last member, the one before it lets go:
+ * its link would otherwise join the next, unrelated exercise.
+ */
+export function withoutExercise<E extends Linked>(exercises: readonly E[], index: number): E[] {
+  const endedGroup = joinsNext(exercises, index - 1) && !joinsNext(exercises, index)
+  return exercises
+    .map((exercise, i) => (endedGroup && i === index - 1 ? { ...exercise, linked_next: false } : exercise))
+    .filter((_, i) => i !== index)
+}
+
+export const SUPERSET_RE = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
+
+interface DayWithNotes {
+  exercises?: (Linked & { notes?: string | null })[] | null
+}
+
+/**
+ * The AI tells of supersets in its notes: makes links of these words, in place, and takes them out of the
+ * notes. Answers how many exercises it linked, counted before groups are cut to their limit.
+ */
+export function linkSupersetsFromNotes(days: readonly DayWithNotes[]): number {
+  let linked = 0
+  for (const { exercises } of days) {
+    if (!Array.isArray(exercises)) continue
+    for (const exercise of exercises.slice(0, -1)) {
+      if (exercise.linked_next || !SUPERSET_RE.test(exercise.notes ?? '')) continue
+      exercise.linked_next = true
+      exercise.notes = withoutSupersetWords(exercise.notes!)
+      linked++
+    }
+    cutLongGroups(exercises)
+  }
+  return linked
+}
+
+const withoutSupersetWords = (note: string) =>
+  note
+    .split(/[.,;·|\r\n]/)
+    .filter((fragment) => !SUPERSET_RE.test(fragment))
+    .join(', ')
+    .replace(/\s+/g, ' ')
+    .replace(/^[\s,]+|[\s,]+$/g, '')
+
+function cutLongGroups(exercises: Linked[]) {
+  let run = 0
+  for (const exercise of exercises) {
+    run = exercise.linked_next ? run + 1 : 0
+    if (run < MAX_GROUP) continue
+    exercise.linked_next = false
+    run = 0
+  }
+}

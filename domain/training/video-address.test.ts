@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { coachVideo } from './coach-video.ts'
+import { downloadName, safeVideoAddress } from './video-address.ts'
+
+test.each([
+  ['videos/13.mp4', '/videos/13.mp4'],
+  ['thumbs/13.jpg', '/thumbs/13.jpg'],
+  ['/storage/v1/object/public/coach-assets/a.mp4', '/storage/v1/object/public/coach-assets/a.mp4'],
+  ['https://films.test/a.mp4?t=1', 'https://films.test/a.mp4?t=1'],
+  ['videos/../login/', ''],
+  ['admin.html', ''],
+  ['javascript:alert(1)', ''],
+  [' java\nscript:alert(1)', ''],
+  ['data:text/html,<script>', ''],
+  ['https://', ''],
+  [null, ''],
+])('the address %j is used as %j', (address, used) => {
+  expect(safeVideoAddress(address)).toBe(used)
+})
+
+test.each([
+  ['Squat Film.MOV', 'mov'],
+  ['סרטון', 'mp4'],
+  ['clip', 'clip'],
+  ['clip.', 'mp4'],
+])('the film %s is stored under an ASCII path ending in %s', (file, extension) => {
+  const video = coachVideo(file, ' סקוואט ', 1700000000000, 0.5)
+  expect(video).toEqual({ name: 'סקוואט', path: `coach-exercises/1700000000000_i.${extension}` })
+})
+
+test('a film needs an exercise with a name, and is saved under a name that any device takes', () => {
+  expect(coachVideo('a.mp4', ' \u00a0')).toBeNull()
+  expect(downloadName('לחיצה 1/2: "חזה"?')).toBe('לחיצה 12 חזה.mp4')
+  expect(downloadName('')).toBe('תרגיל.mp4')
+})
