@@ -28,19 +28,82 @@ test('every table asks its row rules', async () => {
   expect(open.map((table) => table.relname)).toEqual([])
 })
 
+test('guests read the shared libraries and call what a sign-up page needs, nothing else', async () => {
+  const readable = await db.sql`
+    select relname as name from pg_class
+    where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'm', 'p')
+      and has_table_privilege('guest', oid, 'select') order by relname`
+  expect(readable.map((table) => table.name)).toEqual([
+    'custom_exercises',
+    'exercises',
+    'food_items',
+    'food_reference',
+    'recipes',
+    'shop_products',
+  ])
+  const writable = await db.sql`
+    select relname from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'p')
+      and has_table_privilege('guest', oid, 'insert, update, delete, truncate')`
+  expect(writable).toEqual([])
+  expect(await proceduresOf('guest')).toEqual([
+    '_in_community',
+    'caller_email',
+    'request_freelancer',
+    'search_food',
+  ])
+})
+
+test('jobs and removals are no business of a signed-in person', async () => {
+  const open = await proceduresOf('signed_in')
+  const closed = [
+    'run_auto_renewals',
+    'send_weekly_weigh_ins',
+    'delete_client_data',
+    'guard_client_self_update',
+    'guard_coach_self_update',
+  ]
+  expect(open).toContain('spend_tokens')
+  expect(open.filter((name) => closed.includes(name))).toEqual([])
+})
+
+test("a procedure with its owner's rights looks for names in fixed places", async () => {
+  const loose = await db.sql`
+    select proname from pg_proc where prosecdef and pronamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and not coalesce(proconfig::text like '%search_path=public, pg_temp%', false)`
+  expect(loose.map((procedure) => procedure.proname)).toEqual([])
+})
+
+/** Procedures of ours that this role may call. */
+async function proceduresOf(role: string): Promise<string[]> {
+  const rows = await db.sql`
+    select distinct proname from pg_proc p
+    where pronamespace = 'public'::regnamespace and has_function_privilege(${role}, p.oid, 'execute')
+      and not exists (select from pg_depend where objid = p.oid and deptype = 'e')
+    order by proname`
+  return rows.map((row) => row.proname)
+}
+
 test('a database with people in it is the same after every file has run again', async () => {
-  const everything = async () => {
-    const args = ['--exclude-table-data=private.migrations', db.url]
-    const { stdout } = await promisify(execFile)('pg_dump', args, { maxBuffer: 2 ** 28 })
-    return stdout.replace(/^\\(un)?restrict .*$/gm, '') // a new random word in every dump
-  }
   await addPeople(db)
   const before = await everything()
   await db.sql`delete from private.migrations`
   expect(await migrate(db.sql)).toEqual(await migrationFiles())
-  expect(await everything()).toBe(before)
+  const after = await everything()
+  expect({ gone: missingIn(after, before), added: missingIn(before, after) }).toEqual({ gone: [], added: [] })
   expect(await migrate(db.sql)).toEqual([])
 })
+
+/** Structure, rights and rows of the whole database, line by line. */
+async function everything(): Promise<string[]> {
+  const args = ['--exclude-table-data=private.migrations', db.url]
+  const { stdout } = await promisify(execFile)('pg_dump', args, { maxBuffer: 2 ** 28 })
+  return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // a new random word in every dump
+}
+
+function missingIn(lines: string[], others: string[]): string[] {
+  const present = new Set(lines)
+  return others.filter((line) => !present.has(line))
+}
 
 test('a file that was edited after it was applied is refused by its name', async () => {
   await db.sql`update private.migrations set checksum = 'of another text' where name = 'people.sql'`

@@ -173,9 +173,10 @@ $$;
 
 grant execute on function my_trainees(), studio_trainees(), is_senior() to signed_in;
 
--- Trainees. A deputy's rule stands with the deputies.
-drop policy if exists cl_sel on clients;
-create policy cl_sel on clients for select to signed_in using (
+-- Trainees. A deputy's rule stands with the deputies. PostgreSQL asks the rules of a table from the last
+-- name to the first, and no further than it must: the common case comes last in the alphabet.
+drop policy if exists cl_trainee_and_coach_sel on clients;
+create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
   email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
 drop policy if exists cl_studio_coach_sel on clients;
