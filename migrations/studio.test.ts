@@ -1,0 +1,186 @@
+import { afterAll, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+await db.sql`update clients set sessions_remaining = 10`
+await db.sql`insert into studio_class_types (id, owner_email, name) values (900, ${coach}, 'פילאטיס')`
+await db.sql`insert into studio_slots (id, owner_email, slot_start) values (900, ${coach}, now() + interval '2 days')`
+await db.sql`insert into studio_packages (id, owner_email, name, kind, sessions, price)
+  values (900, ${coach}, 'כרטיסייה', 'sessions', 10, 450)`
+afterAll(() => db.close())
+
+const timetable = {
+  read: 'trainee coach studio-coach owner',
+  insert: 'coach owner',
+  update: 'coach owner',
+  delete: 'coach owner',
+}
+
+whoMay(db, {
+  studios: { row: { owner_email: coach }, change: { name: 'הסטודיו' }, ...timetable },
+  studio_class_types: {
+    row: { owner_email: coach, name: 'יוגה' },
+    change: { color: '#10b981' },
+    ...timetable,
+  },
+  studio_recurring_classes: {
+    row: { owner_email: coach, class_type_id: 900, weekday: 2, start_time: '18:30' },
+    change: { active: false },
+    ...timetable,
+  },
+  studio_slots: {
+    row: { owner_email: coach, slot_start: '2030-01-01T10:00:00+00:00' },
+    change: { visible: false },
+    ...timetable,
+  },
+  studio_packages: {
+    row: { owner_email: coach, name: 'שלושה חודשים', kind: 'period' },
+    change: { active: false },
+    ...timetable,
+  },
+  studio_coach_bookings: {
+    row: { slot_id: 900, owner_email: coach, coach_email: studioCoach },
+    signed: (me) => ({ coach_email: me }),
+    change: { status: 'approved' },
+    read: 'coach studio-coach owner',
+    insert: 'studio-coach',
+    update: 'coach owner',
+    delete: 'coach studio-coach owner',
+  },
+  studio_bookings: {
+    row: { slot_id: 900, owner_email: coach, client_email: trainee, coach_email: studioCoach },
+    change: { attended: false },
+    read: 'trainee coach studio-coach owner',
+    insert: 'trainee',
+    update: 'coach studio-coach owner',
+    delete: 'nobody',
+  },
+  studio_waitlist: {
+    row: { slot_id: 900, owner_email: coach, client_email: trainee },
+    change: { client_email: otherTrainee },
+    read: 'trainee coach studio-coach owner',
+    insert: 'trainee coach owner',
+    update: 'nobody',
+    delete: 'trainee coach owner',
+  },
+  studio_punch_log: {
+    row: { owner_email: coach, client_email: trainee, delta: 1 },
+    change: { delta: 5 },
+    read: 'trainee coach owner',
+    insert: 'trainee coach owner',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  studio_package_orders: {
+    row: { owner_email: coach, client_email: trainee, package_id: 900, status: 'requested' },
+    change: { status: 'rejected' },
+    read: 'trainee coach owner',
+    insert: 'trainee coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+})
+
+test('trainees learn who was approved to teach a class', async () => {
+  await db.as(
+    studioCoach,
+    (sql) => sql`insert into studio_coach_bookings ${sql({ slot_id: 900, coach_email: studioCoach })}`,
+  )
+  const seen = () => db.as(trainee, (sql) => sql`select coach_email from studio_coach_bookings`)
+  expect(await seen()).toHaveLength(0)
+  await db.as(coach, (sql) => sql`update studio_coach_bookings set status = 'approved'`)
+  expect(await seen()).toHaveLength(1)
+  const approved = { slot_id: 900, coach_email: studioCoach, status: 'approved' }
+  await db.sql`delete from studio_coach_bookings`
+  await expect(
+    db.as(studioCoach, (sql) => sql`insert into studio_coach_bookings ${sql(approved)}`),
+  ).rejects.toThrow('row-level security')
+})
+
+test('a weekly class stands once on a day, by the calendar of Israel', async () => {
+  const add = (start: string) =>
+    db.sql`insert into studio_slots (owner_email, recurring_id, slot_start) values (${coach}, 7, ${start})`
+  await add('2030-01-06T21:30:00Z') // Sunday, half an hour before midnight
+  await add('2030-01-06T22:30:00Z') // Monday
+  await expect(add('2030-01-07T10:00:00Z')).rejects.toThrow('uq_slot_recurring_date')
+})
+
+test('a trainee orders what the catalogue holds, at its price', async () => {
+  const order = (row: object) =>
+    db.as(
+      trainee,
+      (sql) =>
+        sql`insert into studio_package_orders ${sql({ client_email: trainee, status: 'requested', ...row })}`,
+    )
+  await order({ package_id: 900, owner_email: coach, price: 1, sessions: 1000, applied: true })
+  expect(
+    await db.sql`select owner_email, name, kind, sessions, months, price, applied from studio_package_orders`,
+  ).toEqual([
+    {
+      owner_email: coach,
+      name: 'כרטיסייה',
+      kind: 'sessions',
+      sessions: 10,
+      months: 0,
+      price: 450,
+      applied: false,
+    },
+  ])
+  await db.sql`update studio_packages set active = false`
+  await expect(order({ package_id: 900, owner_email: coach })).rejects.toThrow('row-level security')
+})
+
+test.each([
+  [{ day: 'יום א׳ — PUSH' }, 'PUSH'],
+  [{ day: 'אימון 1 – רגליים: כבד' }, 'רגליים: כבד'],
+  [{ day: ' ', name: 'אימון A: פלג גוף עליון ' }, 'פלג גוף עליון'],
+  [{ day: 'פול-באדי', muscles: ['גב', ' ', 'יד קדמית '] }, 'גב, יד קדמית'],
+  [{ day: 'אימון 2 —', muscles: [] }, 'אימון 2 —'],
+  [{ day: 'פול-באדי', muscles: 'גב' }, 'פול-באדי'],
+  [{ muscles: null }, null],
+  [['PUSH'], null],
+])('the label of the plan day %j is %s', async (day, label) => {
+  const [row] = await db.sql`select zv_split_label(${JSON.stringify(day)}::text::jsonb) as label`
+  expect(row!.label).toBe(label)
+})
+
+test('the classes of a week are numbered through the whole week and carry the days of the plan in turn', async () => {
+  const days = [{ day: 'יום א׳ — PUSH' }, { day: 'יום ב׳ — PULL' }]
+  await db.sql`insert into training_plans (client_email, plan) values (${trainee}, ${db.sql.json({ active: days, archive: [] })})`
+  const book = async (who: string, start: string, status = 'booked') => {
+    const [slot] =
+      await db.sql`insert into studio_slots (owner_email, slot_start) values (${coach}, ${start}) returning id`
+    const row = { slot_id: slot!.id, owner_email: coach, client_email: who, status }
+    const [booking] = await db.sql`insert into studio_bookings ${db.sql(row)} returning id`
+    return booking!.id
+  }
+  await book(trainee, '2030-01-05T21:59:00Z') // Saturday night: the week before
+  await book(trainee, '2030-01-05T22:00:00Z') // Sunday 00:00
+  await book(trainee, '2030-01-08T10:00:00Z')
+  await book(trainee, '2030-01-09T10:00:00Z', 'cancelled')
+  const thursday = await book(trainee, '2030-01-10T10:00:00Z')
+  const friday = await book(trainee, '2030-01-11T10:00:00Z')
+  const withoutPlan = await book(otherTrainee, '2030-01-10T11:00:00Z')
+
+  const workouts = (who: string) =>
+    db.as(
+      who,
+      (sql) =>
+        sql`select * from studio_week_workouts('2030-01-10T00:00Z', '2030-01-12T00:00Z') order by booking_id`,
+    )
+  expect(await workouts(coach)).toEqual([
+    { booking_id: thursday, seq: 3, split_day: 1, split_total: 2, label: 'PUSH' },
+    { booking_id: friday, seq: 4, split_day: 2, split_total: 2, label: 'PULL' },
+    { booking_id: withoutPlan, seq: 1, split_day: null, split_total: null, label: null },
+  ])
+  expect(await workouts(studioCoach)).toEqual([])
+  await expect(db.as('guest', (sql) => sql`select studio_week_workouts(now(), now())`)).rejects.toThrow(
+    'permission denied',
+  )
+  await expect(db.as('server', (sql) => sql`select studio_week_workouts(now(), now())`)).rejects.toThrow(
+    'לא מזוהה',
+  )
+})

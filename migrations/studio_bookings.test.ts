@@ -1,0 +1,254 @@
+import type { TransactionSql } from 'postgres'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const full = 'השעה מלאה'
+const usedUp = 'כל האימונים בכרטיסייה כבר משובצים'
+
+/** Members of the studio with ten sessions each; the trainee is one of them. */
+const [first, second, third] = ['first@example.test', 'second@example.test', 'third@example.test'] as const
+
+beforeEach(async () => {
+  await db.sql`truncate studio_slots, messages cascade`
+  await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+    select email, ${otherCoach}, '2026-01-01', '2099-12-31' from unnest(${[first, second, third]}::text[]) email
+    on conflict do nothing`
+  await db.sql`update clients set studio_owner_email = ${coach}, sessions_remaining = 10, frozen_until = null,
+    no_show_count = 0 where email <> ${otherTrainee}`
+})
+
+async function newClass(places = 1, start = '2 days', more: object = {}): Promise<number> {
+  const [row] =
+    await db.sql`insert into studio_slots ${db.sql({ owner_email: coach, slot_start: new Date(), max_trainees: places, ...more })} returning id`
+  await db.sql`update studio_slots set slot_start = now() + ${start}::interval where id = ${row!.id}`
+  return row!.id
+}
+
+type Work = (sql: TransactionSql) => Promise<unknown>
+
+const booking =
+  (who: string, slot: number, more: object = {}): Work =>
+  (sql) =>
+    sql`insert into studio_bookings ${sql({ slot_id: slot, owner_email: coach, client_email: who, ...more })}`
+const cancelling =
+  (who: string, slot: number): Work =>
+  (sql) =>
+    sql`update studio_bookings set status = 'cancelled', cancelled_at = now()
+      where slot_id = ${slot} and client_email = ${who} and status = 'booked'`
+
+const book = (who: string, slot: number, more?: object) => db.as(who, booking(who, slot, more))
+const cancel = (who: string, slot: number) => db.as(who, cancelling(who, slot))
+
+/** Joins the list; whoever is named first has waited longest. */
+const wait = async (slot: number, ...people: string[]) => {
+  for (const who of people)
+    await db.as(
+      who,
+      (sql) =>
+        sql`insert into studio_waitlist ${sql({ slot_id: slot, owner_email: coach, client_email: who })}`,
+    )
+}
+
+const seats = async (slot: number) => {
+  const rows =
+    await db.sql`select client_email from studio_bookings where slot_id = ${slot} and status <> 'cancelled' order by id`
+  const [{ booked_count } = { booked_count: 0 }] =
+    await db.sql`select booked_count from studio_slots where id = ${slot}`
+  expect(booked_count).toBe(rows.length)
+  return rows.map((row) => row.client_email)
+}
+
+const waiting = async (slot: number) =>
+  (await db.sql`select client_email from studio_waitlist where slot_id = ${slot} order by id`).map(
+    (row) => row.client_email,
+  )
+
+test('a trainee books for himself only, and decides nothing but the class and its coach', async () => {
+  const slot = await newClass()
+  const sent = { punched: true, credited: true, attended: false, workout: 'רגליים', status: 'completed' }
+  await book(trainee, slot, { owner_email: otherCoach, coach_email: studioCoach, ...sent })
+  const [row] = await db.sql`select * from studio_bookings`
+  expect(row).toMatchObject({
+    owner_email: coach,
+    coach_email: studioCoach,
+    status: 'booked',
+    punched: false,
+  })
+  expect(row).toMatchObject({ credited: false, attended: null, workout: null })
+  await expect(book(first, slot, { client_email: second })).rejects.toThrow('row-level security')
+  await expect(book(otherTrainee, slot)).rejects.toThrow('row-level security')
+  await expect(book(trainee, slot)).rejects.toThrow('duplicate')
+})
+
+test('a class that is full, over, cancelled or hidden takes nobody', async () => {
+  const slot = await newClass()
+  await book(first, slot)
+  await expect(book(trainee, slot)).rejects.toThrow(full)
+  await expect(newClass(1, '-1 minute').then((slot) => book(trainee, slot))).rejects.toThrow(
+    'השיעור כבר התחיל',
+  )
+  for (const state of [{ status: 'cancelled' }, { visible: false }]) {
+    await expect(newClass(1, '1 day', state).then((slot) => book(trainee, slot))).rejects.toThrow('לא פתוח')
+  }
+})
+
+test('a trainee books while he is not frozen and his card holds a session for each booking', async () => {
+  await db.sql`update clients set sessions_remaining = 1, frozen_until = (now() at time zone 'Asia/Jerusalem')::date`
+  await expect(newClass().then((slot) => book(trainee, slot))).rejects.toThrow('המנוי מוקפא')
+  await db.sql`update clients set frozen_until = frozen_until - 1`
+
+  // Neither takes a session any more: one was punched, the other passed while he was frozen.
+  const before = await newClass(1, '-2 days')
+  const punched = await newClass(1, '1 day')
+  await db.sql`insert into studio_bookings ${db.sql([
+    { slot_id: before, owner_email: coach, client_email: trainee, punched: false },
+    { slot_id: punched, owner_email: coach, client_email: trainee, punched: true },
+  ])}`
+  await book(trainee, await newClass())
+  await expect(newClass().then((slot) => book(trainee, slot))).rejects.toThrow(usedUp)
+})
+
+test('who cancelled may book again, and a session that was taken for the class is not taken twice', async () => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  await db.sql`update studio_bookings set punched = true`
+  await db.sql`update clients set sessions_remaining = 0 where email = ${trainee}`
+  await cancel(trainee, slot)
+  await wait(slot, trainee)
+  await book(trainee, slot)
+  expect(await db.sql`select status, punched from studio_bookings order by id`).toEqual([
+    { status: 'cancelled', punched: true },
+    { status: 'booked', punched: true },
+  ])
+  expect(await waiting(slot)).toEqual([])
+})
+
+test('a trainee changes nothing in his booking but cancels it; a booking never moves to somebody else', async () => {
+  const slot = await newClass()
+  await book(trainee, slot, { coach_email: studioCoach })
+  const change = (who: string, set: object) =>
+    db.as(who, async (sql) => (await sql`update studio_bookings set ${sql(set)}`).count)
+  await expect(change(trainee, { attended: true })).rejects.toThrow('רק לבטל')
+  await expect(change(trainee, { status: 'cancelled', punched: false, workout: 'x' })).rejects.toThrow(
+    'רק לבטל',
+  )
+  await expect(change(coach, { client_email: otherTrainee })).rejects.toThrow('למתאמן אחר')
+  expect(await change(coach, { workout: 'גב' })).toBe(1)
+  expect(await change(studioCoach, { attended: false })).toBe(1)
+  await db.sql`update studio_coaches set status = 'left'`
+  expect(await change(studioCoach, { attended: true })).toBe(0)
+  await db.sql`update studio_coaches set status = 'active'`
+  expect(await change(trainee, { status: 'cancelled', cancelled_at: new Date() })).toBe(1)
+  await expect(change(trainee, { status: 'booked' })).rejects.toThrow('רק לבטל')
+})
+
+test('missed classes are counted, and a mark that is taken back is not', async () => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  const missed = async (attended: boolean | null) => {
+    await db.as(coach, (sql) => sql`update studio_bookings set attended = ${attended}`)
+    return (await db.sql`select no_show_count from clients where email = ${trainee}`)[0]!.no_show_count
+  }
+  expect([await missed(false), await missed(false), await missed(true), await missed(false)]).toEqual([
+    1, 1, 0, 1,
+  ])
+  await db.sql`update clients set no_show_count = 0`
+  expect(await missed(null)).toBe(0)
+})
+
+test('a freed place goes to the oldest who may take it; the others keep their turn', async () => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  await wait(slot, first, second, third)
+  await db.sql`update clients set frozen_until = current_date + 7 where email = ${first}`
+  await db.sql`update clients set sessions_remaining = 1 where email = ${second}`
+  await book(second, await newClass())
+  await cancel(trainee, slot)
+  expect(await seats(slot)).toEqual([third])
+  expect(await waiting(slot)).toEqual([first, second])
+  expect(await db.sql`select coach_email, client_email, sender_email, content from messages`).toEqual([
+    {
+      coach_email: coach,
+      client_email: third,
+      sender_email: coach,
+      content: '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪',
+    },
+  ])
+})
+
+test.each([
+  ['has started', { slot_start: new Date(Date.now() - 60_000) }],
+  ['is cancelled', { status: 'cancelled' }],
+])('nobody is placed in a class that %s', async (_, state) => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  await wait(slot, first)
+  await db.sql`update studio_slots set ${db.sql(state)} where id = ${slot}`
+  await cancel(trainee, slot)
+  expect(await seats(slot)).toEqual([])
+  expect(await waiting(slot)).toEqual([first])
+  expect(await db.sql`select from messages`).toHaveLength(0)
+})
+
+test('a trainee waits only for a class of his own studio', async () => {
+  const slot = await newClass(1, '1 day', { owner_email: otherCoach })
+  await expect(wait(slot, trainee)).rejects.toThrow('row-level security')
+})
+
+/** Two people at the same moment, on two connections: the other one acts before the first one's transaction ends. */
+async function atOnce([who, work]: [string, Work], other: [string, Work]): Promise<unknown> {
+  let outcome!: Promise<unknown>
+  await db.as(who, async (sql) => {
+    await work(sql)
+    let settled = false
+    outcome = db.as(...other).catch((error) => error.message)
+    outcome.then(() => (settled = true))
+    const held = () =>
+      db.sql`select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+    while (!settled && !(await held()).length) await new Promise((done) => setTimeout(done, 5))
+  })
+  return outcome
+}
+
+test('two who press for the last place at the same moment do not both get it', async () => {
+  const slot = await newClass()
+  expect(await atOnce([first, booking(first, slot)], [second, booking(second, slot)])).toContain(full)
+  expect(await seats(slot)).toEqual([first])
+})
+
+test('two who book at the same moment are both counted', async () => {
+  const slot = await newClass(2)
+  await atOnce([first, booking(first, slot)], [second, booking(second, slot)])
+  expect(await seats(slot)).toEqual([first, second])
+})
+
+test('one session does not pay for two classes that are booked at the same moment', async () => {
+  await db.sql`update clients set sessions_remaining = 1 where email = ${first}`
+  const slots = [await newClass(), await newClass()] as const
+  expect(await atOnce([first, booking(first, slots[0])], [first, booking(first, slots[1])])).toContain(usedUp)
+})
+
+test('two who cancel at the same moment free two places for two who wait', async () => {
+  const slot = await newClass(2)
+  await book(first, slot)
+  await book(second, slot)
+  await wait(slot, trainee, third)
+  await atOnce([first, cancelling(first, slot)], [second, cancelling(second, slot)])
+  expect(await seats(slot)).toEqual([trainee, third])
+  expect(await waiting(slot)).toEqual([])
+})
+
+test('who is placed from the list at the moment at which he spends his last session elsewhere stays on the list', async () => {
+  await db.sql`update clients set sessions_remaining = 1 where email = ${first}`
+  const [slot, elsewhere] = [await newClass(), await newClass()]
+  await book(second, slot)
+  await wait(slot, first)
+  await atOnce([first, booking(first, elsewhere)], [second, cancelling(second, slot)])
+  expect(await seats(slot)).toEqual([])
+  expect(await waiting(slot)).toEqual([first])
+})
