@@ -78,25 +78,24 @@ alter table studio_coach_bookings enable row level security;
 
 /* The studio that the caller trains in. */
 create or replace function my_studio() returns text
-language sql stable parallel safe security definer set search_path = public, pg_temp as
-$$ select studio_owner_email from clients where email = caller_email() $$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
+$$ begin return (select studio_owner_email from clients where email = caller_email()); end $$;
 
 /* The studios in which the caller is an active coach. */
 create or replace function coached_studios() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 2 as
-$$ select studio_owner_email from studio_coaches where coach_email = caller_email() and status = 'active' $$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
+begin
+  return query select studio_owner_email from studio_coaches where coach_email = caller_email() and status = 'active';
+end $$;
 
 /* The studios whose timetable the caller sees: his own, those he coaches in, the one he trains in. */
 create or replace function my_studios() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 3 as
-$$ select caller_email() union select coached_studios() union select my_studio() $$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 3 as $$
+begin
+  return query select caller_email() union select coached_studios() union select my_studio();
+end $$;
 
-/* The trainees who belong to the caller's own studio. */
-create or replace function my_studio_members() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
-$$ select email from clients where studio_owner_email = caller_email() $$;
-
-grant execute on function my_studio(), coached_studios(), my_studios(), my_studio_members() to signed_in;
+grant execute on function my_studio(), coached_studios(), my_studios() to signed_in;
 
 -- Everybody in a studio sees its timetable; its owner makes it.
 do $$
