@@ -1,0 +1,73 @@
+/** Where values stand in a chart: round steps on the scale, a smooth line, gaps where nothing was measured. */
+
+export interface Scale {
+  low: number
+  high: number
+  /** Round values to write beside it, lowest first. */
+  steps: number[]
+}
+
+/** A scale of three to five round steps that holds all values. */
+export function scaleOf(values: readonly (number | null)[]): Scale {
+  const known = values.filter((value) => value !== null)
+  const least = Math.min(...known)
+  const most = Math.max(...known)
+  if (!known.length) return { low: 0, high: 1, steps: [] }
+  const span = most - least || Math.abs(most) * 0.1 || 1
+  const step = roundStep(span / 3)
+  const low = Math.floor(least / step) * step
+  const high = Math.max(Math.ceil(most / step) * step, low + step)
+  const count = Math.round((high - low) / step)
+  const steps = Array.from({ length: count + 1 }, (_, index) => tidy(low + index * step))
+  return { low: tidy(low), high: tidy(high), steps }
+}
+
+/** 1, 2, 2.5 or 5 times a power of ten. */
+function roundStep(rough: number): number {
+  const power = 10 ** Math.floor(Math.log10(rough))
+  return power * ([1, 2, 2.5, 5].find((step) => step * power >= rough * 0.999) ?? 10)
+}
+
+const tidy = (value: number) => Number(value.toPrecision(12))
+
+export type Point = readonly [x: number, y: number]
+
+/** The runs of a series without a gap, as points of a 100 × 100 square. `across` draws on over gaps. */
+export function runsOf(values: readonly (number | null)[], { low, high }: Scale, across = false): Point[][] {
+  const runs: Point[][] = [[]]
+  values.forEach((value, index) => {
+    if (value !== null) runs.at(-1)!.push([xOf(index, values.length), yOf(value, low, high)])
+    else if (!across) runs.push([])
+  })
+  return runs.filter((run) => run.length)
+}
+
+export const xOf = (index: number, count: number): number => (count < 2 ? 50 : (index / (count - 1)) * 100)
+const yOf = (value: number, low: number, high: number): number => 100 - ((value - low) / (high - low)) * 100
+
+/** A smooth line through the points that never swings beyond them: a curve must not invent a record. */
+export function curve(points: readonly Point[]): string {
+  const slopes = points.slice(1).map(([x, y], index) => (y - points[index]![1]) / (x - points[index]![0]))
+  const leanings = points.map((_, index) => {
+    const before = slopes[index - 1]
+    const after = slopes[index]
+    if (before === undefined || after === undefined) return before ?? after ?? 0
+    return before * after <= 0 ? 0 : (2 * before * after) / (before + after)
+  })
+  return points
+    .map(([x, y], index) => {
+      if (!index) return `M${x} ${round(y)}`
+      const [fromX, fromY] = points[index - 1]!
+      const third = (x - fromX) / 3
+      const pull = [
+        fromX + third,
+        fromY + leanings[index - 1]! * third,
+        x - third,
+        y - leanings[index]! * third,
+      ]
+      return `C${pull.map(round).join(' ')} ${round(x)} ${round(y)}`
+    })
+    .join('')
+}
+
+const round = (value: number) => Math.round(value * 100) / 100

@@ -1,0 +1,149 @@
+/**
+ * A line chart over time. Time runs from left to right, as numbers do; the main scale stands on the right,
+ * where reading begins. The legend shows the values of the chosen point: the last one, until another is touched.
+ */
+import { html, nothing, svg, type TemplateResult } from 'lit-html'
+import { AsyncDirective, directive } from 'lit-html/async-directive.js'
+import { curve, runsOf, type Scale, scaleOf, xOf } from './chart-scale.ts'
+import { number } from './numbers.ts'
+
+export interface Series {
+  name: string
+  /** One for each point of the chart; null where nothing was measured. */
+  values: readonly (number | null)[]
+  unit?: string
+  /** good, warn, bad, cold, plum; the accent unless given. */
+  tone?: string
+  filled?: boolean
+  dashed?: boolean
+  /** Measured on a scale of its own, on the left. */
+  second?: boolean
+  /** Draws on over gaps. */
+  across?: boolean
+  /** Another tone for single points, such as those that fell. */
+  toneAt?(index: number): string | undefined
+}
+
+export interface Chart {
+  /** What it shows; read aloud. */
+  label: string
+  /** What stands below each point, oldest first. */
+  points: readonly string[]
+  series: readonly Series[]
+  /** More about a chosen point. */
+  note?(index: number): unknown
+  height?: number
+}
+
+class LineChart extends AsyncDirective {
+  #chart!: Chart
+  #chosen?: number
+
+  render(chart: Chart): TemplateResult {
+    if (this.#chart?.points.join() !== chart.points.join()) this.#chosen = undefined
+    this.#chart = chart
+    return this.#view()
+  }
+
+  #choose(index: number): void {
+    this.#chosen = Math.max(0, Math.min(this.#chart.points.length - 1, index))
+    this.setValue(this.#view())
+  }
+
+  #touch = (event: PointerEvent): void => {
+    if (event.type === 'pointermove' && event.pointerType === 'mouse' ? false : !event.isPrimary) return
+    const plot = event.currentTarget as HTMLElement
+    const box = plot.getBoundingClientRect()
+    this.#choose(Math.round(((event.clientX - box.left) / box.width) * (this.#chart.points.length - 1)))
+  }
+
+  #key = (event: KeyboardEvent): void => {
+    const last = this.#chart.points.length - 1
+    const at = this.#chosen ?? last
+    const to = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: last }[event.key]
+    if (to === undefined) return
+    event.preventDefault()
+    this.#choose(to)
+  }
+
+  #view(): TemplateResult {
+    const { label, points, series, note, height = 200 } = this.#chart
+    const chosen = this.#chosen ?? points.length - 1
+    const scales = [false, true].map((second) =>
+      scaleOf(series.filter((one) => !!one.second === second).flatMap((one) => one.values)),
+    )
+    const scaleFor = (one: Series) => scales[one.second ? 1 : 0]!
+    const said = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
+    return html`
+      <figure class="chart">
+        <figcaption>
+          <b class="num" dir="auto">${points[chosen]}</b>
+          ${series.map(
+            (one) => html`
+            <span class=${`key ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`}>
+              ${one.name} <b class="num">${valueText(one, chosen)}</b>
+            </span>`,
+          )}
+          ${note ? html`<span class="quiet">${note(chosen)}</span>` : nothing}
+        </figcaption>
+        <div class="frame" dir="ltr" style=${`block-size: ${height}px`}>
+          ${scales[1]!.steps.length ? steps(scales[1]!, 'second') : nothing}
+          <div
+            class="plot" role="slider" tabindex="0" aria-label=${label} aria-valuemin="1" aria-valuemax=${points.length}
+            aria-valuenow=${chosen + 1} aria-valuetext=${`${points[chosen]}: ${said}`}
+            @pointerdown=${this.#touch} @pointermove=${this.#touch} @keydown=${this.#key}
+          >
+            ${scales[0]!.steps.map((_, index, all) => html`<hr style=${`inset-block-end: ${(index / (all.length - 1)) * 100}%`}>`)}
+            <hr class="cursor" style=${`left: ${xOf(chosen, points.length)}%`}>
+            <svg class="areas" viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
+              ${series.filter((one) => one.filled).map((one) => areas(one, scaleFor(one)))}
+            </svg>
+            <svg viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
+              ${series.map((one) => lines(one, scaleFor(one)))}
+            </svg>
+            ${series.map((one) => dots(one, scaleFor(one), chosen))}
+          </div>
+          ${steps(scales[0]!, 'main')}
+          <div class="days">${points.map((point, index) => day(point, index, points.length))}</div>
+        </div>
+      </figure>`
+  }
+}
+
+export const lineChart = directive(LineChart)
+
+const valueText = (one: Series, index: number) => {
+  const value = one.values[index] ?? null
+  return value === null ? '—' : `${number(value)}${one.unit ? ` ${one.unit}` : ''}`
+}
+
+const steps = ({ steps }: Scale, place: string) => html`
+  <div class=${`steps ${place}`} aria-hidden="true">
+    ${steps.toReversed().map((step) => html`<span>${number(step)}</span>`)}
+  </div>`
+
+const lines = (one: Series, scale: Scale) =>
+  runsOf(one.values, scale, one.across).map(
+    (run) =>
+      svg`<path class=${`line ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`} d=${curve(run)} />`,
+  )
+
+const areas = (one: Series, scale: Scale) =>
+  runsOf(one.values, scale, one.across).map(
+    (run) => svg`<path class=${`area ${one.tone ?? 'accent'}`} d=${`${curve(run)}V100H${run[0]![0]}Z`} />`,
+  )
+
+const dots = (one: Series, scale: Scale, chosen: number) =>
+  one.values.map((value, index) => {
+    if (value === null) return nothing
+    const place = `left: ${xOf(index, one.values.length)}%; bottom: ${((value - scale.low) / (scale.high - scale.low)) * 100}%`
+    return html`<i class=${`point ${one.toneAt?.(index) ?? one.tone ?? 'accent'} ${index === chosen ? 'chosen' : ''}`} style=${place}></i>`
+  })
+
+/** Every label fits a desk; a phone shows every second, third, … counted from the newest. */
+const day = (point: string, index: number, count: number) => {
+  const fromEnd = count - 1 - index
+  const shown = (most: number) => fromEnd % Math.ceil(count / most) === 0
+  if (!shown(12)) return nothing
+  return html`<span class=${shown(5) ? '' : 'spare'} style=${`left: ${xOf(index, count)}%`} dir="auto">${point}</span>`
+}

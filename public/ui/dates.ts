@@ -1,0 +1,53 @@
+/**
+ * Dates and times as people here read them. A calendar day ("2026-12-05") is read at local noon: at midnight
+ * UTC it would be the day before, or after, for whoever lives elsewhere.
+ */
+export type When = string | number | Date
+
+const style = (options: Intl.DateTimeFormatOptions) => {
+  const format = new Intl.DateTimeFormat('he-IL', options)
+  return (when: When) => format.format(moment(when))
+}
+const two = '2-digit'
+
+/** 5.12.2026 */
+export const date = style({})
+/** 05.12.2026 */
+export const fullDate = style({ day: two, month: two, year: 'numeric' })
+/** 05.12.26 */
+export const shortDate = style({ day: two, month: two, year: two })
+/** 05.12 */
+export const dayMonth = style({ day: two, month: two })
+/** יום שבת, 5 בדצמבר */
+export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
+/** שבת, 05.12 */
+export const weekdayDate = style({ weekday: 'short', day: two, month: two })
+/** 18:05 */
+export const time = style({ hour: two, minute: two, hourCycle: 'h23' })
+/** 05.12.26, 18:05 */
+export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
+
+/** How long ago: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", and from two weeks on the date. */
+export function ago(when: When, now = Date.now()): string {
+  const minutes = Math.floor((now - moment(when).getTime()) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  const days = Math.floor(hours / 24)
+  if (minutes < 2) return 'עכשיו'
+  if (minutes < 60) return `לפני ${minutes} דק׳`
+  if (hours < 24) return `לפני ${hours} שע׳`
+  if (days === 1) return 'אתמול'
+  return days < 14 ? `לפני ${days} ימים` : date(when)
+}
+
+/** Seconds on a clock: 64 → "1:04", 4000 → "1:06:40". */
+export function clock(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  if (!parts[0]) parts.shift()
+  return parts.map((part, place) => (place ? String(part).padStart(2, '0') : part)).join(':')
+}
+
+function moment(when: When): Date {
+  if (when instanceof Date) return when
+  return new Date(typeof when === 'string' && /^\d{4}-\d\d-\d\d$/.test(when) ? `${when}T12:00` : when)
+}

@@ -1,0 +1,86 @@
+/** A window above the page. The ground of sheets and questions: use `openSheet`, `ask`, `tell` and their like. */
+import { render } from 'lit-html'
+import { onBack } from './back.ts'
+
+export interface Dialog {
+  readonly isOpen: boolean
+  /** Completes when it was closed, by whatever way. */
+  readonly closed: Promise<void>
+  draw(view: unknown): void
+  close(): Promise<void>
+}
+
+export interface DialogOptions {
+  /** Read aloud when it opens. */
+  label: string
+  kind: string
+  /** Asked before Escape, Back, ✕ or a press beside the window closes it. */
+  mayClose?(): boolean | Promise<boolean>
+}
+
+/** Escape, Back and a press beside it close the window; what had the focus gets it again. */
+export function openDialog({ label, kind, mayClose }: DialogOptions, view: unknown): Dialog {
+  const element = document.createElement('dialog')
+  element.className = kind
+  element.ariaLabel = label
+
+  let end: () => void
+  const closed = new Promise<void>((done) => {
+    end = done
+  })
+  const leave = async () => {
+    if (element.open && mayClose && !(await mayClose())) return false
+    await close()
+  }
+  const close = async () => {
+    if (element.open) element.close()
+    return closed
+  }
+
+  element.addEventListener('cancel', (event) => {
+    if (event.target !== element) return // a file picker in it was cancelled
+    event.preventDefault()
+    leave()
+  })
+  pressBeside(element, leave)
+
+  render(view, element)
+  document.body.append(element)
+  element.showModal()
+  const release = onBack(leave)
+  element.addEventListener('close', async () => {
+    await release()
+    end()
+    await Promise.allSettled(element.getAnimations().map((animation) => animation.finished))
+    element.remove()
+  })
+
+  return {
+    get isOpen() {
+      return element.open
+    },
+    closed,
+    close,
+    draw: (next) => void render(next, element),
+  }
+}
+
+/** Both press and release must be beside it: selecting text may end there. */
+function pressBeside(element: HTMLDialogElement, leave: () => void): void {
+  let began = false
+  const beside = (event: MouseEvent) => {
+    const box = element.getBoundingClientRect()
+    const inside =
+      event.clientX >= box.left &&
+      event.clientX <= box.right &&
+      event.clientY >= box.top &&
+      event.clientY <= box.bottom
+    return event.target === element && !inside
+  }
+  element.addEventListener('pointerdown', (event) => {
+    began = beside(event)
+  })
+  element.addEventListener('click', (event) => {
+    if (began && beside(event)) leave()
+  })
+}

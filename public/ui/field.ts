@@ -1,0 +1,187 @@
+/**
+ * Fields: a label, something to fill in, and what is wrong with it, if anything.
+ * A field that is given a `value` shows it at every draw, so keep what `input` or `change` tells in the record
+ * it is drawn from. A field without one keeps what is typed; give it a `name` and read the form.
+ */
+import { html, noChange, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { minusIcon, plusIcon, searchIcon } from './icons.ts'
+import { numberShown } from './number-shown.ts'
+import { readNumber } from './numbers.ts'
+
+export interface Field<Value> {
+  label: string
+  value?: Value | null
+  name?: string
+  placeholder?: string
+  /** A quiet line under the field. */
+  hint?: unknown
+  /** What is wrong, said in its place. */
+  error?: string | null
+  required?: boolean
+  disabled?: boolean
+  autofocus?: boolean
+  /** Hears every keystroke. */
+  input?(value: Value): void
+  /** Hears the finished value. */
+  change?(value: Value): void
+}
+
+export interface TextField extends Field<string> {
+  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'date' | 'time'
+  autocomplete?: AutoFill
+  maxLength?: number
+  /** Of a date or a time. */
+  min?: string
+  max?: string
+}
+
+export interface TextArea extends Field<string> {
+  rows?: number
+  maxLength?: number
+}
+
+/** Null: emptied. What is no number is marked and not told. */
+export interface NumberField extends Field<number | null> {
+  /** Only whole numbers; "1,500" is then fifteen hundred. */
+  whole?: boolean
+  /** Stands behind the number: ק״ג, ₪, דק׳. */
+  unit?: string
+  /** Adds a plus and a minus, this far apart, that stay between `min` and `max`. */
+  step?: number
+  min?: number
+  max?: number
+}
+
+export interface SelectField<Value> extends Omit<Field<Value>, 'input' | 'placeholder'> {
+  choices: readonly (readonly [value: Value, text: string])[]
+}
+
+type Tick = Pick<Field<boolean>, 'label' | 'value' | 'name' | 'hint' | 'required' | 'disabled' | 'change'>
+type Search = Pick<Field<string>, 'label' | 'value' | 'placeholder' | 'autofocus' | 'input'>
+
+export const textField = (field: TextField): TemplateResult => labelled(field, textInput(field))
+export const dateField = (field: TextField): TemplateResult => textField({ ...field, type: 'date' })
+export const timeField = (field: TextField): TemplateResult => textField({ ...field, type: 'time' })
+export const textArea = (field: TextArea): TemplateResult => labelled(field, textAreaInput(field))
+export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>
+  labelled(field, selectInput(field))
+export const numberField = (field: NumberField): TemplateResult =>
+  field.step ? labelled(field, stepper(field, field.step), false) : labelled(field, numberInput(field))
+
+// The inputs alone serve tables and rows: their label is only read aloud.
+
+export const textInput = (field: TextField): TemplateResult => html`
+  <input
+    class="input" type=${field.type ?? 'text'} dir=${leftToRight.has(field.type) ? 'ltr' : nothing}
+    name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
+    autocomplete=${field.autocomplete ?? 'off'} maxlength=${field.maxLength ?? nothing}
+    min=${field.min ?? nothing} max=${field.max ?? nothing}
+    aria-invalid=${!!field.error} aria-description=${field.error || nothing}
+    ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
+    .value=${shown(field.value, '')} @input=${tellText(field.input)} @change=${tellText(field.change)}
+  >`
+
+/** Grows with its text. */
+export const textAreaInput = (field: TextArea): TemplateResult => html`
+  <textarea
+    class="input" rows=${field.rows ?? 3} maxlength=${field.maxLength ?? nothing}
+    name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
+    aria-invalid=${!!field.error} aria-description=${field.error || nothing}
+    ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
+    .value=${shown(field.value, '')} @input=${tellText(field.input)} @change=${tellText(field.change)}
+  ></textarea>`
+
+export const numberInput = (field: NumberField): TemplateResult => html`
+  <span class="number">
+    <input
+      class="input num" type="text" inputmode=${field.whole ? 'numeric' : 'decimal'} dir="ltr" autocomplete="off"
+      name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
+      aria-invalid=${!!field.error} aria-description=${field.error || nothing}
+      ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
+      .value=${numberShown(field.value, field.whole)} @focus=${selectAll}
+      @input=${tellNumber(field.input, field.whole)} @change=${tellNumber(field.change, field.whole)}
+    >${field.unit ? html`<span class="unit">${field.unit}</span>` : nothing}
+  </span>`
+
+export const selectInput = <Value>(field: SelectField<Value>): TemplateResult => html`
+  <select
+    class="input" name=${field.name ?? nothing} aria-label=${field.label}
+    aria-invalid=${!!field.error} aria-description=${field.error || nothing}
+    ?required=${field.required} ?disabled=${field.disabled}
+    @change=${(event: Event) => field.change?.(field.choices[(event.currentTarget as HTMLSelectElement).selectedIndex]![0])}
+  >${field.choices.map(
+    ([value, text]) =>
+      html`<option value=${String(value ?? '')} .selected=${shown(field.value === undefined ? undefined : value === field.value, false)}>${text}</option>`,
+  )}</select>`
+
+/** A box to tick: agreed, included, chosen. */
+export const checkField = (field: Tick): TemplateResult => tick('check', field)
+
+/** A switch: takes effect at once. */
+export const switchField = (field: Tick): TemplateResult => tick('switch', field)
+
+export const searchField = (field: Search): TemplateResult => html`
+  <label class="search">
+    ${searchIcon}
+    <input
+      class="input" type="search" enterkeyhint="search" autocomplete="off" aria-label=${field.label}
+      placeholder=${field.placeholder ?? field.label} ?autofocus=${field.autofocus}
+      .value=${shown(field.value, '')} @input=${tellText(field.input)}
+    >
+  </label>`
+
+/** Addresses, phone numbers and passwords are written from left to right. */
+const leftToRight = new Set<string | undefined>(['email', 'password', 'tel', 'url'])
+
+const shown = <Value>(value: Value | null | undefined, empty: Value) =>
+  value === undefined ? noChange : live(value ?? empty)
+
+const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
+
+const tellText = (hear?: (value: string) => void) => (event: Event) =>
+  hear?.((event.currentTarget as HTMLInputElement).value)
+
+const tellNumber = (hear?: (value: number | null) => void, whole?: boolean) => (event: Event) => {
+  const input = event.currentTarget as HTMLInputElement
+  const value = readNumber(input.value, whole)
+  input.setCustomValidity(Number.isNaN(value) ? 'מספר לא תקין' : '')
+  if (!Number.isNaN(value)) hear?.(value)
+}
+
+/** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */
+const labelled = (
+  field: Pick<TextField, 'label' | 'hint' | 'error'>,
+  input: TemplateResult,
+  whole = true,
+): TemplateResult => {
+  const label = html`<span class="label" aria-hidden="true">${field.label}</span>`
+  const below = field.error
+    ? html`<p class="error" role="alert">${field.error}</p>`
+    : field.hint && html`<p class="hint">${field.hint}</p>`
+  return html`<div class="field">${whole ? html`<label>${label}${input}</label>` : [label, input]}${below || nothing}</div>`
+}
+
+function stepper(field: NumberField, step: number): TemplateResult {
+  const button = (by: number, word: string, icon: TemplateResult) => html`
+    <button
+      type="button" class="button icon" aria-label=${`${word}: ${field.label}`} ?disabled=${field.disabled}
+      @click=${() => {
+        const moved = Math.round(((field.value ?? 0) + by) * 1000) / 1000
+        const value = Math.max(field.min ?? -Infinity, Math.min(field.max ?? Infinity, moved))
+        field.input?.(value)
+        field.change?.(value)
+      }}
+    >${icon}</button>`
+  return html`<span class="stepper">${button(step, 'עוד', plusIcon)}${numberInput(field)}${button(-step, 'פחות', minusIcon)}</span>`
+}
+
+const tick = (kind: 'check' | 'switch', field: Tick) => html`
+  <label class=${`tick ${kind}`}>
+    <input
+      type="checkbox" role=${kind === 'switch' ? 'switch' : nothing} name=${field.name ?? nothing}
+      ?required=${field.required} ?disabled=${field.disabled} .checked=${shown(field.value, false)}
+      @change=${(event: Event) => field.change?.((event.currentTarget as HTMLInputElement).checked)}
+    >
+    <span>${field.label}${field.hint ? html`<small class="quiet">${field.hint}</small>` : nothing}</span>
+  </label>`

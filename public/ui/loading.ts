@@ -1,0 +1,64 @@
+/** The faces of something that is not there yet: it loads, it failed, it is empty, it works. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from './button.ts'
+
+export const loading = (text = 'טוען...'): TemplateResult =>
+  html`<p class="loading" role="status">${text}</p>`
+
+/** The shape of what is coming, for places whose shape is known. */
+export const skeleton = (lines = 3): TemplateResult => html`
+  <div class="skeleton" role="status" aria-label="טוען...">${Array.from({ length: lines }, () => html`<i></i>`)}</div>`
+
+/** Says what happened and offers the way on. */
+export const loadFailed = (
+  retry: () => unknown,
+  text = 'הטעינה נכשלה',
+  detail?: string,
+): TemplateResult => html`
+  <div class="state" role="alert">
+    <span class="emblem bad">⚠️</span>
+    <p><b>${text}</b>${detail ? html`<small class="quiet" dir="auto">${detail}</small>` : nothing}</p>
+    <button type="button" class="button" @click=${press(retry)}>נסה שוב</button>
+  </div>`
+
+export interface Empty {
+  icon?: string
+  text: unknown
+  /** What to do next. */
+  more?: unknown
+  action?: { label: string; run(): unknown }
+}
+
+export const empty = ({ icon, text, more, action }: Empty): TemplateResult => html`
+  <div class="state">
+    ${icon ? html`<span class="emblem">${icon}</span>` : nothing}
+    <p><b>${text}</b>${more ? html`<small class="quiet">${more}</small>` : nothing}</p>
+    ${action ? html`<button type="button" class="button main" @click=${press(() => action.run())}>${action.label}</button>` : nothing}
+  </div>`
+
+/** The line beside a long piece of work that says how it goes. */
+export const status = (
+  text: string | null | undefined,
+  kind: 'busy' | 'ok' | 'err' | 'info' = 'info',
+): TemplateResult => html`
+  <p class=${`status ${kind}`} role="status">${text ?? nothing}</p>`
+
+/**
+ * The page's own loader, `<div id="loader" class="loader">` in its markup, hides when the page is ready.
+ * If that takes 14 seconds, the page offers to load again.
+ */
+export const hideLoader = (): void => document.getElementById('loader')?.classList.add('done')
+
+export function watchLoader(seconds = 14): void {
+  setTimeout(() => {
+    const loader = document.getElementById('loader')
+    if (!loader?.checkVisibility() || loader.classList.contains('done')) return
+    const text = document.createElement('p')
+    text.textContent = '⚠️ הטעינה נכשלה — בדוק חיבור לאינטרנט'
+    const again = document.createElement('button')
+    again.className = 'button main'
+    again.textContent = 'רענן'
+    again.onclick = () => location.reload()
+    loader.replaceChildren(text, again)
+  }, seconds * 1000)
+}

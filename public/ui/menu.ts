@@ -1,0 +1,69 @@
+/** A short list of things to do, opened by a button: beside it on a desk, from below on a phone. */
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { moreIcon } from './icons.ts'
+
+export interface MenuItem {
+  label: string
+  icon?: unknown
+  danger?: boolean
+  disabled?: boolean
+  run(): void
+}
+
+/** The usual "⋯" button with its menu. */
+export const menuButton = (label: string, items: () => MenuItem[]): TemplateResult => html`
+  <button
+    type="button" class="button bare icon" aria-label=${label} aria-haspopup="menu"
+    @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, items())}
+  >${moreIcon}</button>`
+
+export function openMenu(button: HTMLElement, items: MenuItem[]): void {
+  const menu = document.createElement('div')
+  menu.className = 'menu'
+  menu.role = 'menu'
+  menu.popover = 'auto'
+  render(
+    items.map(
+      (item) => html`
+      <button
+        role="menuitem" class=${item.danger ? 'item danger' : 'item'} ?disabled=${item.disabled}
+        @click=${() => {
+          menu.hidePopover()
+          item.run()
+        }}
+      >${item.icon ? html`<span class="mark">${item.icon}</span>` : nothing}${item.label}</button>`,
+    ),
+    menu,
+  )
+  menu.addEventListener('keydown', walk)
+  menu.addEventListener('toggle', (event) => {
+    const isOpen = (event as ToggleEvent).newState === 'open'
+    button.ariaExpanded = String(isOpen)
+    if (!isOpen) menu.remove()
+  })
+  // Inside an open window, only what is part of it can be pressed.
+  ;(button.closest('dialog') ?? document.body).append(menu)
+  menu.showPopover()
+  placeBeside(menu, button)
+  menu.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
+}
+
+/** Below the button when there is room, else above it, never over the page's edge. */
+function placeBeside(menu: HTMLElement, button: HTMLElement): void {
+  const from = button.getBoundingClientRect()
+  const { width, height } = menu.getBoundingClientRect()
+  const below = from.bottom + 6
+  const top = below + height < innerHeight ? below : Math.max(8, from.top - height - 6)
+  const left = Math.min(Math.max(8, from.right - width), innerWidth - width - 8)
+  menu.style.setProperty('--top', `${top}px`)
+  menu.style.setProperty('--left', `${left}px`)
+}
+
+function walk(event: KeyboardEvent): void {
+  const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('button:enabled')]
+  const at = items.indexOf(document.activeElement as HTMLElement)
+  const to = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key]
+  if (to === undefined) return
+  event.preventDefault()
+  items.at(to % items.length)?.focus()
+}

@@ -1,0 +1,25 @@
+/** Numbers as people here write and type them. */
+
+const grouped = new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 })
+
+/** 6812 → "6,812". At most two decimals, or exactly `decimals` of them. */
+export function number(value: number, decimals?: number): string {
+  if (decimals === undefined) return grouped.format(value)
+  return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+}
+
+/** 14850 → "14,850 ₪". */
+export const money = (amount: number): string => `${number(amount)} ₪`
+
+/**
+ * Reads a typed number: "72,5" and "72.5" are the same. Null when nothing was typed, NaN when it is no number.
+ * In a `whole` number a comma before three digits only groups them: "1,500" calories are not one and a half.
+ */
+export function readNumber(text: string, whole = false): number | null {
+  // Copied amounts bring marks of direction, blanks and the typographic minus along.
+  const typed = text.replace(/[\s\u200e\u200f\u202a-\u202e\u2066-\u2069₪]/g, '').replace(/[−–]/, '-')
+  if (!typed) return null
+  const groups = whole || (typed.includes(',') && typed.includes('.'))
+  const plain = groups ? typed.replace(/,(?=\d{3}(?!\d))/g, '') : typed
+  return /^-?(\d+([.,]\d*)?|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN
+}

@@ -1,0 +1,30 @@
+/** How far along: a bar, or a ring around a number. */
+import { html, type TemplateResult } from 'lit-html'
+
+export interface Progress {
+  /** Read aloud. */
+  label: string
+  value: number
+  /** 100 unless given. */
+  max?: number
+  /** good, warn, bad, cold, plum; the accent unless given. */
+  tone?: string
+}
+
+const percent = ({ value, max = 100 }: Progress) => Math.min(100, Math.max(0, (value / max) * 100 || 0))
+
+export const bar = (progress: Progress): TemplateResult => html`
+  <div
+    class=${`bar ${progress.tone ?? ''}`} role="progressbar" aria-label=${progress.label}
+    aria-valuemin="0" aria-valuemax=${progress.max ?? 100} aria-valuenow=${progress.value}
+  ><i style=${`inline-size: ${percent(progress)}%`}></i></div>`
+
+/** `middle`: what stands in the ring, a number or an emoji. */
+export const ring = (progress: Progress, middle: unknown, size = 72): TemplateResult => html`
+  <div class=${`ring ${progress.tone ?? ''}`} role="img" aria-label=${progress.label} style=${`--size: ${size}px`}>
+    <svg viewBox="0 0 40 40" aria-hidden="true">
+      <circle cx="20" cy="20" r="17.5" pathLength="100" />
+      <circle cx="20" cy="20" r="17.5" pathLength="100" class="part" stroke-dasharray=${`${percent(progress)} 100`} />
+    </svg>
+    <span class="num">${middle}</span>
+  </div>`

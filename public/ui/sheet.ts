@@ -1,0 +1,42 @@
+/** Sheets: a piece of work above the page. From below on a phone, from the side or in the middle on a desk. */
+import { html, nothing } from 'lit-html'
+import { type Dialog, openDialog } from './dialog.ts'
+import { closeIcon } from './icons.ts'
+
+export interface SheetOptions {
+  title: string
+  /** A quiet line under the title. */
+  note?: unknown
+  /** On a desk: `side` leaves the page in view, `middle` is for short work, `wide` for tables and charts. */
+  place?: 'side' | 'middle' | 'wide'
+  /** Asked before Escape, Back, ✕ or a press beside the sheet closes it: nobody loses a filled form. */
+  mayClose?(): boolean | Promise<boolean>
+}
+
+/**
+ * Opens a sheet with a view in it; `draw` shows a newer one.
+ * A `<footer>` at the end of the view stays in sight while the rest scrolls.
+ */
+export function openSheet(options: SheetOptions, view: unknown): Dialog {
+  const { title, note, place = 'middle', mayClose } = options
+  const leave = async () => {
+    if (!mayClose || (await mayClose())) await dialog.close()
+  }
+  const whole = (content: unknown) => html`
+    <header>
+      <div class="grow">
+        <h2 tabindex="-1" autofocus>${title}</h2>
+        ${note ? html`<p class="quiet">${note}</p>` : nothing}
+      </div>
+      <button class="button bare icon" aria-label="סגור" @click=${leave}>${closeIcon}</button>
+    </header>
+    <div class="body">${content}</div>`
+  const dialog = openDialog({ label: title, kind: `sheet ${place}`, mayClose }, whole(view))
+  return {
+    ...dialog,
+    get isOpen() {
+      return dialog.isOpen
+    },
+    draw: (next) => dialog.draw(whole(next)),
+  }
+}

@@ -1,0 +1,95 @@
+/** Suggestions under a field while it is typed in. One list at a time, gone when the field is left. */
+import { html, nothing, render } from 'lit-html'
+
+export interface Suggestion {
+  text: unknown
+  /** A quiet word beside it: the muscle, the calories. */
+  note?: unknown
+  pick(): void
+}
+
+interface Open {
+  input: HTMLElement
+  list: HTMLElement
+  end: AbortController
+}
+
+let open: Open | undefined
+
+/** Call it from the field's `input`, with what fits now; an empty list closes it. */
+export function suggest(input: HTMLElement, suggestions: readonly Suggestion[]): void {
+  if (open?.input !== input) endSuggestions()
+  if (!suggestions.length) return endSuggestions()
+  open ??= openUnder(input)
+  const pick = (suggestion: Suggestion) => (event: Event) => {
+    event.preventDefault() // the field keeps the focus
+    endSuggestions()
+    suggestion.pick()
+  }
+  render(
+    suggestions.map(
+      ({ text, note }, index) => html`
+        <button type="button" role="option" tabindex="-1" class="item" aria-selected="false" @pointerdown=${keepFocus} @click=${pick(suggestions[index]!)}>
+          <span class="grow">${text}</span>${note ? html`<small class="quiet">${note}</small>` : nothing}
+        </button>`,
+    ),
+    open.list,
+  )
+  for (const option of open.list.children) option.ariaSelected = 'false'
+  place()
+}
+
+export function endSuggestions(): void {
+  open?.end.abort()
+  open?.list.remove()
+  open = undefined
+}
+
+const keepFocus = (event: Event) => event.preventDefault()
+
+function openUnder(input: HTMLElement): Open {
+  const list = document.createElement('div')
+  list.className = 'suggestions'
+  list.role = 'listbox'
+  list.popover = 'manual'
+  list.addEventListener('mousedown', keepFocus)
+  ;(input.closest('dialog') ?? document.body).append(list)
+  list.showPopover()
+  const end = new AbortController()
+  const { signal } = end
+  input.addEventListener('keydown', walk, { signal })
+  input.addEventListener('blur', () => endSuggestions(), { signal })
+  window.addEventListener('scroll', place, { signal, capture: true, passive: true })
+  window.addEventListener('resize', place, { signal })
+  return { input, list, end }
+}
+
+/** Right under the field and as wide; above it when a phone's keyboard leaves no room below. */
+function place(): void {
+  if (!open) return
+  const { input, list } = open
+  const field = input.getBoundingClientRect()
+  const bottom = visualViewport?.height ?? innerHeight
+  const fitsBelow = field.bottom + Math.min(list.scrollHeight, 180) < bottom
+  list.style.width = `${Math.max(field.width, Math.min(240, innerWidth - 16))}px`
+  list.style.left = `${Math.max(8, field.right - list.offsetWidth)}px`
+  list.style.maxHeight = `${(fitsBelow ? bottom - field.bottom : field.top) - 12}px`
+  list.style.top = `${fitsBelow ? field.bottom + 4 : field.top - list.offsetHeight - 4}px`
+}
+
+function walk(event: KeyboardEvent): void {
+  const options = [...(open?.list.children ?? [])] as HTMLElement[]
+  const at = options.findIndex((option) => option.ariaSelected === 'true')
+  if (event.key === 'Escape') {
+    event.preventDefault() // only the list closes, not the window around it
+    endSuggestions()
+  } else if (event.key === 'Enter' && at >= 0) {
+    event.preventDefault()
+    options[at]!.click()
+  } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+    event.preventDefault()
+    const next = options.at((at + (event.key === 'ArrowDown' ? 1 : at < 0 ? 0 : -1)) % options.length)
+    for (const option of options) option.ariaSelected = String(option === next)
+    next?.scrollIntoView({ block: 'nearest' })
+  }
+}

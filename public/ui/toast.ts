@@ -1,0 +1,76 @@
+/**
+ * Short notices at the foot of the page: `toast('נשמר ✓')`. A new one takes the place of the last; one that
+ * offers an action stays its time, and the next stands above it.
+ */
+import { html, nothing, render } from 'lit-html'
+
+export type ToastKind = 'ok' | 'err' | 'info'
+
+export interface ToastOptions {
+  action?: { label: string; run(): void }
+  /** How long it stays: 2.5 s, with an action 6 s. */
+  seconds?: number
+}
+
+interface Toast {
+  id: number
+  text: string
+  kind: ToastKind
+  action?: ToastOptions['action']
+}
+
+let toasts: Toast[] = []
+let last = 0
+let region: HTMLElement | undefined
+
+export function toast(text: string, kind: ToastKind = 'ok', options: ToastOptions = {}): void {
+  const { action, seconds = action ? 6 : 2.5 } = options
+  const next = { id: ++last, text, kind, action }
+  toasts = [...toasts.filter((other) => other.action && other.text !== text), next]
+  show()
+  setTimeout(() => leave(next), seconds * 1000)
+}
+
+function leave(toast: Toast): void {
+  if (!toasts.includes(toast)) return
+  toasts = toasts.filter((other) => other !== toast)
+  show()
+}
+
+function show(): void {
+  const place = region ?? makeRegion()
+  bringToFront(place)
+  render(
+    toasts.map(
+      (toast) => html`
+      <p class=${`toast ${toast.kind}`}>
+        <span class="grow">${toast.text}</span>
+        ${
+          toast.action
+            ? html`<button class="button small" @click=${() => {
+                leave(toast)
+                toast.action!.run()
+              }}>${toast.action.label}</button>`
+            : nothing
+        }
+      </p>`,
+    ),
+    place,
+  )
+}
+
+function makeRegion(): HTMLElement {
+  region = document.createElement('div')
+  region.className = 'toasts'
+  region.role = 'status'
+  region.popover = 'manual'
+  // What lies outside an open window can be neither pressed nor heard, so notices move into it, and out again.
+  document.addEventListener('close', () => toasts.length && region && bringToFront(region), true)
+  return region
+}
+
+function bringToFront(place: HTMLElement): void {
+  const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
+  if (place.parentElement !== host) host.append(place)
+  if (!place.matches(':popover-open')) place.showPopover()
+}
