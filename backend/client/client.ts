@@ -1,0 +1,128 @@
+/**
+ * `sb`: the one way in which pages and server functions reach the backend.
+ *
+ * With a store (a browser's local storage) it speaks for whoever signed in on this device; without one, as
+ * in a server function, for its key.
+ */
+import { Listening } from './listen.ts'
+import { type Answer, type Connection, type Question, send } from './request.ts'
+import type { Procedures, Tables } from './schema.ts'
+import { type SessionListener, Sessions, type Store } from './session.ts'
+import { Bucket } from './storage.ts'
+import { Table, type TableName } from './tables.ts'
+
+export type { Answer, Failure } from './request.ts'
+export type { Procedures, Tables } from './schema.ts'
+export type { Session, SessionEvent } from './session.ts'
+export type { Condition, NewRow } from './tables.ts'
+
+export interface ConnectOptions {
+  /** The backend's address, without a slash at the end. */
+  url: string
+  /** The publishable key on pages, the server key in functions. */
+  key: string
+  store?: Store
+  /** What carries the questions. A server function's need not leave the process. */
+  fetch?: typeof fetch
+}
+
+type ProcedureName = keyof Procedures & string
+type Arguments<P extends ProcedureName> = Procedures[P]['args']
+/** A procedure that needs nothing may be called with nothing. */
+type Given<P extends ProcedureName> =
+  object extends Arguments<P> ? [args?: Arguments<P>] : [args: Arguments<P>]
+
+export type Client = ReturnType<typeof connect>
+
+export function connect({ url, key, store = browserStore(), fetch }: ConnectOptions) {
+  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, fetch)
+  const sessions = new Sessions(ask, store ?? memory())
+  const isPage = store !== undefined || 'document' in globalThis
+
+  const headers = async (): Promise<Record<string, string>> => {
+    const token = (await sessions.current())?.access_token ?? (isPage ? null : key)
+    return token ? { apikey: key, authorization: `Bearer ${token}` } : { apikey: key }
+  }
+  const connection: Connection = {
+    url,
+    headers,
+    async ask<T>(path: string, question: Question = {}) {
+      const attempt = async () =>
+        ask<T>(path, { ...question, headers: { ...(await headers()), ...question.headers } })
+      const answer = await attempt()
+      const isSpent = answer.error?.status === 401 && answer.error.code === 'PGRST301'
+      return isSpent && !(await sessions.renew()).error ? attempt() : answer
+    },
+  }
+  const listening = new Listening(connection)
+  const account = <T = null>(action: string, body: object) =>
+    connection.ask<T>(`/auth/v1/accounts/${action}`, { body })
+
+  return {
+    from: <T extends TableName>(table: T) => new Table(connection, table),
+
+    /** Calls a procedure of the database by its arguments' names. */
+    rpc: <P extends ProcedureName>(name: P, ...[args]: Given<P>): Promise<Answer<Procedures[P]['result']>> =>
+      connection.ask(`/rest/v1/rpc/${name}`, { body: args ?? {} }),
+
+    /** Calls a server function: JSON in, JSON out. */
+    call: <T = unknown>(name: string, body: unknown = {}): Promise<Answer<T>> =>
+      connection.ask(`/functions/v1/${name}`, { body }),
+
+    storage: (bucket: string) => new Bucket(connection, bucket),
+
+    /** Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. */
+    listen: <T extends TableName>(
+      _channel: string,
+      table: T,
+      filter: Partial<Tables[T]['row']>,
+      onRow: (row: Tables[T]['row']) => void,
+    ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void),
+
+    auth: {
+      /** Who is signed in, with a token that is still good; null when nobody is. */
+      session: () => sessions.current(),
+      /** Tells who is signed in, then everybody who comes and goes, in other tabs too. Returns its end. */
+      onChange: (listener: SessionListener) => sessions.onChange(listener),
+      signIn: (email: string, password: string, remember = true) =>
+        sessions.signIn(email, password, remember),
+      /** Mails a link that signs in once, on the page that it returns to. */
+      sendLink: (email: string, returnTo: string) =>
+        connection.ask<null>('/auth/v1/link', { body: { email, return_to: returnTo } }),
+      renew: () => sessions.renew(),
+      /** Ends the session on every device, or on this one alone. */
+      signOut: (options?: { thisDevice?: boolean }) => sessions.signOut(options),
+      setPassword: (password: string) => connection.ask<null>('/auth/v1/password', { body: { password } }),
+      /** For server functions: whose token this is. An account that is gone is an error. */
+      userOf: (token: string) =>
+        ask<{ email: string }>('/auth/v1/user', { headers: { authorization: `Bearer ${token}` } }),
+
+      /** Accounts of others: server key only. */
+      admin: {
+        find: (email: string) => account<{ email: string } | null>('find', { email }),
+        create: (email: string, password: string) => account('create', { email, password }),
+        setPassword: (email: string, password: string) => account('set-password', { email, password }),
+        setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),
+        remove: (email: string) => account('remove', { email }),
+      },
+    },
+  }
+}
+
+function browserStore(): Store | undefined {
+  try {
+    return globalThis.window?.localStorage
+  } catch {
+    return undefined // a browser that forbids storage: signing in lasts for this page
+  }
+}
+
+/** Keeps the session as long as the program runs. */
+function memory(): Store {
+  const kept = new Map<string, string>()
+  return {
+    getItem: (name) => kept.get(name) ?? null,
+    setItem: (name, value) => void kept.set(name, value),
+    removeItem: (name) => void kept.delete(name),
+  }
+}

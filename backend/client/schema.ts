@@ -1,0 +1,1106 @@
+/** Written by `npm run types` from the migrated database. Change the migrations, not this file. */
+
+/** `needed` are the columns that a new row can't do without. */
+export interface Tables {
+  assistant_log: {
+    row: {
+      id: number
+      coach_email: string
+      query: string
+      answer: string | null
+      action: string | null
+      channel: string
+      created_at: string
+    }
+    needed: 'coach_email' | 'query'
+  }
+  autopilot_logs: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      client_message: string | null
+      ai_response: string | null
+      model: string | null
+      input_tokens: number | null
+      output_tokens: number | null
+      total_tokens: number | null
+      tokens_billed: number | null
+      escalated: boolean | null
+      whatsapp_sent: boolean | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'client_email'
+  }
+  autopilot_queue: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      message_text: string | null
+      created_at: string
+      process_after: string
+      processing: boolean
+      processed_at: string | null
+      skipped: boolean
+    }
+    needed: 'coach_email' | 'client_email' | 'process_after'
+  }
+  body_measurements: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string | null
+      date: string
+      notes: string | null
+      shoulders: number | null
+      chest: number | null
+      right_arm_relax: number | null
+      right_arm_flex: number | null
+      left_arm_relax: number | null
+      left_arm_flex: number | null
+      right_quad: number | null
+      left_quad: number | null
+      right_ham: number | null
+      left_ham: number | null
+      waist: number | null
+      hips: number | null
+    }
+    needed: 'client_email' | 'date'
+  }
+  body_photos: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string | null
+      photo_paths: string[] | null
+      source: string | null
+      measurements: unknown
+      weak_points: unknown
+      uploaded_at: string
+    }
+    needed: 'client_email'
+  }
+  checkins: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string | null
+      week_date: string
+      energy_level: number | null
+      sleep_quality: number | null
+      motivation: number | null
+      adherence: number | null
+      notes: string | null
+      weight: number | null
+      photo_count: number | null
+      submitted_at: string
+      created_at: string
+    }
+    needed: 'client_email' | 'week_date'
+  }
+  churn_alerts: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      client_name: string | null
+      risk_score: number | null
+      reasons: string[] | null
+      suggested_message: string | null
+      status: string
+      created_at: string
+    }
+    needed: 'coach_email' | 'client_email'
+  }
+  client_ai_reports: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      content: string | null
+      sent_at: string
+    }
+    needed: 'coach_email' | 'client_email'
+  }
+  client_deputies: {
+    row: {
+      id: number
+      client_email: string
+      deputy_email: string
+      senior_email: string
+      created_at: string
+    }
+    needed: 'client_email' | 'deputy_email' | 'senior_email'
+  }
+  client_notes: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      body: string
+      kind: string
+      created_at: string
+    }
+    needed: 'coach_email' | 'client_email' | 'body'
+  }
+  clients: {
+    row: {
+      email: string
+      name: string | null
+      phone: string | null
+      coach_email: string | null
+      created_at: string
+      plan_type: string | null
+      coaching_start: string
+      coaching_end: string
+      gender: string | null
+      goal: string | null
+      age: number | null
+      height: number | null
+      current_weight: number | null
+      body_fat: number | null
+      activity_level: string | null
+      enhancement_status: string | null
+      target_calories: number | null
+      target_protein: number | null
+      target_carbs: number | null
+      target_fat: number | null
+      target_water: number | null
+      injuries: unknown
+      peak_week_start: string | null
+      stage_date: string | null
+      period_active: boolean | null
+      period_updated_at: string | null
+      last_seen: string | null
+      acq_source: string | null
+      frozen_until: string | null
+      freeze_blocked_until: string | null
+      training_cycle_start: string | null
+      deload: unknown
+      cardio_daily_min: number | null
+      checkin_day: number | null
+      subscription_price: number | null
+      auto_renew: boolean
+      last_auto_renew_at: string | null
+      client_type: string | null
+      studio_owner_email: string | null
+      sessions_remaining: number | null
+      no_show_count: number
+      referral_code: string | null
+      referred_by_code: string | null
+      winback_sent_at: string | null
+      renewal_nudge_end: string | null
+      renewal_nudge_card: boolean
+      period_end_push: string | null
+      charge_push_at: string | null
+      checkin_push_at: string | null
+      freelancer_status: string | null
+      freelancer_plan: string | null
+      pending_since: string | null
+      freelancer_since: string | null
+      tokens_balance: number | null
+      waiver_signed_at: string | null
+      waiver_version: string | null
+    }
+    needed: 'email' | 'coaching_start' | 'coaching_end'
+  }
+  coach_activity: {
+    row: {
+      id: number
+      coach_email: string
+      coach_role: string | null
+      event: string
+      severity: string
+      meta: unknown
+      session_id: string | null
+      ua: string | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'event'
+  }
+  coach_deputies: {
+    row: {
+      id: number
+      senior_email: string
+      deputy_email: string
+      active: boolean
+      note: string | null
+      created_at: string
+    }
+    needed: 'senior_email' | 'deputy_email'
+  }
+  coach_exercises: {
+    row: {
+      id: number
+      coach_email: string
+      name: string
+      muscle_group: string | null
+      video_url: string | null
+      thumb_url: string | null
+      cues: string | null
+      created_at: string
+      updated_at: string
+    }
+    needed: 'coach_email' | 'name'
+  }
+  coach_foods: {
+    row: {
+      id: number
+      coach_email: string
+      name: string
+      calories: number
+      protein: number
+      carbs: number
+      fat: number
+      fiber: number | null
+      unit_g: number | null
+      note: string | null
+      created_at: string
+      updated_at: string
+    }
+    needed: 'coach_email' | 'name'
+  }
+  coach_meetings: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      starts_at: string
+      duration_min: number
+      kind: string
+      location: string | null
+      topic: string | null
+      status: string
+      created_at: string
+      updated_at: string
+    }
+    needed: 'coach_email' | 'client_email' | 'starts_at'
+  }
+  coach_notifications: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string | null
+      client_name: string | null
+      read: boolean | null
+      data: unknown
+      created_at: string
+    }
+    needed: 'coach_email'
+  }
+  coaches: {
+    row: {
+      id: number
+      email: string
+      name: string | null
+      phone: string | null
+      whatsapp_number: string | null
+      role: string | null
+      created_at: string
+      plans: unknown
+      plan_prices: unknown
+      logo_url: string | null
+      cover_url: string | null
+      brand_color: string | null
+      tagline: string | null
+      app_name: string | null
+      app_icon_url: string | null
+      icon_src_url: string | null
+      icon_frame_color: string | null
+      acq_source: string | null
+      acq_ref: string | null
+      referral_code: string | null
+      referred_by_code: string | null
+      referral_rewarded: boolean
+      referral_enabled: boolean
+      referral_reward: string | null
+      is_presenter: boolean
+      presenter_first_pct: number
+      presenter_recurring_pct: number
+      presenter_recurring_type: string
+      biz_number: string | null
+      biz_type: string | null
+      biz_address: string | null
+      biz_phone: string | null
+      vat_rate: number | null
+      autopilot_active: boolean | null
+      autopilot_until: string | null
+      autopilot_plan: string | null
+      recommended_rank: number | null
+      recommended_note: string | null
+    }
+    needed: 'email'
+  }
+  custom_exercises: {
+    row: {
+      id: number
+      name: string
+      muscle_group: string | null
+      video_url: string | null
+      cues: string | null
+      created_at: string
+    }
+    needed: 'name'
+  }
+  cycle_history: {
+    row: {
+      id: string
+      client_email: string
+      coach_email: string
+      status: string
+      goal: string | null
+      details: string | null
+      start_date: string | null
+      end_date: string | null
+      compounds: unknown
+      created_at: string | null
+    }
+    needed: 'client_email' | 'coach_email' | 'status'
+  }
+  cycles: {
+    row: {
+      id: string
+      client_email: string
+      coach_email: string
+      status: string
+      goal: string | null
+      details: string | null
+      start_date: string | null
+      compounds: unknown
+      updated_at: string | null
+      created_at: string | null
+    }
+    needed: 'client_email' | 'coach_email'
+  }
+  daily_cardio: {
+    row: {
+      client_email: string
+      date: string
+      seconds: number
+      minutes: number | null
+      running_since: string | null
+      updated_at: string
+    }
+    needed: 'client_email' | 'date'
+  }
+  daily_habits: {
+    row: {
+      client_email: string
+      date: string
+      water: boolean
+      nutrition: boolean
+      sleep: boolean
+      activity: boolean
+      mood: number | null
+      sleep_hours: number | null
+      updated_at: string
+    }
+    needed: 'client_email' | 'date'
+  }
+  daily_steps: {
+    row: {
+      client_email: string
+      date: string
+      steps: number | null
+      source: string | null
+      updated_at: string | null
+    }
+    needed: 'client_email' | 'date'
+  }
+  exercise_notes: {
+    row: {
+      id: number
+      client_email: string
+      exercise_key: string
+      exercise_name: string | null
+      note: string
+      kind: string
+      done: boolean
+      coach_reply: string | null
+      coach_reply_at: string | null
+      created_at: string
+    }
+    needed: 'client_email' | 'exercise_key' | 'note'
+  }
+  exercises: {
+    row: {
+      id: number
+      name: string
+      muscle_group: string | null
+      sub_muscle_group: string | null
+      secondary_muscles: string[] | null
+      equipment: string | null
+      difficulty: string | null
+      video_url: string | null
+      description: string | null
+      compound: boolean | null
+    }
+    needed: 'name'
+  }
+  feed_likes: {
+    row: {
+      post_id: number
+      user_email: string
+      created_at: string
+    }
+    needed: 'post_id' | 'user_email'
+  }
+  feed_posts: {
+    row: {
+      id: number
+      coach_email: string
+      author_email: string
+      author_name: string | null
+      content: string | null
+      image_url: string | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'author_email'
+  }
+  feed_reports: {
+    row: {
+      id: number
+      post_id: number
+      reporter_email: string
+      post_author: string | null
+      coach_email: string | null
+      reason: string
+      status: string
+      created_at: string
+    }
+    needed: 'post_id' | 'reporter_email' | 'reason'
+  }
+  food_items: {
+    row: {
+      id: number
+      name: string
+      category: string | null
+      calories: number | null
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+    }
+    needed: 'name'
+  }
+  food_logs: {
+    row: {
+      id: number
+      client_email: string
+      log_date: string
+      meal_type: string | null
+      food_name: string | null
+      grams: number | null
+      calories: number | null
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+      created_at: string
+    }
+    needed: 'client_email' | 'log_date'
+  }
+  food_reference: {
+    row: {
+      id: number
+      name: string
+      name_en: string | null
+      kcal: number
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+      fiber: number | null
+      sodium: number | null
+    }
+    needed: 'name' | 'kcal'
+  }
+  group_messages: {
+    row: {
+      id: number
+      coach_email: string
+      sender_email: string
+      sender_name: string | null
+      content: string | null
+      file_url: string | null
+      file_name: string | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'sender_email'
+  }
+  intake_forms: {
+    row: {
+      id: number
+      full_name: string
+      phone: string | null
+      email: string | null
+      answers: unknown
+      pdf_url: string | null
+      created_at: string
+      payment_status: string
+      payment_ref: string | null
+      payment_amount: number | null
+      payment_proof_url: string | null
+      plan_label: string | null
+      verified_at: string | null
+      work_started_at: string | null
+      refunded_at: string | null
+      refund_note: string | null
+    }
+    needed: 'full_name'
+  }
+  messages: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string
+      sender_email: string
+      content: string | null
+      file_url: string | null
+      file_name: string | null
+      is_ai_reply: boolean
+      tokens_used: number | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'client_email' | 'sender_email'
+  }
+  nutrition_plans: {
+    row: {
+      client_email: string
+      plan: unknown
+      archive: unknown
+      day_targets: unknown
+      updated_at: string | null
+    }
+    needed: 'client_email'
+  }
+  peak_week_plans: {
+    row: {
+      client_email: string
+      coach_email: string | null
+      peak_week_start: string | null
+      stage_date: string | null
+      days: unknown
+      updated_at: string | null
+    }
+    needed: 'client_email'
+  }
+  pending_changes: {
+    row: {
+      id: number
+      senior_email: string
+      deputy_email: string
+      client_email: string
+      kind: string
+      payload: unknown
+      summary: string | null
+      status: string
+      note: string | null
+      created_at: string
+      decided_at: string | null
+    }
+    needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
+  }
+  plan_templates: {
+    row: {
+      id: number
+      coach_email: string
+      kind: string
+      name: string
+      plan: unknown
+      created_at: string
+    }
+    needed: 'coach_email' | 'kind' | 'name' | 'plan'
+  }
+  presenter_payments: {
+    row: {
+      id: number
+      presenter_email: string
+      referred_email: string
+      amount: number
+      kind: string
+      pay_month: string
+      note: string | null
+      created_at: string
+    }
+    needed: 'presenter_email' | 'referred_email' | 'amount'
+  }
+  presenter_referrals: {
+    row: {
+      id: number
+      presenter_email: string
+      referred_name: string | null
+      referred_email: string
+      created_at: string
+    }
+    needed: 'presenter_email' | 'referred_email'
+  }
+  presenters: {
+    row: {
+      id: number
+      name: string
+      phone: string | null
+      markets: string
+      pct: number
+      active: boolean
+      note: string | null
+      created_at: string
+      updated_at: string
+    }
+    needed: 'name'
+  }
+  progress_entries: {
+    row: {
+      id: string
+      client_email: string
+      coach_email: string
+      date: string
+      weight: number | null
+      body_fat_pct: number | null
+      notes: string | null
+      measurements: unknown
+      entry_type: string | null
+      created_at: string | null
+    }
+    needed: 'client_email' | 'coach_email' | 'date'
+  }
+  push_tokens: {
+    row: {
+      user_email: string
+      onesignal_player_id: string | null
+      updated_at: string | null
+    }
+    needed: 'user_email'
+  }
+  recipes: {
+    row: {
+      id: number
+      name: string
+      category: string | null
+      type: string | null
+      prep_time: number | null
+      calories: number | null
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+      ingredients: string[] | null
+      instructions: string | null
+    }
+    needed: 'name'
+  }
+  scheduled_messages: {
+    row: {
+      id: number
+      coach_email: string
+      message: string | null
+      recurring: boolean | null
+      time_of_day: string | null
+      scheduled_time: string | null
+      sent: boolean
+      last_sent_date: string | null
+      send_time: string | null
+      days_of_week: number[] | null
+    }
+    needed: 'coach_email'
+  }
+  shop_orders: {
+    row: {
+      id: number
+      tg_chat_id: number
+      tg_username: string | null
+      tg_name: string | null
+      product_id: number | null
+      product_name: string | null
+      product_price: number | null
+      product_cost: number | null
+      qty: number
+      presenter_id: number | null
+      presenter_email: string | null
+      presenter_name: string | null
+      commission_pct: number | null
+      commission_amount: number | null
+      customer_name: string | null
+      customer_phone: string | null
+      address: string | null
+      payment_method: string | null
+      status: string
+      step: string
+      note: string | null
+      created_at: string
+      updated_at: string
+      submitted_at: string | null
+    }
+    needed: 'tg_chat_id'
+  }
+  shop_products: {
+    row: {
+      id: number
+      name: string
+      category: string | null
+      description: string | null
+      spec: string | null
+      price: number | null
+      was_price: number | null
+      cost: number | null
+      image_url: string | null
+      tag: string | null
+      in_stock: boolean
+      visible: boolean
+      sort_order: number
+      created_at: string
+      updated_at: string
+    }
+    needed: 'name'
+  }
+  signed_documents: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string | null
+      doc_type: string | null
+      full_name: string | null
+      id_number: string | null
+      answers: unknown
+      signature_data: string | null
+      user_agent: string | null
+      signed_at: string
+    }
+    needed: 'client_email'
+  }
+  steps_logs: {
+    row: {
+      client_email: string
+      log_date: string
+      steps: number | null
+    }
+    needed: 'client_email' | 'log_date'
+  }
+  studio_bookings: {
+    row: {
+      id: number
+      slot_id: number
+      owner_email: string
+      client_email: string
+      coach_email: string | null
+      workout: string | null
+      status: string
+      punched: boolean
+      credited: boolean
+      attended: boolean | null
+      created_at: string
+      cancelled_at: string | null
+    }
+    needed: 'slot_id' | 'owner_email' | 'client_email'
+  }
+  studio_class_types: {
+    row: {
+      id: number
+      owner_email: string
+      name: string
+      color: string
+      default_coach_email: string | null
+      default_capacity: number
+      duration_min: number
+      created_at: string
+    }
+    needed: 'owner_email' | 'name'
+  }
+  studio_coach_bookings: {
+    row: {
+      id: number
+      slot_id: number
+      owner_email: string
+      coach_email: string
+      status: string
+      created_at: string
+    }
+    needed: 'slot_id' | 'owner_email' | 'coach_email'
+  }
+  studio_coaches: {
+    row: {
+      id: number
+      studio_owner_email: string
+      coach_email: string
+      status: string
+      created_at: string
+    }
+    needed: 'studio_owner_email' | 'coach_email'
+  }
+  studio_package_orders: {
+    row: {
+      id: number
+      owner_email: string
+      client_email: string
+      package_id: number | null
+      name: string | null
+      kind: string | null
+      sessions: number | null
+      months: number | null
+      price: number | null
+      status: string
+      applied: boolean
+      created_at: string
+      approved_at: string | null
+    }
+    needed: 'owner_email' | 'client_email'
+  }
+  studio_packages: {
+    row: {
+      id: number
+      owner_email: string
+      name: string
+      kind: string
+      sessions: number | null
+      months: number | null
+      price: number | null
+      active: boolean | null
+      created_at: string
+    }
+    needed: 'owner_email' | 'name' | 'kind'
+  }
+  studio_punch_log: {
+    row: {
+      id: number
+      owner_email: string
+      client_email: string
+      booking_id: number | null
+      delta: number
+      reason: string | null
+      by_email: string | null
+      created_at: string
+    }
+    needed: 'owner_email' | 'client_email' | 'delta'
+  }
+  studio_recurring_classes: {
+    row: {
+      id: number
+      owner_email: string
+      class_type_id: number | null
+      weekday: number
+      start_time: string
+      duration_min: number
+      coach_email: string | null
+      max_trainees: number
+      active: boolean
+      created_at: string
+    }
+    needed: 'owner_email' | 'weekday' | 'start_time'
+  }
+  studio_slots: {
+    row: {
+      id: number
+      owner_email: string
+      slot_start: string
+      slot_end: string | null
+      max_trainees: number
+      class_type_id: number | null
+      coach_email: string | null
+      recurring_id: number | null
+      title: string | null
+      status: string
+      visible: boolean
+      booked_count: number
+      created_at: string
+    }
+    needed: 'owner_email' | 'slot_start'
+  }
+  studio_waitlist: {
+    row: {
+      id: number
+      owner_email: string
+      slot_id: number
+      client_email: string
+      created_at: string
+    }
+    needed: 'owner_email' | 'slot_id' | 'client_email'
+  }
+  studios: {
+    row: {
+      owner_email: string
+      name: string | null
+      created_at: string
+      updated_at: string
+    }
+    needed: 'owner_email'
+  }
+  tg_updates: {
+    row: {
+      update_id: number
+      seen_at: string
+    }
+    needed: 'update_id'
+  }
+  training_plans: {
+    row: {
+      client_email: string
+      plan: unknown
+      updated_at: string | null
+    }
+    needed: 'client_email'
+  }
+  user_blocks: {
+    row: {
+      id: number
+      user_email: string
+      blocked_email: string
+      created_at: string
+    }
+    needed: 'user_email' | 'blocked_email'
+  }
+  v_presenter_commissions: {
+    row: {
+      presenter_id: number | null
+      presenter_name: string | null
+      markets: string | null
+      current_pct: number | null
+      orders: number | null
+      gross: number | null
+      profit: number | null
+      commission: number | null
+      pending_orders: number | null
+      pending_commission: number | null
+    }
+    needed: never
+  }
+  v_product_profit: {
+    row: {
+      product_id: number | null
+      product_name: string | null
+      orders: number | null
+      units: number | null
+      revenue: number | null
+      cost: number | null
+      profit: number | null
+      commissions: number | null
+      missing_cost: boolean | null
+    }
+    needed: never
+  }
+  weigh_in_reports: {
+    row: {
+      client_email: string
+      week_start: string
+      sent_at: string
+    }
+    needed: 'client_email' | 'week_start'
+  }
+  workout_logs: {
+    row: {
+      id: number
+      client_email: string
+      log_date: string
+      day_name: string | null
+      exercises: unknown
+      notes: string | null
+      total_volume: number | null
+      created_at: string
+    }
+    needed: 'client_email' | 'log_date'
+  }
+}
+
+export interface Procedures {
+  _in_community: {
+    args: { coach: string | null }
+    result: boolean | null
+  }
+  activate_deputy_coach: {
+    args: { p_email: string | null }
+    result: string | null
+  }
+  caller_email: {
+    args: object
+    result: string | null
+  }
+  cancel_deload: {
+    args: { p_client: string | null }
+    result: boolean | null
+  }
+  coached_studios: {
+    args: object
+    result: string[]
+  }
+  deputy_selftest: {
+    args: { p_client: string | null }
+    result: { בדיקה: string | null; תוצאה: boolean | null; פרטים: string | null }[]
+  }
+  deputy_trainees: {
+    args: object
+    result: string[]
+  }
+  is_admin: {
+    args: object
+    result: boolean | null
+  }
+  is_deputy_client: {
+    args: { p_client: string | null }
+    result: boolean | null
+  }
+  is_senior: {
+    args: object
+    result: boolean | null
+  }
+  merge_workout_logs: {
+    args: { p_ids: number[] | null }
+    result: unknown
+  }
+  my_coach: {
+    args: object
+    result: string | null
+  }
+  my_studio: {
+    args: object
+    result: string | null
+  }
+  my_studio_members: {
+    args: object
+    result: string[]
+  }
+  my_studios: {
+    args: object
+    result: string[]
+  }
+  my_trainees: {
+    args: object
+    result: string[]
+  }
+  search_food: {
+    args: { q: string | null; lim?: number | null }
+    result: {
+      name: string | null
+      kcal: number | null
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+      hits: number | null
+    }[]
+  }
+  send_weekly_weigh_ins: {
+    args: { p_force?: boolean | null }
+    result: number | null
+  }
+  start_deload: {
+    args: { p_client: string | null }
+    result: unknown
+  }
+  studio_trainees: {
+    args: object
+    result: string[]
+  }
+  studio_week_workouts: {
+    args: { p_from: string | null; p_to: string | null }
+    result: {
+      booking_id: number | null
+      seq: number | null
+      split_day: number | null
+      split_total: number | null
+      label: string | null
+    }[]
+  }
+  update_own_last_seen: {
+    args: object
+    result: null
+  }
+  zv_split_label: {
+    args: { p_day: unknown }
+    result: string | null
+  }
+}

@@ -1,0 +1,174 @@
+/**
+ * Who is signed in on this device. The session lies in local storage, so that every tab and every page
+ * shares it; a token that runs out is renewed when somebody next asks for it.
+ */
+import type { Answer, Failure, Question } from './request.ts'
+
+export interface Session {
+  access_token: string
+  email: string
+}
+
+interface StoredSession extends Session {
+  renewal_token: string
+  /** By this device's clock, in milliseconds. */
+  expires_at: number
+  /** "Stay signed in" was not ticked. */
+  until_browser_ends?: boolean
+}
+
+interface SessionAnswer extends Session {
+  renewal_token: string
+  expires_in: number
+}
+
+export type SessionEvent = 'initial' | 'signed-in' | 'signed-out'
+export type SessionListener = (event: SessionEvent, session: Session | null) => void
+export type Store = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+const KEY = 'sb-session'
+/** Also the name of the mark that ends with the browser. */
+const OPEN = 'sb-open'
+const LINK = /[#&]sb-link=([\w-]+)/
+const RENEW_BEFORE = 60_000
+
+export class Sessions {
+  private readonly listeners = new Set<SessionListener>()
+  private known: string | undefined
+  private renewing: Promise<Answer<Session>> | undefined
+  /** While a one-time link is exchanged, nobody may conclude that no one is signed in. */
+  private readonly ready: Promise<void>
+
+  constructor(
+    private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
+    private readonly store: Store,
+  ) {
+    this.forgetWithBrowser()
+    this.known = this.read()?.renewal_token
+    globalThis.window?.addEventListener('storage', (change) => {
+      if (change.key === KEY || change.key === null) this.tell()
+    })
+    this.ready = this.arriveByLink()
+  }
+
+  /** The session with a token that is still good, or null. */
+  async current(): Promise<Session | null> {
+    await this.ready
+    const stored = this.read()
+    if (stored && stored.expires_at - Date.now() < RENEW_BEFORE) await this.renew()
+    return open(this.read())
+  }
+
+  onChange(listener: SessionListener): () => void {
+    this.listeners.add(listener)
+    void this.ready.then(() => {
+      if (this.listeners.has(listener)) listener('initial', open(this.read()))
+    })
+    return () => this.listeners.delete(listener)
+  }
+
+  signIn(email: string, password: string, remember = true): Promise<Answer<Session>> {
+    return this.enter('sign-in', { email, password }, remember)
+  }
+
+  /** Several askers at once share one renewal; being offline leaves the session as it is. */
+  renew(): Promise<Answer<Session>> {
+    this.renewing ??= this.askForRenewal().finally(() => {
+      this.renewing = undefined
+    })
+    return this.renewing
+  }
+
+  /** The session on this device ends even when the server can't be told. */
+  async signOut({ thisDevice = false } = {}): Promise<{ error: Failure | null }> {
+    const stored = this.read()
+    this.write(null)
+    if (!stored) return { error: null }
+    return this.post('sign-out', { renewal_token: stored.renewal_token, everywhere: !thisDevice })
+  }
+
+  private async askForRenewal(): Promise<Answer<Session>> {
+    const stored = this.read()
+    if (!stored)
+      return { data: null, error: { code: 'PGRST302', message: 'Nobody is signed in', status: 401 } }
+    const { renewal_token } = stored
+    const { data, error } = await this.post<SessionAnswer>('renew', { renewal_token })
+    const isStillHis = this.read()?.renewal_token === renewal_token
+    if (error) {
+      if (error.status === 401 && isStillHis) this.write(null)
+      return { data: null, error }
+    }
+    if (isStillHis) this.write({ ...stored, ...dated(data) })
+    return { data: open(data)!, error: null }
+  }
+
+  private async enter(path: string, body: object, remember: boolean): Promise<Answer<Session>> {
+    const { data, error } = await this.post<SessionAnswer>(path, body)
+    if (error) return { data: null, error }
+    if (!remember) mark()
+    this.write({ ...dated(data), until_browser_ends: !remember || undefined })
+    return { data: open(data)!, error: null }
+  }
+
+  /** A one-time link ends in a token. It leaves the address bar once the server has answered for it. */
+  private async arriveByLink(): Promise<void> {
+    const page = globalThis.location
+    const token = page?.hash?.match(LINK)?.[1]
+    if (!token) return
+    const { error } = await this.enter('arrive', { token }, true)
+    if (error?.status === 0) return // offline: loading the page again tries again
+    history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
+  }
+
+  private forgetWithBrowser() {
+    const stored = this.read()
+    if (!stored?.until_browser_ends) return
+    if (isMarked()) mark()
+    else void this.signOut({ thisDevice: true })
+  }
+
+  private post<T>(path: string, body: object): Promise<Answer<T>> {
+    return this.ask(`/auth/v1/${path}`, { body, keepalive: true })
+  }
+
+  private read(): StoredSession | null {
+    try {
+      return JSON.parse(this.store.getItem(KEY) ?? 'null')
+    } catch {
+      return null
+    }
+  }
+
+  private write(session: StoredSession | null) {
+    if (session) this.store.setItem(KEY, JSON.stringify(session))
+    else this.store.removeItem(KEY)
+    this.tell()
+  }
+
+  /** A renewal keeps the renewal token, and so is never taken for somebody coming or going. */
+  private tell() {
+    const session = this.read()
+    if (session?.renewal_token === this.known) return
+    this.known = session?.renewal_token
+    for (const listener of [...this.listeners]) listener(session ? 'signed-in' : 'signed-out', open(session))
+  }
+}
+
+const open = (session: Session | null): Session | null =>
+  session && { access_token: session.access_token, email: session.email }
+
+const dated = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({
+  ...session,
+  expires_at: Date.now() + expires_in * 1000,
+})
+
+/** Gone when the browser ends: a cookie for all tabs, session storage where a page may keep no cookies. */
+function mark() {
+  if (!globalThis.document) return
+  // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in half of the browsers
+  document.cookie = `${OPEN}=1; path=/; samesite=lax`
+  sessionStorage.setItem(OPEN, '1')
+}
+
+const isMarked = () =>
+  !globalThis.document || document.cookie.includes(`${OPEN}=`) || sessionStorage.getItem(OPEN) !== null

@@ -1,0 +1,44 @@
+/** Files in a bucket. Public links need no question; private files are read through links that run out. */
+import type { Answer, Connection } from './request.ts'
+
+interface Upload {
+  contentType?: string
+  /** Without it a taken path is an error. */
+  overwrite?: boolean
+}
+
+export class Bucket {
+  constructor(
+    private readonly connection: Connection,
+    private readonly name: string,
+  ) {}
+
+  upload(path: string, file: Blob | ArrayBuffer | Uint8Array, { contentType, overwrite }: Upload = {}) {
+    const type = contentType || (file instanceof Blob && file.type) || 'application/octet-stream'
+    const address = `/storage/v1/files/${this.name}/${encodePath(path)}${overwrite ? '?overwrite' : ''}`
+    return this.connection.ask<{ path: string }>(address, { body: file, headers: { 'content-type': type } })
+  }
+
+  publicLink(path: string): string {
+    return `${this.connection.url}/storage/v1/public/${this.name}/${encodePath(path)}`
+  }
+
+  /** An address that opens the file for this many seconds, without any other right. */
+  async signedLink(path: string, seconds: number): Promise<Answer<string>> {
+    const body = { path, seconds }
+    const answer = await this.connection.ask<{ url: string }>(`/storage/v1/sign/${this.name}`, { body })
+    return answer.error ? answer : { data: this.connection.url + answer.data.url, error: null }
+  }
+
+  /** Server key only. */
+  remove(paths: string[]) {
+    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { paths } })
+  }
+
+  /** Server key only: everything under this folder. */
+  removeFolder(folder: string) {
+    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { folder } })
+  }
+}
+
+const encodePath = (path: string) => path.split('/').map(encodeURIComponent).join('/')

@@ -1,0 +1,183 @@
+/**
+ * Questions about tables, built step by step and asked when awaited. Names and values travel apart, and the
+ * server alone turns them into a statement.
+ */
+import { type Answer, type Connection, failure } from './request.ts'
+import type { Tables } from './schema.ts'
+
+export type TableName = keyof Tables & string
+type Row<T extends TableName> = Tables[T]['row']
+type Column<R> = keyof R & string
+
+/** Columns without a default are needed; the others may be left out. */
+export type NewRow<T extends TableName> = Partial<Row<T>> & Pick<Row<T>, Tables[T]['needed'] & keyof Row<T>>
+
+type Trim<S extends string> = S extends ` ${infer Rest}` | `${infer Rest} ` ? Trim<Rest> : S
+type Names<S extends string, Found = never> = S extends `${infer First},${infer Rest}`
+  ? Names<Rest, Found | Trim<First>>
+  : Found | Trim<S>
+type Known<R, S extends string> = S extends '*'
+  ? S
+  : [Names<S>] extends [Column<R>]
+    ? S
+    : `no column ${Exclude<Names<S>, Column<R>>}`
+type Picked<R, S extends string> = S extends '*' ? R : Pick<R, Names<S> & keyof R>
+
+type Comparison = 'eq' | 'neq' | 'lt' | 'lte' | 'gt' | 'gte'
+type Value<R, C extends keyof R> = NonNullable<R[C]>
+export type Condition<R> = {
+  [C in Column<R>]:
+    | [C, Comparison, Value<R, C>]
+    | [C, 'is' | 'not', null]
+    | [C, 'in', readonly Value<R, C>[]]
+    | [C, 'starts', string]
+}[Column<R>]
+
+type Action = 'select' | 'insert' | 'upsert' | 'update' | 'delete'
+
+interface Asked {
+  columns?: string[]
+  rows?: unknown
+  key?: string[]
+  values?: unknown
+  /** All of these; of a list of conditions, any. */
+  where?: unknown[]
+  order?: [string, 'asc' | 'desc'][]
+  limit?: number
+}
+
+/** `R` is the table's row, `P` the part of it that was asked for, `D` the answer. */
+export class Query<R, P, D> implements PromiseLike<Answer<D>> {
+  constructor(
+    private readonly connection: Connection,
+    private readonly table: string,
+    private readonly action: Action,
+    private readonly asked: Asked,
+    private readonly rows: 'all' | 'one' | 'maybe' = 'all',
+  ) {}
+
+  eq<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'eq', value])
+  }
+  neq<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'neq', value])
+  }
+  lt<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'lt', value])
+  }
+  lte<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'lte', value])
+  }
+  gt<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'gt', value])
+  }
+  gte<C extends Column<R>>(column: C, value: Value<R, C>) {
+    return this.where([column, 'gte', value])
+  }
+  isNull(column: Column<R>) {
+    return this.where([column, 'is', null])
+  }
+  notNull(column: Column<R>) {
+    return this.where([column, 'not', null])
+  }
+  in<C extends Column<R>>(column: C, values: readonly Value<R, C>[]) {
+    return this.where([column, 'in', values])
+  }
+  startsWith(column: Column<R>, text: string) {
+    return this.where([column, 'starts', text])
+  }
+  /** At least one of these holds. */
+  any(...conditions: Condition<R>[]) {
+    return this.where(conditions)
+  }
+
+  order(column: Column<R>, direction: 'asc' | 'desc' = 'asc') {
+    return this.with({ order: [...(this.asked.order ?? []), [column, direction]] })
+  }
+  limit(count: number) {
+    return this.with({ limit: count })
+  }
+
+  /** Asks for the rows as they are stored after the change: the proof that there was one. */
+  returning<const S extends string = '*'>(columns?: Known<R, S>): Query<R, Picked<R, S>, Picked<R, S>[]> {
+    return new Query(this.connection, this.table, this.action, { ...this.asked, columns: names(columns) })
+  }
+
+  /** None is null, two are an error. */
+  maybeOne(): Query<R, P, P | null> {
+    return new Query(this.connection, this.table, this.action, this.asked, 'maybe')
+  }
+  /** None is an error, and so are two. */
+  one(): Query<R, P, P> {
+    return new Query(this.connection, this.table, this.action, this.asked, 'one')
+  }
+
+  // biome-ignore lint/suspicious/noThenProperty: awaiting the question asks it
+  then<A = Answer<D>, B = never>(
+    done?: ((answer: Answer<D>) => A | PromiseLike<A>) | null,
+    failed?: ((reason: unknown) => B | PromiseLike<B>) | null,
+  ): Promise<A | B> {
+    return this.ask().then(done, failed)
+  }
+
+  private async ask(): Promise<Answer<D>> {
+    const { rows, asked } = this
+    const isSingle = rows !== 'all'
+    const body = isSingle && this.action === 'select' ? { ...asked, limit: 2 } : asked
+    const answer = await this.connection.ask<P[]>(
+      `/rest/v1/${encodeURIComponent(this.table)}/${this.action}`,
+      { body },
+    )
+    if (answer.error || !isSingle) return answer as Answer<D>
+    const found = answer.data ?? []
+    if (found.length > 1) return failure('PGRST116', 'More than one row was found', 406)
+    if (rows === 'one' && !found.length) return failure('PGRST116', 'No row was found', 406)
+    return { data: (found[0] ?? null) as D, error: null }
+  }
+
+  private where(condition: unknown): Query<R, P, D> {
+    return this.with({ where: [...(this.asked.where ?? []), condition] })
+  }
+
+  private with(more: Asked): Query<R, P, D> {
+    return new Query(this.connection, this.table, this.action, { ...this.asked, ...more }, this.rows)
+  }
+}
+
+/** What can be done with a table. */
+export class Table<T extends TableName> {
+  constructor(
+    private readonly connection: Connection,
+    private readonly name: T,
+  ) {}
+
+  select<const S extends string = '*'>(columns?: Known<Row<T>, S>) {
+    return this.query<Picked<Row<T>, S>, Picked<Row<T>, S>[]>('select', { columns: names(columns) })
+  }
+
+  /** One row or several, all or none. Nothing is read back unless `returning` asks for it. */
+  insert(rows: NewRow<T> | readonly NewRow<T>[]) {
+    return this.query<Row<T>, null>('insert', { rows })
+  }
+
+  /** Where the key exists already, changes the columns that are sent and no others. */
+  upsert(rows: NewRow<T> | readonly NewRow<T>[], key: readonly Column<Row<T>>[]) {
+    return this.query<Row<T>, null>('upsert', { rows, key: [...key] })
+  }
+
+  update(values: Partial<Row<T>>) {
+    return this.query<Row<T>, null>('update', { values })
+  }
+
+  delete() {
+    return this.query<Row<T>, null>('delete', {})
+  }
+
+  private query<P, D>(action: Action, asked: Asked): Query<Row<T>, P, D> {
+    return new Query(this.connection, this.name, action, asked)
+  }
+}
+
+/** All columns are an empty list. */
+const names = (columns = '*'): string[] =>
+  columns.trim() === '*' ? [] : columns.split(',').map((name) => name.trim())

@@ -1,0 +1,129 @@
+/**
+ * What the database has: its tables with their columns, and its procedures with their arguments. Names in a
+ * request are looked up here, so that no text of a stranger ever becomes part of a statement.
+ */
+import type { Sql } from 'postgres'
+
+export interface Column {
+  name: string
+  /** As PostgreSQL writes it: `text`, `date`, `numeric`, `text[]`. */
+  type: string
+  notNull: boolean
+  hasDefault: boolean
+}
+
+export interface Table {
+  name: string
+  isView: boolean
+  columns: Map<string, Column>
+}
+
+export interface Argument {
+  name: string
+  type: string
+  isOptional: boolean
+}
+
+export interface Procedure {
+  name: string
+  arguments: Argument[]
+  /** `void`, a scalar's type, or the name of a table whose row it is. */
+  result: string
+  /** Columns of a result that has a shape of its own. */
+  columns: { name: string; type: string }[]
+  isList: boolean
+}
+
+export interface Names {
+  tables: Map<string, Table>
+  /** Several may share a name. */
+  procedures: Procedure[]
+}
+
+/** A table that another process has just added is found after at most this long. */
+const FRESH_FOR = 1000
+
+export class Catalogue {
+  private names: Promise<Names> | undefined
+  private readAt = 0
+
+  constructor(private readonly sql: Sql) {}
+
+  /** Looks again when a name is missing: the database may have been brought up to date meanwhile. */
+  async find<T>(look: (names: Names) => T | undefined): Promise<T | undefined> {
+    const found = this.names && look(await this.names)
+    if (found !== undefined) return found
+    if (!this.names || Date.now() - this.readAt > FRESH_FOR) {
+      this.readAt = Date.now()
+      this.names = readNames(this.sql)
+      this.names.catch(() => {
+        this.names = undefined
+      })
+    }
+    return look(await this.names)
+  }
+}
+
+export async function readNames(sql: Sql): Promise<Names> {
+  const tables = await sql<{ name: string; isView: boolean; columns: Column[] }[]>`
+    select c.relname as name, c.relkind in ('v', 'm') as "isView", json_agg(json_build_object(
+        'name', a.attname,
+        'type', format_type(a.atttypid, null),
+        'notNull', a.attnotnull,
+        'hasDefault', a.atthasdef or a.attidentity <> '') order by a.attnum) as columns
+    from pg_class c
+    join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
+    where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p', 'v', 'm')
+      and not exists (select from pg_depend d where d.objid = c.oid and d.classid = 'pg_class'::regclass and d.deptype = 'e')
+    group by c.oid order by c.relname`
+
+  const procedures = await sql<FoundProcedure[]>`
+    select p.proname as name, format_type(p.prorettype, null) as result, p.proretset as "isList",
+      p.pronargdefaults as defaults,
+      coalesce((select json_agg(json_build_object(
+          'name', a.name, 'type', format_type(a.type, null), 'mode', coalesce(a.mode, 'i')) order by a.position)
+        from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[]), p.proargnames, p.proargmodes)
+          with ordinality a (type, name, mode, position)), '[]') as arguments
+    from pg_proc p
+    where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
+      and p.prorettype not in ('trigger'::regtype, 'event_trigger'::regtype)
+      and not exists (select from pg_depend d where d.objid = p.oid and d.classid = 'pg_proc'::regclass and d.deptype = 'e')
+    order by p.proname, p.oid`
+
+  return {
+    tables: new Map(
+      tables.map((table) => [
+        table.name,
+        { ...table, columns: new Map(table.columns.map((column) => [column.name, column])) },
+      ]),
+    ),
+    procedures: procedures.map(procedure),
+  }
+}
+
+interface FoundProcedure {
+  name: string
+  result: string
+  isList: boolean
+  defaults: number
+  arguments: { name: string; type: string; mode: 'i' | 'o' | 'b' | 'v' | 't' }[]
+}
+
+function procedure({ name, result, isList, defaults, arguments: all }: FoundProcedure): Procedure {
+  const taken = all.filter(({ mode }) => 'ibv'.includes(mode))
+  const given = all.filter(({ mode }) => 'obt'.includes(mode))
+  return {
+    name,
+    result,
+    isList,
+    arguments: taken.map(({ name, type }, place) => ({
+      name,
+      type,
+      isOptional: place >= taken.length - defaults,
+    })),
+    columns: result === 'record' ? given.map(({ name, type }) => ({ name, type })) : [],
+  }
+}
+
+/** A name of the catalogue, ready to stand in a statement. */
+export const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`

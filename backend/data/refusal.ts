@@ -1,0 +1,59 @@
+/** Why a question was not answered, as `{ code, message }` with a fitting status. */
+import { HTTPException } from 'hono/http-exception'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import postgres from 'postgres'
+
+export class Refusal extends HTTPException {
+  constructor(status: ContentfulStatusCode, code: string, message: string) {
+    super(status, { message, res: Response.json({ code, message }, { status }) })
+  }
+}
+
+export const noSuchTable = (name: unknown) =>
+  new Refusal(404, 'PGRST205', `Could not find the table "${name}" in the schema`)
+export const noSuchColumn = (table: string, name: unknown) =>
+  new Refusal(400, '42703', `column "${name}" of relation "${table}" does not exist`)
+export const noSuchProcedure = (name: unknown) =>
+  new Refusal(404, 'PGRST202', `Could not find the function "${name}" with these arguments in the schema`)
+export const malformed = (message: string) => new Refusal(400, 'PGRST100', message)
+
+const statuses: Record<string, ContentfulStatusCode> = {
+  '42501': 403,
+  '42P01': 404,
+  '42883': 404,
+  '23503': 409,
+  '23505': 409,
+  '57014': 504,
+}
+
+/**
+ * PostgreSQL's own code and message, unchanged: pages test them, and texts raised by a procedure are meant for
+ * people. Its details stay here, for they quote rows that the caller may not read.
+ */
+export function refusalOf(error: unknown): unknown {
+  if (isOutage(error)) return new Refusal(503, '08006', 'The database does not answer')
+  if (!(error instanceof postgres.PostgresError)) return error
+  const isOurFault = /^(53|58|XX)/.test(error.code)
+  if (isOurFault) console.error(error)
+  return new Refusal(statuses[error.code] ?? (isOurFault ? 500 : 400), error.code, error.message)
+}
+
+/** The server is stopping, starting, gone, or cannot be reached. */
+export function isOutage(error: unknown): boolean {
+  const code = String((error as { code?: unknown })?.code)
+  return /^(57P0[1-3]|08\w{3}|CONNECT\w+|ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)$/.test(code)
+}
+
+/** The answer for whatever was thrown while a request was answered. */
+export function answerFailure(error: Error): Response {
+  const refusal = refusalOf(error)
+  if (refusal instanceof HTTPException) return refusal.getResponse()
+  console.error(error)
+  return Response.json({ code: 'XX000', message: 'The server failed' }, { status: 500 })
+}
+
+export async function recordIn(request: Request): Promise<Record<string, unknown>> {
+  const body = await request.json().catch(() => null)
+  if (typeof body !== 'object' || body === null) throw malformed('The body is not a JSON record')
+  return body
+}

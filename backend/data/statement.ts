@@ -1,0 +1,184 @@
+/**
+ * Turns a question about a table into a statement. Names come out of the catalogue, values travel beside the
+ * statement, and PostgreSQL itself turns rows into JSON and back: so numbers stay numbers, days stay days,
+ * and a document is stored as it was sent.
+ */
+import { quoted, type Table } from './catalogue.ts'
+import { malformed, noSuchColumn, Refusal } from './refusal.ts'
+
+export interface Statement {
+  text: string
+  values: (string | null)[]
+}
+
+/** As it arrives: everything in it is a stranger's. */
+export interface Question {
+  /** None are all of them. Left out, a change answers with nothing. */
+  columns?: unknown
+  where?: unknown
+  order?: unknown
+  limit?: unknown
+  rows?: unknown
+  key?: unknown
+  values?: unknown
+}
+
+export const actions = {
+  select: (table: Table, question: Question) => [select(table, question)],
+  insert: (table: Table, { rows, columns }: Question) => insert(table, rows, columns),
+  upsert: (table: Table, { rows, columns, key }: Question) => insert(table, rows, columns, list(key, 'key')),
+  update: (table: Table, question: Question) => [update(table, question)],
+  delete: (table: Table, question: Question) => [remove(table, question)],
+}
+
+export type Action = keyof typeof actions
+
+function select(table: Table, { columns, where, order, limit }: Question): Statement {
+  const values: Statement['values'] = []
+  const text = [
+    `select ${chosen(table, columns)} from ${named(table)} t`,
+    where === undefined ? '' : conditions(table, where, values),
+    order === undefined
+      ? ''
+      : `order by ${list(order, 'order')
+          .map((one) => ordering(table, one))
+          .join()}`,
+    limit === undefined ? '' : `limit ${count(limit)}`,
+  ]
+  return { text: asJson(text.filter(Boolean).join(' ')), values }
+}
+
+/** Columns that a row leaves out get their defaults, so rows with other columns need a statement of their own. */
+function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]): Statement[] {
+  const groups: { sent: string; names: string[]; rows: object[] }[] = []
+  for (const row of Array.isArray(rows) ? rows : [rows]) {
+    const names = Object.keys(record(row))
+    const sent = JSON.stringify(names)
+    const last = groups.at(-1)
+    if (last?.sent === sent) last.rows.push(row)
+    else groups.push({ sent, names, rows: [row] })
+  }
+  return groups.map(({ names, rows }) => {
+    const sent = names.map((name) => column(table, name).name)
+    const into = sent.join()
+    const text = `insert into ${named(table)} as t (${into})
+      select ${into} from json_populate_recordset(null::${named(table)}, $1::text::json)
+      ${key ? onConflict(table, key, sent) : ''}`
+    return { text: changed(table, text, columns), values: [JSON.stringify(rows)] }
+  })
+}
+
+/** Only what was sent is changed. A row of nothing but its key is "changed" too, or it would not be returned. */
+function onConflict(table: Table, key: unknown[], sent: string[]): string {
+  const keys = key.map((name) => column(table, name).name)
+  const others = sent.filter((name) => !keys.includes(name))
+  const set = (others.length ? others : keys).map((name) => `${name} = excluded.${name}`)
+  return `on conflict (${keys.join()}) do update set ${set.join()}`
+}
+
+function update(table: Table, { values: sent, where, columns }: Question): Statement {
+  const values: Statement['values'] = [JSON.stringify(record(sent))]
+  const set = Object.keys(record(sent)).map((name) => column(table, name).name)
+  const text = `update ${named(table)} t set ${set.map((name) => `${name} = sent.${name}`).join()}
+    from json_populate_record(null::${named(table)}, $1::text::json) sent ${filter(table, where, values)}`
+  return { text: changed(table, text, columns), values }
+}
+
+function remove(table: Table, { where, columns }: Question): Statement {
+  const values: Statement['values'] = []
+  const text = `delete from ${named(table)} t ${filter(table, where, values)}`
+  return { text: changed(table, text, columns), values }
+}
+
+const asJson = (query: string) => `select coalesce(json_agg(r), '[]') from (${query}) r`
+
+/** Rows are read back only on request: whoever may write them need not be allowed to read them. */
+const changed = (table: Table, text: string, columns: unknown) =>
+  columns === undefined
+    ? text
+    : `with r as (${text} returning ${chosen(table, columns)}) ${asJson('table r')}`
+
+/** A forgotten filter must not reach every row that the caller may touch. */
+function filter(table: Table, where: unknown, values: Statement['values']): string {
+  if (!Array.isArray(where) || !where.length) {
+    throw new Refusal(400, '21000', 'A change of rows needs a filter that says which')
+  }
+  return conditions(table, where, values)
+}
+
+function conditions(table: Table, where: unknown, values: Statement['values']): string {
+  const all = list(where, 'where').map((one) =>
+    Array.isArray(one) && !one.every(Array.isArray)
+      ? condition(table, one, values)
+      : `(${
+          list(one, 'where')
+            .map((each) => condition(table, list(each, 'where'), values))
+            .join(' or ') || 'false'
+        })`,
+  )
+  return all.length ? `where ${all.join(' and ')}` : ''
+}
+
+const comparisons: Record<string, string> = { eq: '=', neq: '<>', lt: '<', lte: '<=', gt: '>', gte: '>=' }
+
+function condition(table: Table, [name, operator, value]: unknown[], values: Statement['values']): string {
+  const { name: left, type } = column(table, name)
+  const given = (text: string | null, type: string) => `$${values.push(text)}::text::${type}`
+  if (typeof operator === 'string' && Object.hasOwn(comparisons, operator)) {
+    return `t.${left} ${comparisons[operator]} ${given(asText(value), type)}`
+  }
+  if (operator === 'is' && value === null) return `t.${left} is null`
+  if (operator === 'not' && value === null) return `t.${left} is not null`
+  if (operator === 'in') return `t.${left} = any (${given(asArray(list(value, 'in')), `${type}[]`)})`
+  if (operator === 'starts') return `t.${left} ^@ ${given(asText(value), 'text')}`
+  throw malformed('where: [column, operator, value]')
+}
+
+function ordering(table: Table, one: unknown): string {
+  const [name, direction] = list(one, 'order')
+  if (direction !== 'asc' && direction !== 'desc') throw malformed('order: [column, "asc" or "desc"]')
+  return `t.${column(table, name).name} ${direction}`
+}
+
+function chosen(table: Table, columns: unknown): string {
+  const names = columns === undefined ? [] : list(columns, 'columns')
+  return names.length ? names.map((name) => `t.${column(table, name).name}`).join() : 't.*'
+}
+
+const named = (table: Table) => `public.${quoted(table.name)}`
+
+function column(table: Table, name: unknown): { name: string; type: string } {
+  const found = table.columns.get(name as string)
+  if (!found) throw noSuchColumn(table.name, name)
+  return { name: quoted(found.name), type: found.type }
+}
+
+function count(limit: unknown): number {
+  if (!Number.isSafeInteger(limit) || (limit as number) < 0) throw malformed('limit: a whole number')
+  return limit as number
+}
+
+function list(value: unknown, what: string): unknown[] {
+  if (!Array.isArray(value)) throw malformed(`${what}: a list`)
+  return value
+}
+
+function record(value: unknown): object {
+  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
+  if (!isRecord || !Object.keys(value).length) throw malformed('A row is a record with at least one column')
+  return value
+}
+
+/** A comparison with nothing finds nothing, as in SQL. */
+const asText = (value: unknown): string | null =>
+  value === null || value === undefined
+    ? null
+    : typeof value === 'object'
+      ? JSON.stringify(value)
+      : String(value)
+
+const asArray = (values: unknown[]): string =>
+  `{${values
+    .map((value) => asText(value)?.replace(/["\\]/g, '\\$&'))
+    .map((text) => (text === undefined ? 'null' : `"${text}"`))
+    .join()}}`

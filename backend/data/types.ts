@@ -1,0 +1,75 @@
+/** The database's tables and procedures as TypeScript types, so that a renamed column breaks the build. */
+import type { Names, Procedure, Table } from './catalogue.ts'
+
+export function typesOf({ tables, procedures }: Names): string {
+  return `/** Written by \`npm run types\` from the migrated database. Change the migrations, not this file. */
+
+/** \`needed\` are the columns that a new row can't do without. */
+export interface Tables {
+${[...tables.values()].map(tableType).join('\n')}
+}
+
+export interface Procedures {
+${callable(procedures)
+  .map((procedure) => procedureType(procedure, tables))
+  .join('\n')}
+}
+`
+}
+
+function tableType({ name, columns }: Table): string {
+  const all = [...columns.values()]
+  const needed = all.filter(({ notNull, hasDefault }) => notNull && !hasDefault)
+  const row = all.map(
+    ({ name, type, notNull }) => `      ${key(name)}: ${notNull ? plain(type) : orNull(plain(type))}`,
+  )
+  return `  ${key(name)}: {
+    row: {
+${row.join('\n')}
+    }
+    needed: ${needed.map(({ name }) => `'${name}'`).join(' | ') || 'never'}
+  }`
+}
+
+/** Procedures of one name would need one type for all of them: the first stands for the others. */
+const callable = (procedures: Procedure[]) =>
+  procedures.filter(
+    ({ name, arguments: taken }, place) =>
+      taken.every((argument) => argument.name) &&
+      procedures.findIndex((other) => other.name === name) === place,
+  )
+
+function procedureType({ name, arguments: taken, ...result }: Procedure, tables: Names['tables']): string {
+  const args = taken.map(
+    ({ name, type, isOptional }) => `${key(name)}${isOptional ? '?' : ''}: ${orNull(plain(type))}`,
+  )
+  return `  ${key(name)}: {
+    args: ${args.length ? `{ ${args.join('; ')} }` : 'object'}
+    result: ${resultType(result, tables)}
+  }`
+}
+
+function resultType(
+  { result, columns, isList }: Omit<Procedure, 'name' | 'arguments'>,
+  tables: Names['tables'],
+) {
+  if (result === 'void') return 'null'
+  const one = columns.length
+    ? `{ ${columns.map(({ name, type }) => `${key(name)}: ${orNull(plain(type))}`).join('; ')} }`
+    : tables.has(result)
+      ? `Tables['${result}']['row']`
+      : plain(result)
+  return isList ? `(${one})[]` : orNull(one)
+}
+
+const numbers = /^(smallint|integer|bigint|numeric|real|double precision)$/
+
+function plain(type: string): string {
+  if (type.endsWith('[]')) return `${plain(type.slice(0, -2))}[]`
+  if (numbers.test(type)) return 'number'
+  if (type === 'boolean') return 'boolean'
+  return /^(jsonb?|record)$/.test(type) ? 'unknown' : 'string'
+}
+
+const orNull = (type: string) => (type === 'unknown' ? type : `${type} | null`)
+const key = (name: string) => (/^[\w$]+$/.test(name) ? name : `'${name}'`)

@@ -1,0 +1,23 @@
+/**
+ * Work in the database with the rights of the one who asks: his role and address hold for one transaction
+ * only, so a connection never carries them on to the next request.
+ */
+import type { ISql, PendingQuery, Sql, TransactionSql } from 'postgres'
+import type { Caller } from '../backend.ts'
+
+/** Must be the first statement of a transaction. */
+export const takeOn = (sql: ISql, caller: Caller): PendingQuery<object[]> =>
+  sql`select set_config('role', ${caller.role}, true), set_config('request.email', ${caller.email ?? ''}, true)`
+
+/** One transaction as the caller: all of it is kept, or nothing. */
+export async function asCaller<T>(
+  sql: Sql,
+  caller: Caller,
+  work: (sql: TransactionSql) => Promise<T>,
+): Promise<T> {
+  const result = await sql.begin(async (transaction) => {
+    await takeOn(transaction, caller)
+    return work(transaction)
+  })
+  return result as T
+}

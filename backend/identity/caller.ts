@@ -1,0 +1,33 @@
+/** Who a request speaks for. Only its headers say so, never its body or address. */
+import { createHash, timingSafeEqual } from 'node:crypto'
+import type { Backend, Caller } from '../backend.ts'
+import { AuthError, readToken } from './tokens.ts'
+
+export { AuthError } from './tokens.ts'
+
+/**
+ * The server key or a sign-in token as bearer; the publishable key alone is a guest. Throws an `AuthError`
+ * for a bearer that is empty, unknown or no longer good.
+ */
+export async function callerOf({ settings }: Backend, request: Request): Promise<Caller> {
+  const authorization = request.headers.get('authorization')
+  if (authorization === null) {
+    if (request.headers.get('apikey') === settings.publishableKey) return guest
+    throw new AuthError('PGRST302', 'A key or a sign-in token is missing')
+  }
+  const token = authorization.replace(/^bearer\s*/i, '')
+  if (!token) throw new AuthError('PGRST302', 'The sign-in token is missing')
+  if (isServerKey(settings.serverKey, token)) return server
+  if (token === settings.publishableKey) return guest
+  return { role: 'signed_in', email: readToken(settings.tokenSecret, token) }
+}
+
+/** An unset key admits nobody. Compared in constant time, so that the answer's delay tells nothing of the key. */
+export function isServerKey(key: string, given: string): boolean {
+  return key !== '' && timingSafeEqual(digest(key), digest(given))
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest()
+
+const guest: Caller = { role: 'guest', email: null }
+const server: Caller = { role: 'server', email: null }

@@ -1,0 +1,87 @@
+/**
+ * Identity over HTTP. Bodies are records.
+ *
+ *   POST /auth/v1/sign-in    { email, password } → a device's session
+ *   POST /auth/v1/link       { email, return_to }: mails a link that signs in once
+ *   POST /auth/v1/arrive     { token } of such a link → a device's session
+ *   POST /auth/v1/renew      { renewal_token } → the session with a new token
+ *   POST /auth/v1/sign-out   { renewal_token, everywhere }
+ *   POST /auth/v1/password   { password }: the caller's own
+ *   GET  /auth/v1/user       whose token this is → { email }
+ *   POST /auth/v1/accounts/<find, create, set-password, set-email, remove>   with the server key
+ */
+import { Hono } from 'hono'
+import type { Backend } from '../backend.ts'
+import { answerFailure, Refusal, recordIn } from '../data/refusal.ts'
+import { createAccount, findAccount, removeAccount, setEmail, setPassword } from './accounts.ts'
+import { callerOf } from './caller.ts'
+import { arriveByLink, sendLink } from './links.ts'
+import { endSession, renewSession, signIn } from './sessions.ts'
+import { AuthError } from './tokens.ts'
+
+export function identityRoutes(backend: Backend): Hono {
+  const { sql } = backend
+  const app = new Hono()
+  app.onError(answerFailure)
+
+  app.post('/auth/v1/sign-in', async (c) => {
+    const { email, password } = await recordIn(c.req.raw)
+    return c.json(await signIn(backend, email, password))
+  })
+  app.post('/auth/v1/link', async (c) => {
+    const { email, return_to } = await recordIn(c.req.raw)
+    await sendLink(backend, email, return_to)
+    return c.json(null)
+  })
+  app.post('/auth/v1/arrive', async (c) => {
+    const { token } = await recordIn(c.req.raw)
+    return c.json(await arriveByLink(backend, token))
+  })
+  app.post('/auth/v1/renew', async (c) => {
+    const { renewal_token } = await recordIn(c.req.raw)
+    return c.json(await renewSession(backend, renewal_token))
+  })
+  app.post('/auth/v1/sign-out', async (c) => {
+    const { renewal_token, everywhere } = await recordIn(c.req.raw)
+    await endSession(backend, renewal_token, everywhere === true)
+    return c.json(null)
+  })
+
+  app.post('/auth/v1/password', async (c) => {
+    const { email } = await signedIn(c.req.raw)
+    const { password } = await recordIn(c.req.raw)
+    await setPassword(sql, email, password as string)
+    return c.json(null)
+  })
+  app.get('/auth/v1/user', async (c) => c.json(await signedIn(c.req.raw)))
+
+  app.post('/auth/v1/accounts/:action', async (c) => {
+    const { role } = await callerOf(backend, c.req.raw)
+    if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
+    const { email, password, new_email } = (await recordIn(c.req.raw)) as Record<string, string>
+    switch (c.req.param('action')) {
+      case 'find':
+        return c.json(await findAccount(sql, email!))
+      case 'create':
+        return c.json((await createAccount(sql, email!, password!)) ?? null)
+      case 'set-password':
+        return c.json((await setPassword(sql, email!, password!)) ?? null)
+      case 'set-email':
+        return c.json((await setEmail(sql, email!, new_email!)) ?? null)
+      case 'remove':
+        return c.json((await removeAccount(sql, email!)) ?? null)
+      default:
+        return c.notFound()
+    }
+  })
+
+  /** A token outlives its account by some minutes: here the account itself is asked for. */
+  async function signedIn(request: Request): Promise<{ email: string }> {
+    const { email } = await callerOf(backend, request)
+    const account = email && (await findAccount(sql, email))
+    if (!account) throw new AuthError('PGRST301', 'This token belongs to no account')
+    return account
+  }
+
+  return app
+}

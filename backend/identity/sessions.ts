@@ -1,0 +1,84 @@
+/** Signed-in devices. Each holds a secret of its own, with which it gets one short-lived token after the other. */
+import { createHash, randomBytes } from 'node:crypto'
+import type { ISql } from 'postgres'
+import type { Backend } from '../backend.ts'
+import { Refusal } from '../data/refusal.ts'
+import { plain } from './accounts.ts'
+import { isPassword } from './passwords.ts'
+import { AuthError, issueToken, TOKEN_SECONDS } from './tokens.ts'
+
+/** What a device keeps. */
+export interface DeviceSession {
+  access_token: string
+  expires_in: number
+  renewal_token: string
+  email: string
+}
+
+const TRIES = 10
+/** A device that was not used for so long has to sign in again. */
+const UNUSED = '90 days'
+
+/** The same answer after the same time, whether the address or the password is wrong. */
+export async function signIn(backend: Backend, address: unknown, password: unknown): Promise<DeviceSession> {
+  const { sql } = backend
+  const email = plain(address)
+  await countTry(sql, email)
+  const [account] = await sql`select id, password_hash from identity.accounts where email = ${email}`
+  if (!(await isPassword(String(password), account?.password_hash))) {
+    throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
+  }
+  await sql`delete from identity.tries where email = ${email}`
+  return openSession(backend, sql, account!.id, email)
+}
+
+/** Counted before the password is looked at, or many guesses at once would all pass. */
+async function countTry(sql: ISql, email: string) {
+  await sql`delete from identity.tries where since < now() - interval '15 minutes'`
+  const [{ count } = { count: 0 }] = await sql<{ count: number }[]>`
+    insert into identity.tries as t (email) values (${email})
+    on conflict (email) do update set count = t.count + 1 returning count`
+  if (count > TRIES) {
+    throw new Refusal(429, 'too_many_tries', 'יותר מדי ניסיונות. נסה שוב בעוד רבע שעה או בקש קישור למייל')
+  }
+}
+
+export async function openSession(
+  { settings }: Backend,
+  sql: ISql,
+  accountId: string,
+  email: string,
+): Promise<DeviceSession> {
+  const secret = newSecret()
+  await sql`delete from identity.sessions where account_id = ${accountId} and renewed_at < now() - ${UNUSED}::interval`
+  await sql`insert into identity.sessions (secret_hash, account_id) values (${hashOf(secret)}, ${accountId})`
+  await sql`update identity.accounts set last_sign_in_at = now() where id = ${accountId}`
+  return deviceSession(settings.tokenSecret, email, secret)
+}
+
+export async function renewSession({ sql, settings }: Backend, secret: unknown): Promise<DeviceSession> {
+  const [account] = await sql<{ email: string }[]>`
+    update identity.sessions s set renewed_at = now() from identity.accounts a
+    where s.secret_hash = ${hashOf(secret)} and s.renewed_at > now() - ${UNUSED}::interval and a.id = s.account_id
+    returning a.email`
+  if (!account) throw new AuthError('PGRST301', 'The session has ended')
+  return deviceSession(settings.tokenSecret, account.email, String(secret))
+}
+
+export async function endSession({ sql }: Backend, secret: unknown, everywhere: boolean) {
+  const hash = hashOf(secret)
+  await sql`
+    delete from identity.sessions where secret_hash = ${hash}
+      or (${everywhere} and account_id = (select account_id from identity.sessions where secret_hash = ${hash}))`
+}
+
+const deviceSession = (tokenSecret: string, email: string, secret: string): DeviceSession => ({
+  access_token: issueToken(tokenSecret, email),
+  expires_in: TOKEN_SECONDS,
+  renewal_token: secret,
+  email,
+})
+
+export const newSecret = () => randomBytes(32).toString('base64url')
+/** Long and random, so a quick hash is enough. */
+export const hashOf = (secret: unknown) => createHash('sha256').update(String(secret)).digest()

@@ -1,0 +1,67 @@
+/**
+ * Sign-in tokens: who someone is, signed with this installation's secret, so that no request has to ask
+ * the database for it. They are short-lived, because a deleted or renamed account keeps its old one until
+ * then.
+ *
+ * Signed here and not on Node's thread pool: password hashing fills that pool for seconds at a time, and
+ * every other request would wait behind it.
+ */
+import { createHash, createHmac, timingSafeEqual } from 'node:crypto'
+import { HTTPException } from 'hono/http-exception'
+
+export const TOKEN_SECONDS = 15 * 60
+
+/** How far the clocks of two server processes may differ. */
+const CLOCK_SECONDS = 5
+
+/** A token or key that opens nothing. Answers as JSON by itself when nobody catches it. */
+export class AuthError extends HTTPException {
+  constructor(
+    readonly code: 'PGRST301' | 'PGRST302' | 'PGRST303',
+    message: string,
+  ) {
+    super(401, { message, res: Response.json({ code, message }, { status: 401 }) })
+  }
+}
+
+interface Claims {
+  iat: number
+  exp: number
+  role: 'signed_in'
+  email: string
+}
+
+export function issueToken(secret: string, email: string): string {
+  const iat = Math.floor(Date.now() / 1000)
+  const header = { alg: 'HS256', typ: 'JWT', kid: keyName(secret) }
+  const claims: Claims = { iat, exp: iat + TOKEN_SECONDS, role: 'signed_in', email }
+  const content = `${encode(header)}.${encode(claims)}`
+  return `${content}.${sign(secret, content).toString('base64url')}`
+}
+
+/** The address in a token that we signed and that is still good. */
+export function readToken(secret: string, token: string): string {
+  const end = token.lastIndexOf('.')
+  const given = Buffer.from(token.slice(end + 1), 'base64url')
+  const expected = sign(secret, token.slice(0, end))
+  if (given.length !== expected.length || !timingSafeEqual(given, expected)) {
+    throw new AuthError('PGRST301', 'The sign-in token is not valid')
+  }
+  const claims: Claims = JSON.parse(
+    Buffer.from(token.slice(token.indexOf('.') + 1, end), 'base64url').toString(),
+  )
+  const now = Date.now() / 1000
+  if (claims.exp <= now) throw new AuthError('PGRST301', 'The sign-in token has expired')
+  if (claims.iat > now + CLOCK_SECONDS) {
+    throw new AuthError('PGRST303', 'The sign-in token was issued in the future')
+  }
+  return claims.email
+}
+
+const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
+
+/** Signatures of other things under the same secret, such as file links, must not pass for a sign-in token. */
+const sign = (secret: string, content: string) =>
+  createHmac('sha256', `sign-in:${secret}`).update(content).digest()
+
+const keyName = (secret: string) => createHash('sha256').update(`name:${secret}`).digest('hex').slice(0, 16)

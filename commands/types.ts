@@ -1,0 +1,48 @@
+/**
+ * `npm run types`: writes the types of the database's tables and procedures for the client library.
+ * With `--check` it writes nothing, and fails when the file is older than the migrations.
+ */
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import postgres from 'postgres'
+import { readNames } from '../backend/data/catalogue.ts'
+import { typesOf } from '../backend/data/types.ts'
+import { temporaryCluster, withDatabase } from '../backend/database/cluster.ts'
+import { migrate } from '../backend/database/migrate.ts'
+
+const file = fileURLToPath(new URL('../backend/client/schema.ts', import.meta.url))
+const biome = fileURLToPath(new URL('../node_modules/.bin/biome', import.meta.url))
+
+const types = execFileSync(biome, ['format', `--stdin-file-path=${file}`], {
+  input: await typesOfMigrations(),
+  encoding: 'utf8',
+})
+if (!process.argv.includes('--check')) {
+  writeFileSync(file, types)
+} else if (readFileSync(file, 'utf8') !== types) {
+  console.error('backend/client/schema.ts is older than the migrations. Run: npm run types')
+  process.exit(1)
+}
+
+/** From a database made for this moment: the one in use may be ahead of the migrations, or behind them. */
+async function typesOfMigrations(): Promise<string> {
+  const cluster = process.env.DATABASE_URL ? null : await temporaryCluster()
+  const server = cluster?.url ?? process.env.DATABASE_URL!
+  const name = `types_${process.pid}_${Date.now().toString(36)}`
+  const admin = postgres(server, { max: 1, onnotice: () => {} })
+  try {
+    await admin`create database ${admin(name)}`
+    const sql = postgres(withDatabase(server, name), { max: 1, onnotice: () => {} })
+    try {
+      await migrate(sql)
+      return typesOf(await readNames(sql))
+    } finally {
+      await sql.end()
+      await admin`drop database ${admin(name)} with (force)`
+    }
+  } finally {
+    await admin.end()
+    await cluster?.stop()
+  }
+}

@@ -1,0 +1,27 @@
+-- Signing in: who is signed in where, links that sign in once, and what slows down guessing. Of every secret
+-- only a hash is kept, so that a copy of the database opens no account.
+
+-- One row for each device. Its secret stays the same as long as the device is signed in: tabs that renew at the
+-- same moment, or a phone that never got the answer, can then lock nobody out.
+create table if not exists identity.sessions (
+  secret_hash bytea primary key,
+  account_id  uuid not null references identity.accounts on delete cascade,
+  created_at  timestamptz not null default now(),
+  renewed_at  timestamptz not null default now()
+);
+create index if not exists idx_sessions_account on identity.sessions (account_id);
+
+-- A link names an address, not an account: the account is made when the link is used.
+create table if not exists identity.links (
+  secret_hash bytea primary key,
+  email       text not null,
+  created_at  timestamptz not null default now()
+);
+create index if not exists idx_links_email on identity.links (email, created_at);
+
+-- Sign-ins tried since the last one that worked, for every address that somebody tries.
+create table if not exists identity.tries (
+  email text primary key,
+  count int not null default 1,
+  since timestamptz not null default now()
+);

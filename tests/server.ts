@@ -1,0 +1,48 @@
+/** The whole server on a free port, over a test database, and clients that speak for anybody. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Client, connect } from '../backend/client/client.ts'
+import { issueToken } from '../backend/identity/tokens.ts'
+import { type Server, startServer } from '../backend/server.ts'
+import { readSettings, type Settings } from '../backend/settings.ts'
+import { owner } from './people.ts'
+
+export interface TestServer extends Server {
+  settings: Settings
+  /** `sb` as an address, as a guest or with the server key. */
+  as(who: string): Client
+  /** A question as it travels, for what the client's types don't allow. */
+  post(who: string, path: string, body: unknown): Promise<{ status: number; body: unknown }>
+}
+
+export async function testServer(databaseUrl: string): Promise<TestServer> {
+  const dataDir = await mkdtemp(join(tmpdir(), 'coaching-server-'))
+  const settings = readSettings({
+    PORT: '0',
+    DATA_DIR: dataDir,
+    DATABASE_URL: databaseUrl,
+    ADMIN_EMAIL: owner,
+  })
+  const server = await startServer(settings)
+  const keys: Record<string, string> = { guest: settings.publishableKey, server: settings.serverKey }
+  const keyOf = (who: string) => keys[who] ?? issueToken(settings.tokenSecret, who)
+  return {
+    ...server,
+    settings,
+    as: (who) => connect({ url: server.url, key: keyOf(who) }),
+    async post(who, path, body) {
+      const answer = await fetch(server.url + path, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${keyOf(who)}`, 'content-type': 'application/json' },
+        body: JSON.stringify(body),
+      })
+      const text = await answer.text()
+      return { status: answer.status, body: text && JSON.parse(text) }
+    },
+    async stop() {
+      await server.stop()
+      await rm(dataDir, { recursive: true, force: true })
+    },
+  }
+}
