@@ -138,7 +138,6 @@ create table if not exists studio_coaches (
   created_at         timestamptz not null default now(),
   unique (studio_owner_email, coach_email)
 );
-create index if not exists idx_studio_coaches_owner on studio_coaches (studio_owner_email);
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
 alter table studio_coaches enable row level security;
 
