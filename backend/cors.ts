@@ -7,6 +7,7 @@ const headers = {
 }
 
 export const cors: MiddlewareHandler = async (c, next) => {
+  if (c.req.path.startsWith('/functions/')) return next() // server functions say themselves whom they answer
   if (c.req.method === 'OPTIONS') {
     return c.body('ok', 200, {
       ...headers,

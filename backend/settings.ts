@@ -42,6 +42,8 @@ export interface OutsideSettings {
   formMailKey: string
   botUrl: string
   botToken: string
+  /** What the chat platform shows at each call of the shop's webhook. Empty admits nobody. */
+  botSecret: string
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
@@ -76,6 +78,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       formMailKey: env.WEB3FORMS_KEY || '',
       botUrl: env.TG_URL || 'https://api.telegram.org',
       botToken: env.TG_BOT_TOKEN || '',
+      botSecret: env.TG_WEBHOOK_SECRET || '',
     },
   }
 }

@@ -39,6 +39,11 @@ export class Bucket {
   removeFolder(folder: string) {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { folder } })
   }
+
+  /** Server key only: everything that this person stored, wherever it lies. */
+  removeOf(owner: string) {
+    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { owner } })
+  }
 }
 
 const encodePath = (path: string) => path.split('/').map(encodeURIComponent).join('/')

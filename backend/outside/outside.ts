@@ -1,0 +1,76 @@
+/**
+ * The services outside this system: AI messages, push notices, mail, form mail and the chat bot.
+ * Each call gives the service's own answer. Without a service's key nothing leaves the machine: in
+ * development a stand-in answers in its place, in production the answer is a refusal.
+ */
+import type { Settings } from '../settings.ts'
+import { type Service, standIns } from './stand-ins.ts'
+
+export interface Mail {
+  to: string
+  subject: string
+  html: string
+  /** A display name with an address; the installation's own sender when left out. */
+  from?: string
+}
+
+export interface Notice {
+  include_subscription_ids: string[]
+  headings: { he: string; en: string }
+  contents: { he: string; en: string }
+  web_url?: string
+}
+
+export interface Outside {
+  /** Whether a request to this service can be answered at all. */
+  has(service: Service): boolean
+  /** A request to the AI messages service, passed on as it is. */
+  ai(request: BodyInit): Promise<Response>
+  push(notice: Notice): Promise<Response>
+  mail(mail: Mail): Promise<Response>
+  formMail(form: { subject: string; from_name: string; email: string; message: string }): Promise<Response>
+  bot(method: string, body: Record<string, unknown>): Promise<Response>
+}
+
+export function outsideOf(settings: Settings): Outside {
+  const own = settings.outside
+  const keys: Record<Service, string> = {
+    ai: own.aiKey,
+    push: own.pushKey,
+    mail: own.mailKey,
+    formMail: own.formMailKey,
+    bot: own.botToken,
+  }
+
+  async function post(service: Service, url: string, body: BodyInit, headers: Record<string, string> = {}) {
+    const request = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body }
+    if (keys[service]) return fetch(url, request)
+    if (settings.development) return standIns(settings)[service].answer(new Request(url, request))
+    return Response.json({ error: { message: `${service}: no key is set` } }, { status: 503 })
+  }
+
+  return {
+    has: (service) => keys[service] !== '' || settings.development,
+    ai: (request) =>
+      post('ai', `${own.aiUrl}/v1/messages`, request, {
+        'x-api-key': keys.ai,
+        'anthropic-version': '2023-06-01',
+      }),
+    push: (notice) =>
+      post(
+        'push',
+        `${own.pushUrl}/api/v1/notifications`,
+        JSON.stringify({ app_id: own.pushAppId, ...notice }),
+        {
+          authorization: `Key ${keys.push}`,
+        },
+      ),
+    mail: ({ to, subject, html, from = own.mailFrom }) =>
+      post('mail', `${own.mailUrl}/emails`, JSON.stringify({ from, to: [to], subject, html }), {
+        authorization: `Bearer ${keys.mail}`,
+      }),
+    formMail: (form) =>
+      post('formMail', `${own.formMailUrl}/submit`, JSON.stringify({ access_key: keys.formMail, ...form })),
+    bot: (method, body) => post('bot', `${own.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
+  }
+}

@@ -1,0 +1,97 @@
+/**
+ * Stand-ins for the outside services, for development and tests. Each keeps what it was sent and
+ * answers as the service would, until it is told to answer otherwise, late, or not at all:
+ *
+ *   const { ai } = standIns(backend.settings)
+ *   ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })   // the next request only
+ *   ai.always({ after: 5000 })                                             // all of them, until told anew
+ *   ai.sent[0].body                                                        // what the service was asked
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Settings } from '../settings.ts'
+import { aiAnswer } from './ai-answers.ts'
+import { keepMail, type SentMail } from './outbox.ts'
+
+export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot'
+
+export interface Sent {
+  url: string
+  headers: Record<string, string>
+  body: Record<string, unknown>
+}
+
+export interface Reply {
+  status?: number
+  /** A record, or a text as it is. Left out: what the service would answer. */
+  body?: unknown
+  /** Milliseconds until the answer. */
+  after?: number
+  /** The request does not arrive, as when the network is down. */
+  unreachable?: boolean
+}
+
+export class StandIn {
+  readonly sent: Sent[] = []
+  private once: Reply[] = []
+  private told: Reply = {}
+
+  constructor(private usual: (body: Sent['body']) => unknown) {}
+
+  next(reply: Reply) {
+    this.once.push(reply)
+  }
+
+  always(reply: Reply) {
+    this.told = reply
+  }
+
+  reset() {
+    this.sent.length = 0
+    this.once = []
+    this.told = {}
+  }
+
+  async answer(request: Request): Promise<Response> {
+    const text = await request.text()
+    const sent = { url: request.url, headers: Object.fromEntries(request.headers), body: readRecord(text) }
+    this.sent.push(sent)
+    const reply = this.once.shift() ?? this.told
+    if (reply.after) await wait(reply.after)
+    if (reply.unreachable) throw new TypeError('fetch failed')
+    const body = reply.body ?? (await this.usual(sent.body))
+    return new Response(typeof body === 'string' ? body : JSON.stringify(body), {
+      status: reply.status ?? 200,
+      headers: { 'content-type': 'application/json' },
+    })
+  }
+}
+
+export type StandIns = Record<Service, StandIn>
+
+const made = new WeakMap<Settings, StandIns>()
+
+/** The stand-ins of one installation: the same ones for the same settings. */
+export function standIns(settings: Settings): StandIns {
+  const known = made.get(settings)
+  if (known) return known
+  const fresh: StandIns = {
+    ai: new StandIn(aiAnswer),
+    push: new StandIn(() => ({ id: crypto.randomUUID() })),
+    mail: new StandIn(async (mail) => {
+      await keepMail(settings.dataDir, mail as unknown as SentMail)
+      return { id: crypto.randomUUID() }
+    }),
+    formMail: new StandIn(() => ({ success: true })),
+    bot: new StandIn(() => ({ ok: true, result: true })),
+  }
+  made.set(settings, fresh)
+  return fresh
+}
+
+function readRecord(text: string): Record<string, unknown> {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return { text }
+  }
+}

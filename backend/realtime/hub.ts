@@ -1,0 +1,82 @@
+/**
+ * Tells pages of new rows. The database announces each inserted row by its id; whoever listens gets the row
+ * only if he may read it, and so it is read again with his own rights.
+ */
+import type { Backend, Caller } from '../backend.ts'
+import { asCaller } from '../database/transaction.ts'
+
+/** The tables that announce their rows, with the columns a page may choose by. */
+export const announced: Record<string, string[]> = {
+  messages: ['coach_email', 'client_email'],
+  group_messages: ['coach_email'],
+}
+
+export interface Choice {
+  table: string
+  column: string
+  value: string
+}
+
+export interface Listener {
+  caller: Caller
+  choices: Choice[]
+  send(table: string, row: string): void
+  end(): void
+}
+
+const hubs = new WeakMap<Backend, Hub>()
+
+/** The one place of a server where its listeners meet. */
+export function hubOf(backend: Backend): Hub {
+  const hub = hubs.get(backend) ?? new Hub(backend)
+  hubs.set(backend, hub)
+  return hub
+}
+
+class Hub {
+  readonly listeners = new Set<Listener>()
+  /** One row after the other, so that a chat's lines arrive in the order in which they were written. */
+  private last = Promise.resolve()
+
+  constructor(private readonly backend: Backend) {}
+
+  /** Begins to listen; gives what ends it. */
+  async start(): Promise<() => Promise<void>> {
+    const { unlisten } = await this.backend.sql.listen('inserted_rows', (text) => {
+      const { table, id } = JSON.parse(text)
+      this.last = this.last
+        .then(() => this.tell(table, id))
+        .catch((error) => console.error(`A new row of ${table} reached nobody: ${error.message}`))
+    })
+    return async () => {
+      for (const listener of this.listeners) listener.end()
+      await unlisten().catch(() => {}) // the database may be gone already
+      await this.last
+    }
+  }
+
+  private async tell(table: string, id: number) {
+    const { sql } = this.backend
+    const columns = announced[table]
+    if (
+      !columns ||
+      ![...this.listeners].some(({ choices }) => choices.some((choice) => choice.table === table))
+    )
+      return
+    const [row] = await sql`select ${sql(columns)} from ${sql(table)} where id = ${id}`
+    if (!row) return // deleted already
+    const chose = ({ choices }: Listener) =>
+      choices.some((choice) => choice.table === table && row[choice.column] === choice.value)
+    await Promise.all(
+      [...this.listeners].filter(chose).map(async ({ caller, send }) => {
+        const [readable] = await asCaller(
+          sql,
+          caller,
+          (sql) => sql<{ row: string }[]>`
+          select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
+        )
+        if (readable) send(table, readable.row)
+      }),
+    )
+  }
+}

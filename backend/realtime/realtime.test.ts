@@ -1,0 +1,138 @@
+import { serve } from '@hono/node-server'
+import { Hono } from 'hono'
+import postgres from 'postgres'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { type TestDatabase, testDatabase } from '../../tests/database.ts'
+import { addPeople, coach, otherCoach, trainee } from '../../tests/people.ts'
+import type { Backend } from '../backend.ts'
+import { Listening } from '../client/listen.ts'
+import { issueToken } from '../identity/tokens.ts'
+import { readSettings } from '../settings.ts'
+import { hubOf } from './hub.ts'
+import { realtimeRoutes, startRealtime } from './routes.ts'
+
+let db: TestDatabase
+let backend: Backend
+let url: string
+let close: () => Promise<void>
+const open: (() => void)[] = []
+
+beforeAll(async () => {
+  db = await testDatabase()
+  await addPeople(db)
+  const settings = readSettings({
+    TOKEN_SECRET: 'secret',
+    PUBLISHABLE_KEY: 'key',
+    ADMIN_DB_KEY: 'server key',
+  })
+  backend = { settings, sql: postgres(db.url, { onnotice: () => {} }) }
+  const stop = await startRealtime(backend)
+  const app = new Hono().route('/', realtimeRoutes(backend))
+  const server = await new Promise<ReturnType<typeof serve>>((done) => {
+    const started = serve({ fetch: app.fetch, port: 0 }, ({ port }) => {
+      url = `http://localhost:${port}`
+      done(started)
+    })
+  })
+  close = async () => {
+    await stop()
+    server.close()
+    await backend.sql.end()
+  }
+})
+afterEach(() => {
+  for (const end of open.splice(0)) end()
+})
+afterAll(async () => {
+  await close()
+  await db.close()
+})
+
+const notAsked = () => {
+  throw new Error('listening asks by itself')
+}
+
+/** A page of this person; its `hear` opens a channel and gives what came, once the server knows of it. */
+function pageOf(email: string) {
+  const headers = async () => ({ authorization: `Bearer ${issueToken('secret', email)}` })
+  const listening = new Listening({ url, headers, ask: notAsked })
+  return async (table: string, filter: Record<string, string>) => {
+    const heard: string[] = []
+    const close = listening.open(table, filter, ({ content }) => heard.push(String(content).slice(0, 20)))
+    open.push(close)
+    const isKnown = () =>
+      [...hubOf(backend).listeners].some(
+        ({ caller, choices }) =>
+          caller.email === email &&
+          choices.some((choice) => choice.table === table && filter[choice.column] === choice.value),
+      )
+    await vi.waitFor(() => expect(isKnown()).toBe(true))
+    return { heard, close }
+  }
+}
+
+const write = (content: string, row: object = {}) =>
+  db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: trainee, content, ...row })}`
+
+test('a row reaches those who chose it and may read it, in the order of writing, however long it is', async () => {
+  const byCoach = await pageOf(coach)('messages', { coach_email: coach })
+  const byTrainee = await pageOf(trainee)('messages', { client_email: trainee })
+  const byStranger = await pageOf(otherCoach)('messages', { coach_email: coach })
+  const ofOthers = await pageOf(coach)('messages', { coach_email: otherCoach })
+
+  const long = 'א'.repeat(20_000) // a notification holds less
+  await db.sql`create function echo() returns trigger language plpgsql as $$ begin
+    insert into messages (coach_email, client_email, sender_email, content)
+    values (new.coach_email, new.client_email, new.coach_email, 'by a trigger'); return null; end $$`
+  await db.sql`create trigger z_echo after insert on messages for each row when (new.content = 'question') execute function echo()`
+  for (const text of ['1', '2', long, 'question']) await write(text)
+
+  const all = ['1', '2', long.slice(0, 20), 'question', 'by a trigger']
+  await vi.waitFor(() => expect(byCoach.heard).toEqual(all))
+  await vi.waitFor(() => expect(byTrainee.heard).toEqual(all))
+  expect([byStranger.heard, ofOthers.heard]).toEqual([[], []])
+})
+
+test('a channel can be closed and opened again at once, while the page’s others go on', async () => {
+  const hear = pageOf(coach)
+  const group = await hear('group_messages', { coach_email: coach })
+  const first = await hear('messages', { coach_email: coach })
+  first.close()
+  const second = await hear('messages', { coach_email: coach })
+  await write('after')
+  await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, content: 'to all' })}`
+  await vi.waitFor(() =>
+    expect([first.heard, second.heard, group.heard]).toEqual([[], ['after'], ['to all']]),
+  )
+})
+
+test('the page comes back by itself after a lost connection, and after the database was away', async () => {
+  const { heard } = await pageOf(coach)('messages', { coach_email: coach })
+  const { listeners } = hubOf(backend)
+  for (const listener of [...listeners]) listener.end()
+  expect(listeners.size).toBe(0)
+  await vi.waitFor(() => expect(listeners.size).toBe(1), 5000)
+
+  await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and query ilike 'listen %'`
+  await vi.waitFor(async () => {
+    await write('again')
+    expect(heard).toContain('again')
+  }, 5000)
+})
+
+test('guests, and choices that are none, are refused', async () => {
+  const ask = async (headers: Record<string, string>, choices: unknown) =>
+    (await fetch(`${url}/realtime/v1/listen`, { method: 'POST', headers, body: JSON.stringify({ choices }) }))
+      .status
+  const signedIn = { authorization: `Bearer ${issueToken('secret', coach)}` }
+  expect(await ask({ apikey: 'key' }, [])).toBe(401)
+  for (const choice of [
+    { table: 'coach_tokens', column: 'coach_email' },
+    { table: 'messages', column: 'content' },
+    { table: 'constructor', column: 'name' },
+  ]) {
+    expect(await ask(signedIn, [{ ...choice, value: '' }])).toBe(400)
+  }
+  expect(await ask(signedIn, 'messages')).toBe(400)
+})

@@ -1,0 +1,28 @@
+/** The three buckets, and what is asked of a path and a type before they reach the database. */
+
+export interface Bucket {
+  /** Anybody who has a file's link may read it; else links are signed, one person and one hour at a time. */
+  open: boolean
+  /** The largest file, in bytes. */
+  limit: number
+}
+
+const MB = 1024 * 1024
+
+export const buckets: Record<string, Bucket> = {
+  'body-photos': { open: false, limit: 50 * MB },
+  'client-files': { open: true, limit: 50 * MB },
+  'coach-assets': { open: true, limit: 5 * MB },
+}
+
+/** Folders and a name in plain ASCII. A path is only a column, but it is also the end of a link. */
+export const isPath = (path: string) =>
+  path.length <= 1024 &&
+  /^[\x21-\x7e ]+$/.test(path) &&
+  path.split('/').every((part) => !/^\.{0,2}$/.test(part))
+
+/** `Audio/WebM; codecs=opus` → `audio/webm`; anything that is no type → a file of unknown kind. */
+export function plainType(contentType = ''): string {
+  const type = contentType.split(';')[0]!.trim().toLowerCase()
+  return /^[\w.+-]+\/[\w.+-]+$/.test(type) ? type : 'application/octet-stream'
+}

@@ -1,0 +1,11 @@
+/** Clears the disk of files whose rows are gone; the database keeps the list. */
+import type { Backend } from '../backend.ts'
+import { discard } from './disk.ts'
+
+export async function clearRemoved({ sql, settings }: Backend) {
+  const removed = await sql<{ id: string }[]>`select id from storage.removed`
+  for (const { id } of removed) {
+    await discard(settings.dataDir, id)
+    await sql`delete from storage.removed where id = ${id}`
+  }
+}

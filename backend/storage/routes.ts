@@ -1,0 +1,137 @@
+/**
+ * Files over HTTP. Who may add, replace or read one is decided by the row rules of `storage.files`.
+ *
+ *   POST /storage/v1/files/<bucket>/<path>    the body is the file; `?overwrite` replaces one that is there → { path }
+ *   GET  /storage/v1/public/<bucket>/<path>   the link of a file in an open bucket
+ *   POST /storage/v1/sign/<bucket>            { path, seconds } → { url }: a link, from the server's root on
+ *   GET  /storage/v1/signed/<ticket>
+ *   POST /storage/v1/remove/<bucket>          { paths }, { folder } or { owner } → { removed }: with the server key
+ *
+ * A refusal is { code, message }. Whatever else follows a `?` is ignored: pages put something there to get
+ * past a cache.
+ */
+import { randomUUID } from 'node:crypto'
+import { Hono } from 'hono'
+import type { Backend, Caller } from '../backend.ts'
+import { answerFailure, malformed, recordIn } from '../data/refusal.ts'
+import { asCaller } from '../database/transaction.ts'
+import { callerOf } from '../identity/caller.ts'
+import { answerWith, type StoredFile } from './answer.ts'
+import { buckets, isPath, plainType } from './buckets.ts'
+import { discard, keep, receive, TooLarge } from './disk.ts'
+import { badName, notFound, refusedRow, serverOnly, tooLarge } from './refusals.ts'
+import { clearRemoved } from './removed.ts'
+import { readTicket, ticketFor } from './tickets.ts'
+
+interface NewFile extends StoredFile {
+  bucket: string
+  owner_email: string | null
+}
+
+/** What the server asks to remove: these files, all in a folder, or all that somebody stored. */
+interface Removal {
+  paths?: string[]
+  folder?: string
+  owner?: string
+}
+
+export function storageRoutes(backend: Backend): Hono {
+  const { sql, settings } = backend
+  const app = new Hono()
+  app.onError(answerFailure)
+
+  app.post('/storage/v1/files/:bucket/*', async (c) => {
+    const caller = await callerOf(backend, c.req.raw)
+    const { bucket, path, limit } = placeIn(c.req.url)
+    if (Number(c.req.header('content-length') ?? 0) > limit) throw tooLarge(limit)
+
+    const id = randomUUID()
+    const size = await receive(settings.dataDir, id, c.req.raw.body, limit).catch((error) => {
+      throw error instanceof TooLarge ? tooLarge(limit) : error
+    })
+    const content_type = plainType(c.req.header('content-type'))
+    const file = { id, bucket, path, size, content_type, owner_email: caller.email }
+    await store(backend, caller, file, c.req.query('overwrite') !== undefined)
+    return c.json({ path })
+  })
+
+  app.get('/storage/v1/public/:bucket/*', async (c) => {
+    const { bucket, path, open } = placeIn(c.req.url)
+    const [file] = open
+      ? await sql<StoredFile[]>`
+          select id, path, content_type, size::float8 from storage.files where bucket = ${bucket} and path = ${path}`
+      : []
+    if (!file) throw notFound()
+    return answerWith(settings.dataDir, file, c.req.raw, 'public')
+  })
+
+  app.post('/storage/v1/sign/:bucket', async (c) => {
+    const caller = await callerOf(backend, c.req.raw)
+    const { path, seconds } = await recordIn(c.req.raw)
+    if (typeof path !== 'string' || !isDuration(seconds)) throw malformed('A path and seconds are needed')
+    const [file] = await asCaller(
+      sql,
+      caller,
+      (sql) => sql<StoredFile[]>`
+      select id from storage.files where bucket = ${c.req.param('bucket')} and path = ${path}`,
+    )
+    if (!file) throw notFound()
+    return c.json({ url: `/storage/v1/signed/${ticketFor(settings.tokenSecret, file.id, seconds)}` })
+  })
+
+  app.get('/storage/v1/signed/:ticket', async (c) => {
+    const id = readTicket(settings.tokenSecret, c.req.param('ticket'))
+    const [file] = id
+      ? await sql<
+          StoredFile[]
+        >`select id, path, content_type, size::float8 from storage.files where id = ${id}`
+      : []
+    if (!file) throw notFound()
+    return answerWith(settings.dataDir, file, c.req.raw, 'private')
+  })
+
+  app.post('/storage/v1/remove/:bucket', async (c) => {
+    const caller = await callerOf(backend, c.req.raw)
+    if (caller.role !== 'server') throw serverOnly()
+    const { paths = [], folder, owner = null } = (await recordIn(c.req.raw)) as Removal
+    const inFolder = folder ? `${folder.replace(/\/+$/, '')}/` : null
+    const { count } = await sql`
+      delete from storage.files where bucket = ${c.req.param('bucket')}
+        and (path = any(${paths}) or starts_with(path, ${inFolder}) or owner_email = ${owner})`
+    await clearRemoved(backend)
+    return c.json({ removed: count })
+  })
+
+  return app
+}
+
+const isDuration = (seconds: unknown): seconds is number => Number.isInteger(seconds) && Number(seconds) > 0
+
+/** The bucket and the path that an address names. */
+function placeIn(url: string) {
+  const [bucket = '', ...path] = new URL(url).pathname.split('/').slice(4).map(decodeURIComponent)
+  const known = Object.hasOwn(buckets, bucket) ? buckets[bucket]! : null
+  if (!known || !isPath(path.join('/'))) throw badName()
+  return { ...known, bucket, path: path.join('/') }
+}
+
+/** Row and file appear together: the row is committed only once the file has its final name. */
+async function store(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
+  const { sql, settings } = backend
+  try {
+    await asCaller(sql, caller, async (sql) => {
+      const { id, size, content_type, owner_email } = file
+      const replaced = overwrite
+        ? await sql`
+            update storage.files set ${sql({ id, size, content_type, owner_email })}, updated_at = now()
+            where bucket = ${file.bucket} and path = ${file.path}`
+        : { count: 0 }
+      if (!replaced.count) await sql`insert into storage.files ${sql({ ...file })}`
+      await keep(settings.dataDir, id)
+    })
+  } catch (error) {
+    await discard(settings.dataDir, file.id)
+    throw refusedRow(error)
+  }
+  if (overwrite) await clearRemoved(backend)
+}

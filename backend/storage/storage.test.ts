@@ -1,0 +1,191 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Hono } from 'hono'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type TestDatabase, testDatabase } from '../../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, owner, trainee } from '../../tests/people.ts'
+import type { Backend } from '../backend.ts'
+import { issueToken } from '../identity/tokens.ts'
+import { readSettings } from '../settings.ts'
+import { storageRoutes } from './routes.ts'
+
+let db: TestDatabase
+let backend: Backend
+let app: Hono
+let dataDir: string
+
+beforeAll(async () => {
+  db = await testDatabase()
+  await addPeople(db)
+  dataDir = await mkdtemp(join(tmpdir(), 'storage-test-'))
+  backend = { settings: readSettings({ DATA_DIR: dataDir }), sql: db.sql }
+  app = storageRoutes(backend)
+})
+afterAll(async () => {
+  await db.close()
+  await rm(dataDir, { recursive: true })
+})
+
+const filesOnDisk = () => readdir(join(dataDir, 'files')).catch(() => [])
+
+/** Who asks: an address, or the server. */
+const as = (who: string) =>
+  `Bearer ${who === 'server' ? backend.settings.serverKey : issueToken(backend.settings.tokenSecret, who)}`
+
+const upload = (who: string, path: string, body: BodyInit = 'x', type = 'image/png') =>
+  app.request(`/storage/v1/files/${path}`, {
+    method: 'POST',
+    body,
+    headers: { authorization: as(who), 'content-type': type },
+  })
+
+const post = (who: string, path: string, body: object) =>
+  app.request(`/storage/v1/${path}`, {
+    method: 'POST',
+    body: JSON.stringify(body),
+    headers: { authorization: as(who) },
+  })
+
+test('a body photo is read by link, and a link is given only to those who may see the trainee', async () => {
+  expect((await upload(trainee, `body-photos/${trainee}/1_0.jpg`, 'front', 'image/jpeg')).status).toBe(200)
+  const sign = (who: string) => post(who, 'sign/body-photos', { path: `${trainee}/1_0.jpg`, seconds: 3600 })
+
+  const statuses = await Promise.all(
+    [trainee, coach, owner, otherCoach, deputy].map(async (who) => (await sign(who)).status),
+  )
+  expect(statuses).toEqual([200, 200, 200, 404, 404])
+
+  const { url } = await (await sign(coach)).json()
+  const photo = await app.request(`${url}?t=5`)
+  expect(await photo.text()).toBe('front')
+  expect(photo.headers.get('content-type')).toBe('image/jpeg')
+
+  const [, ticket = ''] = url.split('/signed/')
+  const [id, until, signature] = ticket.split('.')
+  const forged = [
+    `${id}.${Number(until) + 9}.${signature}`,
+    `${crypto.randomUUID()}.${until}.${signature}`,
+    id,
+    '',
+  ]
+  for (const other of forged) expect((await app.request(`/storage/v1/signed/${other}`)).status).toBe(404)
+  expect((await app.request(`/storage/v1/public/body-photos/${trainee}/1_0.jpg`)).status).toBe(404)
+  expect((await post(trainee, 'sign/body-photos', { path: `${trainee}/1_0.jpg`, seconds: -1 })).status).toBe(
+    400,
+  )
+})
+
+test('a refused upload leaves neither a row nor a file', async () => {
+  const before = await filesOnDisk()
+  const large = new Uint8Array(5 * 1024 * 1024 + 1)
+  const streamed = () => new Blob([large]).stream() // tells no size beforehand
+  const cases: [string, Response, number][] = [
+    ['another trainee', await upload(otherCoach, `body-photos/${trainee}/2.jpg`), 403],
+    ['a foreign folder', await upload(trainee, `client-files/messages/${coach}/2.png`), 403],
+    ['the folder of the public forms', await upload(trainee, 'client-files/intake/2.pdf'), 403],
+    ['no such bucket', await upload(coach, 'elsewhere/2.png'), 400],
+    ['a prototype for a bucket', await upload(coach, 'constructor/2.png'), 400],
+    ['a path that climbs', await upload(coach, `coach-assets/${coach}/%2e%2e%2f${otherCoach}/logo.png`), 400],
+    ['a name in Hebrew', await upload(coach, `coach-assets/${coach}/${encodeURIComponent('לוגו')}.png`), 400],
+    ['too large', await upload(coach, `coach-assets/${coach}/logo.png`, large), 413],
+    [
+      'too large on arrival',
+      await app.request(`/storage/v1/files/coach-assets/${coach}/logo.png`, {
+        method: 'POST',
+        body: streamed(),
+        headers: { authorization: as(coach) },
+        duplex: 'half',
+      } as RequestInit),
+      413,
+    ],
+  ]
+  expect(cases.map(([name, { status }]) => [name, status])).toEqual(
+    cases.map(([name, , status]) => [name, status]),
+  )
+  expect(await cases[0]![1].json()).toEqual({ code: '42501', message: 'אין הרשאה לשמור קובץ כאן' })
+  expect(await filesOnDisk()).toEqual(before)
+  expect(
+    (await app.request('/storage/v1/files/coach-assets/x.png', { method: 'POST', body: 'x' })).status,
+  ).toBe(401)
+})
+
+test('only what is sent to be overwritten is overwritten, and the old bytes go', async () => {
+  const logo = `coach-assets/${coach}/logo.png`
+  const read = async () => (await app.request(`/storage/v1/public/${logo}?t=1&v=2`)).text()
+  await upload(coach, logo, 'old')
+  const count = (await filesOnDisk()).length
+
+  expect((await upload(coach, logo, 'new')).status).toBe(409)
+  expect(await read()).toBe('old')
+  expect((await upload(coach, `${logo}?overwrite`, 'new')).status).toBe(200)
+  expect(await read()).toBe('new')
+  expect((await filesOnDisk()).length).toBe(count)
+
+  const message = `client-files/messages/${trainee}/1_a.pdf`
+  await upload(trainee, message, 'mine')
+  expect((await upload(trainee, `${message}?overwrite`, 'changed')).status).toBe(409)
+})
+
+test('nothing that a stranger stores can run in the pages’ own origin', async () => {
+  const dress = async (type: string) => {
+    const path = `client-files/intake/${type.replace(/\W/g, '-')}`
+    await upload('server', path, '<script>alert(1)</script>', type)
+    const { headers } = await app.request(`/storage/v1/public/${path}`)
+    expect(headers.get('x-content-type-options')).toBe('nosniff')
+    expect(headers.get('content-security-policy')).toContain('sandbox')
+    return `${headers.get('content-disposition')?.split(';')[0] ?? 'shown'} ${headers.get('content-type')}`
+  }
+  expect(await dress('image/png')).toBe('shown image/png')
+  expect(await dress('audio/webm;codecs=opus')).toBe('shown audio/webm')
+  expect(await dress('application/pdf')).toBe('shown application/pdf')
+  expect(await dress('image/svg+xml')).toBe('attachment image/svg+xml')
+  for (const type of [
+    'text/html',
+    'text/javascript',
+    'text/css',
+    'application/xhtml+xml',
+    'image/png text/html',
+  ]) {
+    expect(await dress(type)).toBe('attachment application/octet-stream')
+  }
+})
+
+test('a player gets the part of a film that it asks for', async () => {
+  const film = `client-files/set-videos/${trainee}/1_0.mp4`
+  await upload(trainee, film, '0123456789', 'video/mp4')
+  const part = async (range: string, more = {}) => {
+    const answer = await app.request(`/storage/v1/public/${film}`, { headers: { range, ...more } })
+    return [answer.status, answer.headers.get('content-range'), await answer.text()]
+  }
+  expect(await part('bytes=2-4')).toEqual([206, 'bytes 2-4/10', '234'])
+  expect(await part('bytes=7-')).toEqual([206, 'bytes 7-9/10', '789'])
+  expect(await part('bytes=-3')).toEqual([206, 'bytes 7-9/10', '789'])
+  expect(await part('bytes=8-99')).toEqual([206, 'bytes 8-9/10', '89'])
+  expect(await part('bytes=10-')).toEqual([416, 'bytes */10', ''])
+  expect(await part('bytes=0-1,4-5')).toEqual([200, null, '0123456789'])
+  expect(await part('bytes=2-4', { 'if-range': '"older"' })).toEqual([200, null, '0123456789'])
+})
+
+test('the server removes files by path and by folder, and whatever removes a row removes the bytes', async () => {
+  const names = ['a/1.png', 'a/2.png', 'a/b/3.png', 'ab/4.png', 'a_/5.png', 'aX/6.png']
+  for (const name of names) await upload('server', `client-files/${name}`)
+  const left = async () =>
+    (await db.sql`select path from storage.files where path = any(${names}) order by path`).map(
+      ({ path }) => path,
+    )
+  const before = (await filesOnDisk()).length
+
+  expect((await post(coach, 'remove/client-files', { folder: 'a' })).status).toBe(403)
+  expect(await (await post('server', 'remove/client-files', { paths: ['a/1.png', 'none'] })).json()).toEqual({
+    removed: 1,
+  })
+  await post('server', 'remove/client-files', { folder: 'a/' })
+  expect(await left()).toEqual(['aX/6.png', 'a_/5.png', 'ab/4.png'])
+  await post('server', 'remove/client-files', { folder: 'a_' })
+  expect(await left()).toEqual(['aX/6.png', 'ab/4.png'])
+
+  await db.sql`delete from storage.files where path = 'ab/4.png'` // as when an account is deleted
+  await post('server', 'remove/client-files', { paths: ['aX/6.png'] })
+  expect((await filesOnDisk()).length).toBe(before - names.length)
+})
