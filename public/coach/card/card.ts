@@ -1,0 +1,46 @@
+/**
+ * The open trainee's card. Whoever loads or saves for a trainee takes the card at the click and keeps it:
+ * the address stays with the work, and a late answer can tell that its card was left.
+ */
+import { isDeputyFor, panel, type Trainee, traineeOf } from '../state.ts'
+
+export interface Card {
+  readonly email: string
+  /** His row in the panel's list, as it stands now. */
+  readonly trainee: Trainee
+  /** Seen as a deputy: saves become proposals, and money stays hidden. */
+  readonly isDeputy: boolean
+  /** False once another opening, or the lobby, took its place. */
+  isOpen(): boolean
+}
+
+let current: Card | null = null
+
+/** The card that is open now. Only for what a click begins; work that goes on keeps the card it began with. */
+export function openCard(): Card {
+  if (!current) throw new Error('No card is open')
+  return current
+}
+
+export const cardIsOpen = (): boolean => current !== null
+
+/** Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late. */
+export function takeCard(trainee: Trainee): Card {
+  const { email } = trainee
+  const card: Card = {
+    email,
+    get trainee() {
+      return traineeOf(email) ?? trainee
+    },
+    isDeputy: isDeputyFor(email),
+    isOpen: () => current === card,
+  }
+  current = card
+  panel.activeEmail = email
+  return card
+}
+
+export function leaveCard(): void {
+  current = null
+  panel.activeEmail = null
+}

@@ -1,0 +1,12 @@
+/** What a feature gives to stand on the trainee's card. The order of the sections is in `sections.ts`. */
+import type { TemplateResult } from 'lit-html'
+import type { Card } from './card.ts'
+
+export interface Section {
+  /** Id of the section's element, which the quick navigation jumps to. */
+  id: string
+  /** Painted with the card, from what is known then; places that `load` fills are slots. Null: nothing to show. */
+  view(card: Card): TemplateResult | null
+  /** Started once the card is on screen, and not awaited: it fills its own slots, and tells its own failure there. */
+  load?(card: Card): unknown
+}
