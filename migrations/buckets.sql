@@ -1,0 +1,98 @@
+-- Who may store a file, and where. Bodies are private: a signed link is given to whoever may read the row.
+-- The other two buckets are read by their public links, which ask no rule.
+
+/* Whose photos the caller sees: a photo lies in a folder that bears the trainee's address. */
+create or replace function storage.photo_folders() returns setof text
+language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
+$$ select caller_email() union all select my_trainees() $$;
+
+/* Paths hold Latin letters only. An address that has none becomes a number; the pages count the same way:
+   times 31 plus the next letter, in 32 bits with a sign, written in base 36. */
+create or replace function storage.address_number(address text) returns text
+language plpgsql immutable strict parallel safe as $$
+declare
+  letter text;
+  number bigint := 0;
+  digits text := '';
+begin
+  foreach letter in array string_to_array(address, null) loop
+    number := (number * 31 + ascii(letter)) % 4294967296;
+  end loop;
+  number := least(number, 4294967296 - number);
+  loop
+    digits := substr('0123456789abcdefghijklmnopqrstuvwxyz', (number % 36)::int + 1, 1) || digits;
+    number := number / 36;
+    exit when number = 0;
+  end loop;
+  return digits;
+end $$;
+
+/* The caller's own folders in client-files. */
+create or replace function storage.own_folders() returns setof text
+language sql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
+  select regexp_replace(caller_email(), '[^A-Za-z0-9._@-]', '', 'g')
+  union all select 'c' || storage.address_number(caller_email())
+$$;
+
+/* Does the caller work as a coach? Who has only signed up does not yet. */
+create or replace function storage.is_coach() returns boolean
+language sql stable parallel safe security definer set search_path = public, pg_temp as
+$$ select exists (select from coaches where email = caller_email() and role is distinct from 'pending') $$;
+
+grant execute on function storage.photo_folders(), storage.own_folders(), storage.is_coach() to signed_in;
+
+-- body-photos: <trainee's address>/<file>
+drop policy if exists bphotos_select on storage.files;
+create policy bphotos_select on storage.files for select to signed_in using (
+  bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
+
+drop policy if exists bphotos_insert on storage.files;
+create policy bphotos_insert on storage.files for insert to signed_in with check (
+  bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
+
+drop policy if exists bphotos_update on storage.files;
+create policy bphotos_update on storage.files for update to signed_in using (
+  bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
+
+drop policy if exists bphotos_delete on storage.files;
+create policy bphotos_delete on storage.files for delete to signed_in using (
+  bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
+
+-- client-files: messages, feed or set-videos, then the writer's own folder. Nothing there is overwritten.
+drop policy if exists files_insert on storage.files;
+create policy files_insert on storage.files for insert to signed_in with check (
+  bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
+  and split_part(path, '/', 1) in ('messages', 'feed', 'set-videos')
+  and ((select is_senior()) or exists (select from clients where email = caller_email())));
+
+-- A deputy only sends files in chats.
+drop policy if exists dep_files_select on storage.files;
+create policy dep_files_select on storage.files for select to signed_in using (
+  bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
+  and split_part(path, '/', 1) = 'messages'
+  and exists (select from coach_deputies where deputy_email = caller_email() and active));
+
+drop policy if exists dep_files_insert on storage.files;
+create policy dep_files_insert on storage.files for insert to signed_in with check (
+  bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
+  and split_part(path, '/', 1) = 'messages'
+  and exists (select from coach_deputies where deputy_email = caller_email() and active));
+
+-- coach-assets: a coach's brand in the folder of his address, overwritten at each save, and exercise videos.
+drop policy if exists assets_select on storage.files;
+create policy assets_select on storage.files for select to signed_in using (
+  bucket = 'coach-assets' and split_part(path, '/', 1) = (select caller_email()) and (select storage.is_coach()));
+
+drop policy if exists assets_insert on storage.files;
+create policy assets_insert on storage.files for insert to signed_in with check (
+  bucket = 'coach-assets' and split_part(path, '/', 1) in ((select caller_email()), 'coach-exercises')
+  and (select storage.is_coach()));
+
+drop policy if exists assets_update on storage.files;
+create policy assets_update on storage.files for update to signed_in using (
+  bucket = 'coach-assets' and split_part(path, '/', 1) = (select caller_email()) and (select storage.is_coach()));
+
+-- The owner reaches every body photo, and keeps the shared exercise videos in coach-assets.
+drop policy if exists files_admin on storage.files;
+create policy files_admin on storage.files for all to signed_in using (
+  bucket in ('body-photos', 'coach-assets') and (select is_admin()));

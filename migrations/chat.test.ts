@@ -1,0 +1,143 @@
+import { afterAll, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+whoMay(db, {
+  messages: {
+    row: { coach_email: coach, client_email: trainee, sender_email: trainee, content: 'היי' },
+    signed: (me) => ({ sender_email: me }),
+    change: { content: 'אחרת' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee coach deputy',
+    update: 'nobody',
+    delete: 'coach owner',
+  },
+  group_messages: {
+    row: { coach_email: coach, sender_email: coach, content: 'בוקר טוב' },
+    signed: (me) => ({ sender_email: me }),
+    change: { content: 'אחרת' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee coach deputy',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  autopilot_queue: {
+    row: { coach_email: coach, client_email: trainee, process_after: '2026-03-01' },
+    change: { processing: true },
+    read: 'owner',
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+  autopilot_logs: {
+    row: { coach_email: coach, client_email: trainee },
+    change: { escalated: true },
+    read: 'coach owner',
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+})
+
+const write = (who: string, coach_email: string, client_email: string, sender_email = who, more = {}) =>
+  db.as(
+    who,
+    (sql) =>
+      sql`insert into messages ${sql({ coach_email, client_email, sender_email, content: 'היי', ...more })}`,
+  )
+
+test('nobody writes into a thread that is not his, or in another name', async () => {
+  const refused: [who: string, coach: string, client: string, sender?: string][] = [
+    [trainee, otherCoach, trainee],
+    [trainee, coach, otherTrainee],
+    [trainee, coach, trainee, coach],
+    [coach, coach, otherTrainee],
+    [coach, coach, trainee, trainee],
+    [otherCoach, coach, trainee],
+    [deputy, deputy, trainee],
+    [deputy, coach, trainee, coach],
+    [deputy, otherCoach, otherTrainee],
+  ]
+  for (const message of refused)
+    await expect(write(...message), message.join(' ')).rejects.toThrow('row-level security')
+  const post = (who: string, group: string, sender = who) =>
+    db.as(who, (sql) => sql`insert into group_messages ${sql({ coach_email: group, sender_email: sender })}`)
+  await expect(post(trainee, otherCoach)).rejects.toThrow('row-level security')
+  await expect(post(trainee, coach, coach)).rejects.toThrow('row-level security')
+  await expect(post(deputy, otherCoach)).rejects.toThrow('row-level security')
+})
+
+test('a new message is announced by its id alone, however long it is', async () => {
+  const heard: unknown[] = []
+  const { unlisten } = await db.sql.listen('inserted_rows', (text) => heard.push(JSON.parse(text)))
+  await write(trainee, coach, trainee, trainee, { content: 'א'.repeat(20_000) })
+  await db.as(
+    coach,
+    (sql) => sql`insert into group_messages (coach_email, sender_email) values (${coach}, ${coach})`,
+  )
+  await expect.poll(() => heard).toHaveLength(2)
+  expect(heard).toEqual([
+    { table: 'messages', id: expect.any(Number) },
+    { table: 'group_messages', id: expect.any(Number) },
+  ])
+  await unlisten()
+})
+
+test('the automatic reply gets what a trainee asks while its hours run, two minutes later', async () => {
+  const queued = () => db.sql`
+    delete from autopilot_queue
+    returning coach_email, client_email, message_text, processing, processed_at, skipped,
+      extract(epoch from process_after - created_at)::int as delay`
+  const hours = (active: boolean, until: string) =>
+    db.sql`update coaches set autopilot_active = ${active}, autopilot_until = ${until}`
+  const ask = (content: string | null, more = {}) =>
+    write(trainee, coach, trainee, trainee, { content, ...more })
+
+  await hours(true, '2020-01-01')
+  await ask('מה אוכלים?')
+  await hours(false, '2099-01-01')
+  await ask('מה אוכלים?')
+  expect(await queued()).toEqual([])
+
+  await hours(true, '2099-01-01')
+  await ask(null, { file_url: 'https://example.test/voice.webm' })
+  await ask('⚖️ שקילות השבוע — דנה\n…')
+  await ask('תשובה', { is_ai_reply: true })
+  await write(coach, coach, trainee)
+  await write(deputy, coach, trainee)
+  expect(await queued()).toEqual([])
+  await ask('מה אוכלים?')
+  expect(await queued()).toEqual([
+    {
+      coach_email: coach,
+      client_email: trainee,
+      message_text: 'מה אוכלים?',
+      processing: false,
+      processed_at: null,
+      skipped: false,
+      delay: 120,
+    },
+  ])
+
+  const himself = {
+    email: coach,
+    coach_email: coach,
+    coaching_start: '2026-01-01',
+    coaching_end: '2099-01-01',
+  }
+  await db.sql`insert into clients ${db.sql(himself)}`
+  await write(coach, coach, coach)
+  expect(await queued()).toEqual([])
+})
+
+test('a message goes out even when its automatic reply cannot be queued', async () => {
+  await db.sql`alter table autopilot_queue rename to autopilot_queue_gone`
+  await write(trainee, coach, trainee, trainee, { content: 'שולחת' })
+  expect(await db.sql`select from messages where content = 'שולחת'`).toHaveLength(1)
+  await db.sql`alter table autopilot_queue_gone rename to autopilot_queue`
+})

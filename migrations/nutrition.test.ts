@@ -1,0 +1,74 @@
+import { afterAll, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const everybody = 'guest trainee other-trainee coach other-coach deputy studio-coach owner'
+const ownersLibrary = { read: everybody, insert: 'owner', update: 'owner', delete: 'owner' }
+
+whoMay(db, {
+  food_items: { row: { name: 'אורז לבן' }, change: { calories: 130 }, ...ownersLibrary },
+  recipes: { row: { name: 'שקשוקה' }, change: { prep_time: 20 }, ...ownersLibrary },
+  food_reference: {
+    row: { name: 'טחינה גולמית', kcal: 640 },
+    change: { kcal: 645 },
+    read: everybody,
+    insert: 'nobody',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  coach_foods: {
+    row: { coach_email: coach, name: 'פיתה של הבית' },
+    change: { unit_g: 100 },
+    read: 'trainee coach owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  nutrition_plans: {
+    row: { client_email: trainee, plan: [] },
+    change: { day_targets: { rest: 1800 } },
+    read: 'trainee coach deputy owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  food_logs: {
+    row: { client_email: trainee, log_date: '2026-03-01', food_name: 'ביצה' },
+    change: { grams: 60 },
+    read: 'trainee coach owner',
+    insert: 'trainee',
+    update: 'trainee',
+    delete: 'trainee',
+  },
+})
+
+test('a question finds the foods that hold most of its words, the plainer one first', async () => {
+  const names = ['אורז לבן מבושל', 'אורז', 'חזה עוף עם אורז', 'עוף', 'Rice 5%', 'Rice_mix', 'מלפפון']
+  await db.sql`insert into food_reference ${db.sql(names.map((name) => ({ name, kcal: 100 })))}`
+  const cases: [string | null, string[]][] = [
+    ['אורז, עוף!', ['חזה עוף עם אורז', 'עוף', 'אורז', 'אורז לבן מבושל']],
+    ['כמה יש ב(אורז)\nלבן?', ['אורז לבן מבושל', 'אורז', 'חזה עוף עם אורז']],
+    ['RICE rice', ['Rice 5%', 'Rice_mix']],
+    ['5%', ['Rice 5%']],
+    ['e_m', ['Rice_mix']],
+    ['%%', []],
+    ['א \\ ?', []],
+    [null, []],
+  ]
+  for (const [question, found] of cases) {
+    const rows = await db.as('guest', (sql) => sql`select name from search_food(${question})`)
+    expect(
+      rows.map((row) => row.name),
+      `${question}`,
+    ).toEqual(found)
+  }
+  expect(await db.as('server', (sql) => sql`select name, hits from search_food('אורז עוף', 2)`)).toEqual([
+    { name: 'חזה עוף עם אורז', hits: 2 },
+    { name: 'עוף', hits: 1 },
+  ])
+})

@@ -1,0 +1,143 @@
+import { afterAll, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, otherCoach, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const about = { client_email: trainee, coach_email: coach }
+const coachWrites = { insert: 'coach owner', update: 'coach owner', delete: 'coach owner' }
+const daily = { client_email: trainee, date: '2026-03-01' }
+
+whoMay(db, {
+  checkins: {
+    row: { ...about, week_date: '2026-03-02' },
+    change: { notes: '' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  progress_entries: {
+    row: { ...about, date: '2026-03-01', weight: 80 },
+    change: { weight: 79.5 },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee coach owner',
+    update: 'trainee coach owner',
+    delete: 'trainee coach owner',
+  },
+  body_measurements: {
+    row: { ...about, date: '2026-03-01' },
+    change: { waist: 82 },
+    read: 'trainee coach deputy owner',
+    ...coachWrites,
+  },
+  body_photos: {
+    row: { ...about, photo_paths: [`${trainee}/1_0.jpg`] },
+    change: { source: 'client' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee coach owner',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  daily_steps: {
+    row: daily,
+    change: { steps: 9000 },
+    read: 'trainee coach owner',
+    insert: 'trainee',
+    update: 'trainee',
+    delete: 'trainee',
+  },
+  steps_logs: {
+    row: { client_email: trainee, log_date: '2026-03-01' },
+    change: { steps: 9000 },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee owner',
+    update: 'trainee owner',
+    delete: 'trainee owner',
+  },
+  daily_habits: {
+    row: daily,
+    change: { water: true },
+    read: 'trainee coach deputy studio-coach owner',
+    insert: 'trainee owner',
+    update: 'trainee owner',
+    delete: 'trainee owner',
+  },
+  daily_cardio: {
+    row: daily,
+    change: { seconds: 1500 },
+    read: 'trainee coach deputy studio-coach owner',
+    insert: 'trainee owner',
+    update: 'trainee owner',
+    delete: 'trainee owner',
+  },
+  client_notes: {
+    row: { ...about, body: 'מתקשה בבקרים' },
+    change: { kind: 'call' },
+    read: 'coach owner',
+    ...coachWrites,
+  },
+  cycles: { row: about, change: { goal: 'cut' }, read: 'trainee coach deputy owner', ...coachWrites },
+  cycle_history: {
+    row: { ...about, status: 'natural' },
+    change: { goal: 'cut' },
+    read: 'trainee coach deputy owner',
+    ...coachWrites,
+  },
+  peak_week_plans: { row: about, change: { days: [] }, read: 'trainee coach deputy owner', ...coachWrites },
+  signed_documents: {
+    row: { ...about, doc_type: 'health_declaration' },
+    change: { full_name: 'אחר' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  client_ai_reports: {
+    row: { ...about, content: 'חודש מצוין' },
+    change: { content: '' },
+    read: 'coach deputy owner',
+    insert: 'coach owner',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  weigh_in_reports: {
+    row: { client_email: trainee, week_start: '2026-03-01' },
+    change: { sent_at: '2026-03-06' },
+    read: 'nobody',
+    insert: 'nobody',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+})
+
+test('a former coach reads and deletes what he wrote, and writes nothing new, even under his own name', async () => {
+  const tables = ['progress_entries', 'body_measurements', 'cycles', 'cycle_history', 'peak_week_plans']
+  for (const table of tables) {
+    const [row, target] = [{ client_email: trainee, coach_email: otherCoach }, db.sql(table)]
+    const { date, status } = { date: { date: '2020-01-01' }, status: { status: 'natural' } }
+    const more = /progress|measure/.test(table) ? date : table === 'cycle_history' ? status : {}
+    await db.sql`insert into ${target} ${db.sql({ ...row, ...more })}`
+    const ask = (work: Parameters<typeof db.as>[1]) => db.as(otherCoach, work) as Promise<unknown[]>
+    expect(await ask((sql) => sql`select from ${target}`), table).toHaveLength(1)
+    await expect(ask((sql) => sql`update ${target} set coach_email = coach_email`)).rejects.toThrow(
+      'row-level',
+    )
+    expect(await ask((sql) => sql`delete from ${target} returning client_email`)).toHaveLength(1)
+    await expect(ask((sql) => sql`insert into ${target} ${sql({ ...row, ...more })}`)).rejects.toThrow(
+      'row-level',
+    )
+  }
+})
+
+test('a cardio day shows whole minutes of its seconds, and a declaration keeps the order of its questions', async () => {
+  await db.sql`insert into daily_cardio (client_email, date, seconds) values (${trainee}, '2026-03-02', 1559)`
+  expect(await db.sql`select minutes from daily_cardio where date = '2026-03-02'`).toEqual([{ minutes: 25 }])
+  const answers = '{"שאלה שנייה בסדר האלף-בית": "לא", "א": "כן"}'
+  const [signed] = await db.sql`
+    insert into signed_documents (client_email, answers) values (${trainee}, ${answers}::text::json) returning answers::text`
+  expect(signed!.answers).toBe(answers)
+})

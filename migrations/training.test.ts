@@ -1,0 +1,225 @@
+import { afterAll, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const everybody = 'guest trainee other-trainee coach other-coach deputy studio-coach owner'
+
+whoMay(db, {
+  exercises: {
+    row: { name: 'סקוואט' },
+    change: { compound: true },
+    read: everybody,
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+  custom_exercises: {
+    row: { name: 'סקוואט גובלט' },
+    change: { cues: 'גב ישר' },
+    read: everybody,
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+  coach_exercises: {
+    row: { coach_email: coach, name: 'סקוואט' },
+    change: { cues: 'גב ישר' },
+    read: 'trainee coach owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  training_plans: {
+    row: { client_email: trainee, plan: { active: [] } },
+    change: { plan: [] },
+    read: 'trainee coach deputy owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  plan_templates: {
+    row: { coach_email: coach, kind: 'training', name: 'פול באדי', plan: [] },
+    change: { name: 'פול באדי למתחילים' },
+    read: 'coach owner',
+    insert: 'coach owner',
+    update: 'coach owner',
+    delete: 'coach owner',
+  },
+  workout_logs: {
+    row: { client_email: trainee, log_date: '2026-03-01' },
+    change: { notes: 'משך אימון: 40 דקות' },
+    read: 'trainee coach deputy owner',
+    insert: 'trainee',
+    update: 'trainee',
+    delete: 'trainee',
+  },
+  exercise_notes: {
+    row: { client_email: trainee, exercise_key: 'סקוואט', note: 'ברך' },
+    change: { coach_reply: 'נוריד משקל' },
+    read: 'trainee coach deputy',
+    insert: 'trainee',
+    update: 'trainee coach',
+    delete: 'trainee',
+  },
+})
+
+test('a coach with the role admin writes the shared additions too', async () => {
+  await db.sql`update coaches set role = 'admin' where email = ${otherCoach}`
+  await db.as(otherCoach, (sql) => sql`insert into custom_exercises (name) values ('מתח רחב')`)
+  await db.sql`update coaches set role = 'senior' where email = ${otherCoach}`
+})
+
+test('a studio owner replies to members who have another coach, and reads what hurts them', async () => {
+  await db.sql`update clients set studio_owner_email = ${coach} where email = ${otherTrainee}`
+  await db.sql`insert into exercise_notes (client_email, exercise_key, note, kind) values (${otherTrainee}, 'מתח', 'כתף', 'pain')`
+  const replied = await db.as(
+    coach,
+    (sql) =>
+      sql`update exercise_notes set coach_reply = 'ננוח' where client_email = ${otherTrainee} returning note`,
+  )
+  expect(replied).toEqual([{ note: 'כתף' }])
+})
+
+type Entry = { name?: string; sets?: unknown[] }
+async function log(
+  client: string,
+  date: string,
+  exercises: Entry[] | null,
+  more: { notes?: string; volume?: number } = {},
+) {
+  const { notes = null, volume = null } = more
+  const [row] = await db.sql`
+    insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume)
+    values (${client}, ${date}, 'יום א', ${db.sql.json((exercises ?? []) as never)}, ${notes}, ${volume}) returning id::int`
+  return row!.id as number
+}
+const merge = (who: string, ids: (number | null)[] | null) =>
+  db.as(who, async (sql) => (await sql`select merge_workout_logs(${ids}::bigint[]) as report`)[0]!.report)
+
+test('the parts of one workout become one log, and the answer tells what was done', async () => {
+  const set = (weight: string) => ({ weight, reps: '8' })
+  const last = await log(
+    trainee,
+    '2026-04-02',
+    [{ name: 'לחיצת חזה', sets: [set('60')] }, { sets: [set('5')] }],
+    {
+      notes: 'משך אימון: 25 דקות · יעד 50 דקות',
+      volume: 480,
+    },
+  )
+  const first = await log(
+    trainee,
+    '2026-04-01',
+    [{ name: 'לחיצת חזה', sets: [set('40'), set('50')] }, { name: 'בטן' }, { sets: [set('4')] }],
+    { notes: 'משך אימון: 30 דקות', volume: 720 },
+  )
+  await log(trainee, '2026-04-01', [])
+
+  expect(await merge(coach, [last, first])).toEqual({
+    base_id: first,
+    merged: 2,
+    deleted: 1,
+    same_day: 1,
+    log_date: '2026-04-01',
+    day_name: 'יום א',
+  })
+  const [kept] =
+    await db.sql`select exercises, notes, total_volume::int from workout_logs where id = ${first}`
+  expect(kept).toEqual({
+    exercises: [
+      { name: 'לחיצת חזה', sets: [set('40'), set('50'), set('60')] },
+      { name: 'בטן', sets: [] },
+      { sets: [set('4')] },
+      { sets: [set('5')] },
+    ],
+    notes: 'משך אימון: 55 דקות · יעד 50 דקות',
+    total_volume: 1200,
+  })
+  expect(await db.sql`select from workout_logs where id = ${last}`).toHaveLength(0)
+})
+
+test('a merge that may not be, or does not fit, changes nothing', async () => {
+  const [a, b] = [await log(trainee, '2026-05-01', []), await log(trainee, '2026-05-01', [])]
+  const stranger = await log(otherTrainee, '2026-05-01', [])
+  const count = async () => (await db.sql`select from workout_logs`).length
+  const before = await count()
+  const cases: [string, (number | null)[] | null, string][] = [
+    ['server', [a, b], 'permission denied'],
+    [coach, null, 'צריך לפחות שני אימונים למיזוג'],
+    [coach, [a], 'צריך לפחות שני אימונים למיזוג'],
+    [coach, [a, a], 'חלק מהאימונים לא נמצאו'],
+    [coach, [a, null], 'חלק מהאימונים לא נמצאו'],
+    [coach, [a, stranger], 'האימונים אינם של אותו מתאמן'],
+    [deputy, [a, b], 'אין הרשאה למתאמן הזה'],
+    [trainee, [a, b], 'אין הרשאה למתאמן הזה'],
+    [otherCoach, [a, b], 'אין הרשאה למתאמן הזה'],
+  ]
+  for (const [who, ids, message] of cases)
+    await expect(merge(who, ids), `${who} ${ids}`).rejects.toThrow(message)
+  expect(await count()).toBe(before)
+})
+
+test('of two merges at once the second finds the parts gone, and no set is doubled', async () => {
+  const set = { weight: '20', reps: '10' }
+  const parts = [await log(trainee, '2026-06-01', [{ name: 'כפיפות', sets: [set] }])]
+  parts.push(await log(trainee, '2026-06-01', [{ name: 'כפיפות', sets: [set] }]))
+  const results = await Promise.allSettled([merge(coach, parts), merge(owner, [...parts].reverse())])
+  expect(results.map((result) => result.status).sort()).toEqual(['fulfilled', 'rejected'])
+  const [kept] = await db.sql`select exercises from workout_logs where id = ${parts[0]!}`
+  expect(kept!.exercises).toEqual([{ name: 'כפיפות', sets: [set, set] }])
+})
+
+test('a deload starts from the best working set of the three newest appearances', async () => {
+  await db.sql`delete from workout_logs`
+  const bench = (date: string, ...sets: object[]) => log(trainee, date, [{ name: ' לחיצת חזה ', sets }])
+  await bench('2026-01-01', { weight: '90' })
+  await bench('2026-01-08', { weight: '80' })
+  await bench('2026-01-15', { weight: 70.5, set_type: 'working' })
+  await bench(
+    '2026-01-22',
+    { weight: '60' },
+    { weight: '100', set_type: 'warm_up' },
+    { weight: '95 ק״ג' },
+    { weight: '72,5' },
+  )
+  await bench('2026-01-29', { weight: '' }, { weight: '0' }) // no appearance: nothing was lifted
+  await log(trainee, '2026-01-30', [{ name: 'בטן' }, { sets: [{ weight: '30' }] }])
+
+  const start = (who: string, client: string) =>
+    db.as(who, async (sql) => (await sql`select start_deload(${client}) as answer`)[0]!.answer)
+  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Asia/Jerusalem' })
+  const anchor = { 'לחיצת חזה': 80 }
+  expect(await start(coach, trainee)).toEqual({ start_date: today, exercises: 1, anchor })
+  const deload = async () => (await db.sql`select deload from clients where email = ${trainee}`)[0]!.deload
+  expect(await deload()).toEqual({ start_date: today, anchor })
+
+  for (const who of [deputy, trainee, otherCoach]) {
+    await expect(start(who, trainee)).rejects.toThrow('אין הרשאה למתאמן הזה')
+    await expect(db.as(who, (sql) => sql`select cancel_deload(${trainee})`)).rejects.toThrow(
+      'אין הרשאה למתאמן הזה',
+    )
+  }
+  await expect(start(owner, 'nobody@example.test')).rejects.toThrow('אין הרשאה למתאמן הזה')
+  expect(await start(otherCoach, otherTrainee)).toEqual({ start_date: today, exercises: 0, anchor: {} })
+
+  await db.as(coach, (sql) => sql`select cancel_deload(${trainee})`)
+  expect(await deload()).toBeNull()
+})
+
+test('a plan moves with its trainee to a new address and goes when he goes', async () => {
+  const row = { email: 'new@example.test', coaching_start: '2026-01-01', coaching_end: '2026-02-01' }
+  await db.sql`insert into clients ${db.sql(row)}`
+  await db.sql`insert into training_plans (client_email) values ('new@example.test')`
+  await db.sql`insert into nutrition_plans (client_email) values ('new@example.test')`
+  await db.sql`update clients set email = 'newer@example.test' where email = 'new@example.test'`
+  const plans = () => db.sql`
+    select from training_plans join nutrition_plans using (client_email) where client_email = 'newer@example.test'`
+  expect(await plans()).toHaveLength(1)
+  await db.sql`delete from clients where email = 'newer@example.test'`
+  expect(await plans()).toHaveLength(0)
+})

@@ -1,0 +1,55 @@
+-- Every Friday each coach finds his trainees' weigh-ins of the week in their chats, as if they had sent them.
+
+-- What was sent. Row rules let nobody in: only the procedure writes here.
+create table if not exists weigh_in_reports (
+  client_email text not null,
+  week_start   date not null,
+  sent_at      timestamptz not null default now(),
+  primary key (client_email, week_start)
+);
+alter table weigh_in_reports enable row level security;
+
+create or replace function private.kilograms(weight numeric) returns text language sql immutable as
+$$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- a whole number would keep its point
+
+/* Sends the reports of this week that were not sent yet, or all of them again, and tells how many. A week
+   goes from Sunday to Thursday: at the weekend people eat differently. */
+create or replace function send_weekly_weigh_ins(p_force boolean default false) returns int
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  sunday   date := current_date - extract(dow from current_date)::int;
+  thursday date := sunday + 4;
+  weekdays text[] := array['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת'];
+  sent     int;
+begin
+  with reports as (
+    select c.email, c.coach_email, concat_ws(E'\n',
+      '⚖️ שקילות השבוע — ' || coalesce(nullif(btrim(c.name), ''), split_part(c.email, '@', 1)),
+      to_char(sunday, 'FMDD/FMMM') || '–' || to_char(thursday, 'FMDD/FMMM'),
+      '',
+      string_agg(to_char(date, 'FMDD/FMMM') || ' יום ' || weekdays[extract(dow from date) + 1]
+        || ' — ' || private.kilograms(weight), E'\n' order by date),
+      '━━━━━━━━━━',
+      'ממוצע שבועי: ' || private.kilograms(avg(weight)) || ' (' || count(*) || ' שקילות)') as content
+    from clients c
+    join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
+    where c.coach_email <> '' and (c.coaching_end is null or c.coaching_end >= sunday)
+    group by c.email
+  ), claimed as ( -- of two runs at once, one gets the trainee
+    insert into weigh_in_reports (client_email, week_start) select email, sunday from reports
+    on conflict do nothing returning client_email
+  )
+  insert into messages (coach_email, client_email, sender_email, content)
+  select coach_email, email, email, content from reports
+  where p_force or email in (select client_email from claimed);
+  get diagnostics sent = row_count;
+  return sent;
+end $$;
+revoke execute on function send_weekly_weigh_ins(boolean) from server;
+
+-- Friday morning in Israel. A database without pg_cron leaves the job to the server's own timetable.
+do $$ begin
+  if exists (select from pg_extension where extname = 'pg_cron') then
+    perform cron.schedule('weekly-weigh-ins', '0 5 * * 5', 'select send_weekly_weigh_ins()');
+  end if;
+end $$;
