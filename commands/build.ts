@@ -1,6 +1,6 @@
 /** Builds the pages when something they are made of is newer than the last build. */
 import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 
 const sources = ['public', 'domain', 'backend/client', 'vite.config.ts', 'package-lock.json']
 
@@ -8,7 +8,8 @@ export async function buildPages(folder = 'dist'): Promise<void> {
   const marker = join(folder, '.built')
   if (existsSync(marker) && statSync(marker).mtimeMs > Math.max(...sources.map(newest))) return
   const { build } = await import('vite')
-  await build({ build: { outDir: join('..', folder), emptyOutDir: true }, logLevel: 'warn' })
+  const mode = process.env.NODE_ENV === 'production' ? 'production' : 'development'
+  await build({ mode, build: { outDir: resolve(folder), emptyOutDir: true }, logLevel: 'warn' })
   writeFileSync(marker, '')
 }
 

@@ -12,6 +12,8 @@ export interface TestServer extends Server {
   settings: Settings
   /** `sb` as an address, as a guest or with the server key. */
   as(who: string): Client
+  /** What that caller sends as bearer. */
+  tokenOf(who: string): string
   /** A question as it travels, for what the client's types don't allow. */
   post(who: string, path: string, body: unknown): Promise<{ status: number; body: unknown }>
 }
@@ -26,15 +28,16 @@ export async function testServer(databaseUrl: string): Promise<TestServer> {
   })
   const server = await startServer(settings)
   const keys: Record<string, string> = { guest: settings.publishableKey, server: settings.serverKey }
-  const keyOf = (who: string) => keys[who] ?? issueToken(settings.tokenSecret, who)
+  const tokenOf = (who: string) => keys[who] ?? issueToken(settings.tokenSecret, who)
   return {
     ...server,
     settings,
-    as: (who) => connect({ url: server.url, key: keyOf(who) }),
+    tokenOf,
+    as: (who) => connect({ url: server.url, key: tokenOf(who) }),
     async post(who, path, body) {
       const answer = await fetch(server.url + path, {
         method: 'POST',
-        headers: { authorization: `Bearer ${keyOf(who)}`, 'content-type': 'application/json' },
+        headers: { authorization: `Bearer ${tokenOf(who)}`, 'content-type': 'application/json' },
         body: JSON.stringify(body),
       })
       const text = await answer.text()

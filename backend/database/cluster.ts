@@ -99,6 +99,7 @@ cron.timezone = 'UTC'
 
 async function create(record: ClusterRecord, settings: string) {
   const user = await ordinaryUser()
+  await mkdir(dirname(record.folder), { recursive: true }) // must let the server's user through
   await mkdir(record.folder, { recursive: true, mode: 0o700 })
   const passwordFile = `${record.folder}.password`
   await writeFile(passwordFile, record.password, { mode: 0o600 })

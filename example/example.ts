@@ -1,0 +1,54 @@
+/**
+ * The living example that an empty database starts with: a senior coach on an ordinary Tuesday, his
+ * deputy, his trainees and what they logged. Each feature adds its chapter.
+ */
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Sql } from 'postgres'
+import { createAccount } from '../backend/identity/accounts.ts'
+import type { Settings } from '../backend/settings.ts'
+import { people } from './people.ts'
+
+export interface ExampleAccount {
+  role: string
+  email: string
+  password: string
+}
+
+/** Chapters run in this order; each finds the rows of those before it. */
+const chapters: ((sql: Sql, settings: Settings) => Promise<ExampleAccount['email'][] | void>)[] = [people]
+
+export async function isEmpty(sql: Sql): Promise<boolean> {
+  const [row] = await sql`select exists (select from coaches) or exists (select from clients)
+    or exists (select from identity.accounts) as used`
+  return !row?.used
+}
+
+/** Fills the tables, makes an account for each kind of person, and keeps their passwords for their owner's eyes. */
+export async function fillExample(sql: Sql, settings: Settings): Promise<ExampleAccount[]> {
+  for (const chapter of chapters) await chapter(sql, settings)
+  const accounts = exampleAccounts(settings)
+  await Promise.all(accounts.map(({ email, password }) => createAccount(sql, email, password)))
+  mkdirSync(settings.dataDir, { recursive: true })
+  writeFileSync(join(settings.dataDir, 'accounts.json'), `${JSON.stringify(accounts, null, 2)}\n`, {
+    mode: 0o600,
+  })
+  return accounts
+}
+
+function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
+  const account = (role: string, email: string) => ({
+    role,
+    email,
+    password: randomBytes(6).toString('base64url'),
+  })
+  return [
+    account('owner', adminEmail),
+    account('senior', 'roni@example.test'),
+    account('regular', 'amit@example.test'),
+    account('deputy', 'yael@example.test'),
+    account('pending', 'noa@example.test'),
+    account('trainee', 'uri@example.test'),
+  ]
+}
