@@ -1,0 +1,51 @@
+/** Lets a caller in to a server function, or gives the answer that turns him away. */
+
+import type { ServerFunction } from '../../functions/function.ts'
+import type { Client } from '../client/client.ts'
+import { isServerKey } from '../identity/caller.ts'
+import type { Settings } from '../settings.ts'
+import { json } from './answers.ts'
+
+export type Admission = { caller: string | null } | Response
+
+export async function admit(
+  wanted: ServerFunction,
+  request: Request,
+  settings: Settings,
+  sb: Client,
+): Promise<Admission> {
+  const nobody = { caller: null }
+  const authorization = request.headers.get('authorization') ?? ''
+  const isScheduler =
+    authorization.startsWith('Bearer ') && isServerKey(settings.serverKey, authorization.slice(7))
+  switch (wanted.admits) {
+    case 'everyone':
+      return nobody
+    case 'scheduler':
+      return isScheduler ? nobody : new Response('Unauthorized', { status: 401 })
+    case 'chat-bot': {
+      const shown = request.headers.get('x-telegram-bot-api-secret-token') ?? ''
+      return isServerKey(settings.outside.botSecret, shown)
+        ? nobody
+        : new Response('forbidden', { status: 403 })
+    }
+    case 'scheduler or signed-in':
+      if (isScheduler) return nobody
+      return signedIn(authorization, sb, wanted.unknownCaller, wanted.unknownCaller)
+    case 'signed-in':
+      return signedIn(authorization, sb, 'no auth', 'unauthorized')
+  }
+}
+
+/** The account is looked up, so that a deleted one is refused although its token is still good. */
+async function signedIn(
+  authorization: string,
+  sb: Client,
+  missing: string,
+  refused: string,
+): Promise<Admission> {
+  const token = authorization.replace(/^bearer\s*/i, '').trim()
+  if (!token) return json({ error: missing }, 401)
+  const { data: user } = await sb.auth.userOf(token)
+  return user?.email ? { caller: user.email } : json({ error: refused }, 401)
+}

@@ -1,0 +1,17 @@
+/** Turns what a server function returns, or throws, into an answer. */
+import { Refusal } from '../../functions/function.ts'
+
+export const json = (record: object, status = 200) =>
+  new Response(JSON.stringify(record), { status, headers: { 'content-type': 'application/json' } })
+
+export function answerOf(result: object | string): Response {
+  // An answer of another server has fixed headers: a copy of it takes ours.
+  if (result instanceof Response) return new Response(result.body, result)
+  return typeof result === 'string' ? new Response(result) : json(result)
+}
+
+export function failureOf(error: unknown, asText: boolean): Response {
+  const message = error instanceof Error ? error.message : String(error)
+  const status = error instanceof Refusal ? error.status : 500
+  return asText ? new Response(`error: ${message}`, { status }) : json({ error: message }, status)
+}

@@ -1,0 +1,34 @@
+/** Server functions over HTTP: `functions/v1/<name>` is answered by `functions/<name>/index.ts`. */
+import { existsSync } from 'node:fs'
+import { Hono } from 'hono'
+import type { ServerFunction } from '../../functions/function.ts'
+import type { Backend } from '../backend.ts'
+import { json } from './answers.ts'
+import { runnerOf } from './run.ts'
+
+const headers = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
+  'Access-Control-Allow-Methods': 'POST, OPTIONS',
+}
+
+export function functionRoutes(backend: Backend): Hono {
+  const run = runnerOf(backend)
+  const app = new Hono()
+  app.all('/functions/v1/:name', async (c) => {
+    if (c.req.method === 'OPTIONS') return c.body('ok', 200, headers)
+    const wanted = await find(c.req.param('name'))
+    const answer = wanted ? await run(wanted, c.req.raw) : json({ error: 'no such function' }, 404)
+    for (const [name, value] of Object.entries(headers)) answer.headers.set(name, value)
+    return answer
+  })
+  return app
+}
+
+const fileOf = (name: string) => new URL(`../../functions/${name}/index.ts`, import.meta.url)
+
+/** Whether there is a server function of this name. */
+export const isFunction = (name: string) => /^[a-z][a-z-]*$/.test(name) && existsSync(fileOf(name))
+
+const find = async (name: string): Promise<ServerFunction | null> =>
+  isFunction(name) ? (await import(fileOf(name).href)).default : null

@@ -1,0 +1,47 @@
+/** Runs one server function: lets the caller in, hands over what the function works with, and words its answer. */
+import type { Call, ServerFunction } from '../../functions/function.ts'
+import type { Backend } from '../backend.ts'
+import { outsideOf } from '../outside/outside.ts'
+import { admit } from './admission.ts'
+import { answerOf, failureOf, json } from './answers.ts'
+import { readBody, recordIn, recordOrEmpty } from './body.ts'
+import { insideClient } from './inside.ts'
+
+const MB = 1024 * 1024
+
+export type Runner = (wanted: ServerFunction, request: Request) => Promise<Response>
+
+export function runnerOf(backend: Backend): Runner {
+  const { adminEmail, siteUrl } = backend.settings
+  const sb = insideClient(backend)
+  const outside = outsideOf(backend.settings)
+
+  return async (wanted, request) => {
+    try {
+      const admission = await admit(wanted, request, backend.settings, sb)
+      if (admission instanceof Response) return admission
+      const bytes = await readBody(request, (wanted.megabytes ?? 1) * MB)
+      if (!bytes) return json({ error: 'הבקשה גדולה מדי' }, 413)
+      const call = {
+        caller: admission.caller,
+        sb,
+        outside,
+        settings: { adminEmail, siteUrl },
+        request,
+        query: new URL(request.url).searchParams,
+        bytes,
+        get body() {
+          return recordIn(bytes)
+        },
+        get bodyOrEmpty() {
+          return recordOrEmpty(bytes)
+        },
+      }
+      // Whoever is let in by his token has an address.
+      const answer = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
+      return answerOf(await answer(call))
+    } catch (error) {
+      return failureOf(error, wanted.admits === 'scheduler')
+    }
+  }
+}

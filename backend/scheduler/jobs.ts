@@ -1,0 +1,40 @@
+/** What the timetable's entries do. */
+import type { Backend } from '../backend.ts'
+import { functionRoutes, isFunction } from '../functions/routes.ts'
+import { clearAbandoned } from '../storage/disk.ts'
+import { clearRemoved } from '../storage/removed.ts'
+import { functionJobs, procedureJobs, type Times } from './timetable.ts'
+
+export interface Job {
+  times: Times
+  run(): Promise<unknown>
+}
+
+export function jobsOf(backend: Backend): Record<string, Job> {
+  const jobs: Record<string, Job> = {
+    housekeeping: { times: { minute: 30 }, run: () => keepHouse(backend) },
+  }
+  for (const [name, { procedure, ...times }] of Object.entries(procedureJobs)) {
+    jobs[name] = { times, run: () => backend.sql`select ${backend.sql(procedure)}()` }
+  }
+  const { serverKey } = backend.settings
+  if (serverKey) {
+    const functions = functionRoutes(backend)
+    for (const [name, times] of Object.entries(functionJobs).filter(([name]) => isFunction(name))) {
+      jobs[name] = { times, run: () => callFunction(functions, name, serverKey) }
+    }
+  }
+  return jobs
+}
+
+async function callFunction(functions: ReturnType<typeof functionRoutes>, name: string, serverKey: string) {
+  const headers = { authorization: `Bearer ${serverKey}` }
+  const answer = await functions.request(`/functions/v1/${name}`, { method: 'POST', headers })
+  if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
+}
+
+async function keepHouse(backend: Backend) {
+  await backend.sql`delete from scheduler.runs where due_at < now() - interval '7 days'`
+  await clearRemoved(backend)
+  await clearAbandoned(backend.settings.dataDir)
+}

@@ -1,0 +1,62 @@
+import postgres from 'postgres'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type TestDatabase, testDatabase } from '../../tests/database.ts'
+import { readSettings } from '../settings.ts'
+import { jobsOf } from './jobs.ts'
+import { claim } from './scheduler.ts'
+import { lastDue, procedureJobs, type Times } from './timetable.ts'
+
+let db: TestDatabase
+beforeAll(async () => {
+  db = await testDatabase()
+})
+beforeEach(() => db.sql`truncate scheduler.runs`)
+afterAll(() => db.close())
+
+const at = (text: string) => new Date(`2026-${text}Z`)
+
+test('a job was last due at its own time, in UTC', () => {
+  const now = at('03-01T04:59:59.500') // a Sunday
+  const cases: [Times, string][] = [
+    [{}, '03-01T04:59'],
+    [{ minute: 0 }, '03-01T04:00'],
+    [{ minute: 59 }, '03-01T04:59'],
+    [{ hour: 3, minute: 10 }, '03-01T03:10'],
+    [{ hour: 5, minute: 0 }, '02-28T05:00'],
+    [{ weekday: 5, hour: 5, minute: 0 }, '02-27T05:00'],
+    [{ weekday: 0, hour: 5, minute: 0 }, '02-22T05:00'],
+  ]
+  for (const [times, due] of cases) expect([times, lastDue(times, now)]).toEqual([times, at(due)])
+  expect(lastDue({ minute: 30 }, at('03-01T00:10'))).toEqual(at('02-28T23:30'))
+})
+
+test('of several servers one runs the job, and what was due while none was up is made up for once', async () => {
+  const jobs = { often: { times: {} }, daily: { times: { hour: 5, minute: 0 } } }
+  const other = postgres(db.url, { onnotice: () => {} })
+  const everybody = async (now: string) =>
+    (await Promise.all([db.sql, other, db.sql, other].map((sql) => claim(sql, jobs, at(now))))).flat().sort()
+
+  // A new installation does not begin with this morning's reminders.
+  expect(await everybody('03-02T05:01')).toEqual(['often'])
+  expect(await everybody('03-03T05:00:20')).toEqual(['daily', 'often'])
+  expect(await everybody('03-03T05:00:50')).toEqual([])
+  expect(await everybody('03-04T05:40')).toEqual(['daily', 'often'])
+  expect(await everybody('03-04T05:41')).toEqual(['often'])
+  expect(await everybody('03-05T06:01')).toEqual(['often'])
+  await other.end()
+})
+
+test('what the database’s own timetable does is left to it', async () => {
+  const jobs = Object.fromEntries(Object.entries(procedureJobs).map(([name]) => [name, { times: {} }]))
+  await db.sql`create schema cron`
+  await db.sql`create table cron.job (jobname text, active boolean, database text)`
+  await db.sql`insert into cron.job values
+    ('auto-renewals', true, current_database()), ('weekly-weigh-ins', true, 'another'), ('weekly-weigh-ins', false, current_database())`
+  expect(await claim(db.sql, jobs, new Date())).toEqual(['weekly-weigh-ins'])
+})
+
+test('the timetable’s own work and its procedures run as they are written down', async () => {
+  const settings = readSettings({ ADMIN_DB_KEY: 'a', TOKEN_SECRET: 'b', PUBLISHABLE_KEY: 'c' })
+  const jobs = jobsOf({ settings, sql: db.sql })
+  for (const name of ['housekeeping', ...Object.keys(procedureJobs)]) await jobs[name]!.run()
+})

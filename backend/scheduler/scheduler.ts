@@ -1,0 +1,76 @@
+/**
+ * Looks at the timetable every minute and starts what is due. Several servers may share one database: who
+ * writes a run down first does it. What came due while no server was up is made up for within the hour.
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Sql } from 'postgres'
+import type { Backend } from '../backend.ts'
+import { jobsOf } from './jobs.ts'
+import { lastDue, type Times } from './timetable.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+/** How long a stopping server waits for what still runs. */
+const PATIENCE = 5000
+
+export function startScheduler(backend: Backend): () => Promise<void> {
+  const jobs = jobsOf(backend)
+  const running = new Set<Promise<void>>()
+  const stopping = new AbortController()
+
+  async function keepLooking() {
+    while (!stopping.signal.aborted) {
+      const due = await claim(backend.sql, jobs, new Date()).catch((error) => {
+        console.error(`The timetable could not be read: ${error.message}`)
+        return []
+      })
+      for (const name of due) start(name)
+      await wait(MINUTE - (Date.now() % MINUTE), null, { signal: stopping.signal }).catch(() => {})
+    }
+  }
+
+  function start(name: string) {
+    const run = jobs[name]!.run().then(
+      () => {},
+      (error) => console.error(`${name} failed: ${error.message}`),
+    )
+    running.add(run)
+    run.then(() => running.delete(run))
+  }
+
+  const looking = keepLooking()
+  return async () => {
+    stopping.abort()
+    await looking
+    await Promise.race([Promise.all(running), wait(PATIENCE, null, { ref: false })])
+  }
+}
+
+/** Writes down what is due now, and gives the names of the runs that nobody had written down before. */
+export async function claim(sql: Sql, jobs: Record<string, { times: Times }>, now: Date): Promise<string[]> {
+  const elsewhere = await jobsOfDatabase(sql)
+  const due = Object.entries(jobs)
+    .map(([job, { times }]) => ({ job, due_at: lastDue(times, now).toISOString() }))
+    .filter(({ job, due_at }) => !elsewhere.has(job) && now.getTime() - Date.parse(due_at) < HOUR)
+  // A new database has nothing to make up for: there, only what falls into this minute is due.
+  const thisMinute = new Date(now.getTime() - MINUTE)
+  const claimed = await sql<{ job: string }[]>`
+    insert into scheduler.runs (job, due_at)
+    select job, due_at from json_to_recordset(${JSON.stringify(due)}::text::json) as due (job text, due_at timestamptz)
+    where due_at > ${thisMinute} or exists (select from scheduler.runs earlier where earlier.due_at < due.due_at)
+    on conflict do nothing
+    returning job`
+  return claimed.map(({ job }) => job)
+}
+
+/** What the database's own timetable does. */
+async function jobsOfDatabase(sql: Sql): Promise<Set<string>> {
+  const [{ hasCron }] = await sql<
+    [{ hasCron: boolean }]
+  >`select to_regclass('cron.job') is not null as "hasCron"`
+  if (!hasCron) return new Set()
+  const jobs = await sql<
+    { jobname: string }[]
+  >`select jobname from cron.job where active and database = current_database()`
+  return new Set(jobs.map(({ jobname }) => jobname))
+}

@@ -1,0 +1,259 @@
+/** Who may work on whose sign-in account: asked over HTTP, as the panels ask. */
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { hashPassword } from '../../backend/identity/passwords.ts'
+import { type TestDatabase, testDatabase } from '../../tests/database.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../../tests/people.ts'
+import { type TestServer, testServer } from '../../tests/server.ts'
+
+const OLD = 'old password'
+const NEW = 'new password'
+const NOT_YOURS = { status: 403, body: { error: 'המתאמן אינו שייך אליך' } }
+const FORBIDDEN = { status: 403, body: { error: 'forbidden' } }
+const BAD_INPUT = { status: 400, body: { error: 'bad input' } }
+const TAKEN = { status: 400, body: { error: 'הכתובת החדשה כבר קיימת במערכת' } }
+const OK = { status: 200, body: { ok: true } }
+
+let db: TestDatabase
+let server: TestServer
+let hash: string
+
+beforeAll(async () => {
+  db = await testDatabase()
+  server = await testServer(db.url)
+  hash = await hashPassword(OLD)
+})
+beforeEach(async () => {
+  await db.sql`truncate coaches, clients, coach_deputies, client_deputies, studio_coaches, identity.accounts cascade`
+  await addPeople(db)
+  for (const email of [owner, coach, trainee, otherCoach, otherTrainee, deputy, studioCoach])
+    await addAccount(email)
+})
+afterAll(async () => {
+  await server?.stop()
+  await db.close()
+})
+
+const addAccount = (email: string) =>
+  db.sql`insert into identity.accounts (email, password_hash) values (${email}, ${hash})`
+
+const admin = (who: string, body: unknown) => server.post(who, '/functions/v1/admin', body)
+const setPassword = (who: string, email: string, password = NEW) =>
+  admin(who, { action: 'set_password', email, password })
+const rename = (who: string, old_email: string, new_email: string) =>
+  admin(who, { action: 'rename_email', old_email, new_email })
+const remove = (who: string, email: string) => admin(who, { action: 'delete_account', email })
+
+const opens = async (email: string, password: string) =>
+  (await server.as('guest').auth.signIn(email, password)).error === null
+
+/** What a senior can write by himself: a trainee's row, and a deputy's. */
+const claimAsTrainee = (senior: string, email: string) =>
+  db.as(
+    senior,
+    (sql) => sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+    values (${email}, ${senior}, '2026-01-01', '2027-01-01')`,
+  )
+const claimAsDeputy = (senior: string, email: string) =>
+  db.as(
+    senior,
+    (sql) => sql`insert into coach_deputies (senior_email, deputy_email) values (${senior}, ${email})`,
+  )
+
+test('each refusal has its status and its words', async () => {
+  const ask = async (headers: Record<string, string>, body: string, method = 'POST') => {
+    const answer = await fetch(`${server.url}/functions/v1/admin`, {
+      method,
+      headers,
+      body: method === 'OPTIONS' ? undefined : body,
+    })
+    expect(answer.headers.get('access-control-allow-origin')).toBe('*')
+    expect(answer.headers.get('access-control-allow-headers')).toBe(
+      'authorization, x-client-info, apikey, content-type',
+    )
+    expect(answer.headers.get('access-control-allow-methods')).toBe('POST, OPTIONS')
+    return `${answer.status} ${await answer.text()}`
+  }
+  const signedIn = { authorization: `Bearer ${server.tokenOf(coach)}` }
+  const gone = { authorization: `Bearer ${server.tokenOf('gone@example.test')}` }
+  const unknown = '400 {"error":"unknown action"}'
+  const cases: [string, Record<string, string>, string, string][] = [
+    ['no token', {}, '{}', '401 {"error":"no auth"}'],
+    ['an empty one', { authorization: 'Bearer ' }, '{}', '401 {"error":"no auth"}'],
+    ['a page without a session', { authorization: 'Bearer undefined' }, '{}', '401 {"error":"unauthorized"}'],
+    ['an altered one', { authorization: `${signedIn.authorization}x` }, '{}', '401 {"error":"unauthorized"}'],
+    ['an account that is gone', gone, '{}', '401 {"error":"unauthorized"}'],
+    [
+      'the server key, which is nobody',
+      { authorization: `Bearer ${server.settings.serverKey}` },
+      '{}',
+      '401 {"error":"unauthorized"}',
+    ],
+    ['an unknown action', signedIn, '{"action":"promote"}', unknown],
+    ['the word in lower case', { authorization: `bearer   ${server.tokenOf(coach)}` }, '{}', unknown],
+    ['the token alone', { authorization: server.tokenOf(coach) }, 'null', unknown],
+    ['no JSON', signedIn, 'action', expect.stringMatching(/^500 {"error":".*JSON/)],
+  ]
+  for (const [name, headers, body, answer] of cases) {
+    expect([name, await ask(headers, body)]).toEqual([name, answer])
+  }
+  expect(await ask({}, '', 'OPTIONS')).toBe('200 ok')
+
+  expect(await setPassword(deputy, trainee)).toEqual(FORBIDDEN)
+  expect(await setPassword(coach, trainee, '12345')).toEqual(BAD_INPUT)
+  expect(await rename(coach, trainee, ' ')).toEqual(BAD_INPUT)
+  expect(await rename(deputy, trainee, 'new@example.test')).toEqual(FORBIDDEN)
+  expect(await remove(coach, '')).toEqual(BAD_INPUT)
+  expect(await remove(deputy, trainee)).toEqual(FORBIDDEN)
+})
+
+describe('a password', () => {
+  test('is set by a trainee’s own coach and by the owner', async () => {
+    expect(await setPassword(otherCoach, trainee)).toEqual(NOT_YOURS)
+    expect(await opens(trainee, OLD)).toBe(true)
+    expect(await setPassword(coach, ` ${trainee.toUpperCase()}`)).toEqual(OK)
+    expect(await setPassword(owner, coach)).toEqual(OK)
+    expect([await opens(trainee, NEW), await opens(coach, NEW)]).toEqual([true, true])
+  })
+
+  test('opens an account for a trainee or deputy who has none', async () => {
+    await db.sql`delete from identity.accounts where email in ${db.sql([trainee, deputy])}`
+    expect(await setPassword(coach, trainee)).toEqual(OK)
+    expect(await setPassword(coach, deputy)).toEqual(OK)
+    expect([await opens(trainee, NEW), await opens(deputy, NEW)]).toEqual([true, true])
+    expect(await setPassword(coach, deputy, OLD)).toEqual(NOT_YOURS) // from now on it is his own
+  })
+
+  test('is never opened for a deputy who is switched off, or who belongs to somebody else as well', async () => {
+    await db.sql`delete from identity.accounts where email in ${db.sql([deputy, studioCoach, otherTrainee])}`
+    await db.sql`update coach_deputies set active = false`
+    expect(await setPassword(coach, deputy)).toEqual(NOT_YOURS)
+    for (const email of [deputy, studioCoach, otherTrainee]) {
+      await claimAsDeputy(otherCoach, email)
+      if (email !== otherTrainee) expect(await setPassword(otherCoach, email)).toEqual(NOT_YOURS)
+    }
+    await claimAsDeputy(coach, otherTrainee)
+    expect(await setPassword(coach, otherTrainee)).toEqual(NOT_YOURS)
+    expect(
+      await db.sql`select email from identity.accounts where email in ${db.sql([deputy, studioCoach, otherTrainee])}`,
+    ).toHaveLength(0)
+  })
+})
+
+test('a row that a senior wrote himself gives him nobody’s account', async () => {
+  const victims = [owner, coach, deputy]
+  for (const victim of victims) {
+    await claimAsTrainee(otherCoach, victim)
+    await claimAsDeputy(otherCoach, victim)
+    expect(await setPassword(otherCoach, victim)).toEqual(NOT_YOURS)
+    expect(await rename(otherCoach, victim, 'mine@example.test')).toEqual(NOT_YOURS)
+    expect(await remove(otherCoach, victim)).toEqual(NOT_YOURS)
+    expect([victim, await opens(victim, OLD)]).toEqual([victim, true])
+  }
+  expect(await db.sql`select from coaches where email in ${db.sql(victims)}`).toHaveLength(2)
+})
+
+describe('a new address', () => {
+  const fresh = 'fresh@example.test'
+
+  test('of a trainee: his coach changes the account, then the rows, and takes the first step back when the second fails', async () => {
+    const sb = server.as(coach)
+    expect(await rename(coach, trainee, fresh)).toEqual(OK)
+    expect([await opens(trainee, OLD), await opens(fresh, OLD)]).toEqual([false, true])
+    expect(await rename(otherCoach, fresh, trainee)).toEqual(NOT_YOURS)
+    expect(await rename(coach, fresh, trainee)).toEqual(OK)
+    expect(await opens(trainee, OLD)).toBe(true)
+
+    await rename(coach, trainee, fresh)
+    expect((await sb.rpc('rename_client_email', { p_old: trainee, p_new: fresh })).error).toBeNull()
+    expect((await sb.from('clients').select('name').eq('email', fresh).one()).data).toEqual({
+      name: 'דנה מזרחי',
+    })
+  })
+
+  test('of a coach comes with all that is his, for himself and for the owner, or not at all', async () => {
+    expect(await rename(coach, coach, fresh)).toEqual(OK)
+    expect(await opens(fresh, OLD)).toBe(true)
+    expect(await db.sql`select coach_email from clients where email = ${trainee}`).toEqual([
+      { coach_email: fresh },
+    ])
+    expect(await rename(owner, fresh, coach)).toEqual(OK)
+
+    await db.sql`alter table clients add constraint no_move check (coach_email <> ${db.sql.unsafe(`'${fresh}'`)})`
+    expect((await rename(coach, coach, fresh)).status).toBe(400)
+    expect(await opens(coach, OLD)).toBe(true)
+    await db.sql`alter table clients drop constraint no_move`
+  })
+
+  test('of a regular coach or a trainee is his own to change', async () => {
+    expect(await rename(deputy, deputy, fresh)).toEqual(OK)
+    expect(await rename(otherTrainee, otherTrainee, 'own@example.test')).toEqual(OK)
+    expect(await db.sql`select email from clients where coach_email = ${otherCoach}`).toEqual([
+      { email: 'own@example.test' },
+    ])
+    expect(await rename(owner, 'nobody@example.test', 'still-nobody@example.test')).toEqual(OK)
+    expect(await db.sql`select from identity.accounts where email like '%nobody%'`).toHaveLength(0)
+  })
+
+  test('is never one that stands for somebody already', async () => {
+    await db.sql`delete from identity.accounts where email <> ${otherCoach} and email <> ${otherTrainee}`
+    await claimAsDeputy(coach, 'appointed@example.test')
+    for (const email of [owner, coach, trainee, deputy, 'appointed@example.test']) {
+      expect([email, await rename(otherCoach, otherCoach, email)]).toEqual([email, TAKEN])
+      expect([email, await rename(otherCoach, otherTrainee, email)]).toEqual([email, TAKEN])
+    }
+    expect(await rename(otherCoach, 'nobody@example.test', trainee)).toEqual(NOT_YOURS)
+    // The way back leads to an own trainee only, and a coach who is gone has none.
+    await db.sql`delete from coaches where email = ${otherCoach}`
+    await db.sql`delete from identity.accounts where email = ${otherTrainee}`
+    expect(await rename(otherCoach, otherCoach, otherTrainee)).toEqual(TAKEN)
+    expect(await opens(otherCoach, OLD)).toBe(true)
+  })
+})
+
+describe('a deleted account', () => {
+  test('takes the rows and the files with it, and nobody else’s', async () => {
+    const store = async (who: string, bucket: string, path: string) =>
+      expect(
+        (
+          await server
+            .as(who)
+            .storage(bucket)
+            .upload(path, new Blob(['x']), { contentType: 'image/png' })
+        ).error,
+      ).toBeNull()
+    await store(trainee, 'body-photos', `${trainee}/1_0.png`)
+    await store(coach, 'body-photos', `${trainee}/2_0.png`)
+    await store(trainee, 'client-files', `messages/${trainee}/1_a.png`)
+    await store(coach, 'client-files', `messages/${coach}/1_b.png`)
+    await store(otherTrainee, 'body-photos', `${otherTrainee}/1_0.png`)
+    await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'phone')`
+
+    expect(await remove(trainee, ` ${trainee.toUpperCase()} `)).toEqual({
+      status: 200,
+      body: { ok: true, deleted: { clients: 1, client_deputies: 1, push_tokens: 1 } },
+    })
+    expect(await opens(trainee, OLD)).toBe(false)
+    expect((await db.sql`select path from storage.files order by path`).map(({ path }) => path)).toEqual([
+      `messages/${coach}/1_b.png`,
+      `${otherTrainee}/1_0.png`,
+    ])
+  })
+
+  test('is never a coach’s, and never somebody else’s trainee', async () => {
+    const isCoach = { status: 400, body: { error: 'coach accounts must be removed by an admin' } }
+    expect(await remove(owner, coach)).toEqual(isCoach)
+    expect(await remove(coach, coach)).toEqual(isCoach)
+    expect(await remove(coach, otherTrainee)).toEqual(NOT_YOURS)
+    expect([await opens(coach, OLD), await opens(otherTrainee, OLD)]).toEqual([true, true])
+    expect((await remove(coach, trainee)).status).toBe(200)
+  })
+})

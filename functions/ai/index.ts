@@ -1,0 +1,14 @@
+/**
+ * Passes a request on to the AI messages service, so that no page ever holds its key. Model, prompt and files
+ * are the page's; request and answer go through unread.
+ */
+import type { ServerFunction } from '../function.ts'
+
+export default {
+  admits: 'signed-in',
+  megabytes: 150, // five files of 20 MB, a third larger as text
+  async answer({ bytes, outside }) {
+    const { status, body } = await outside.ai(bytes)
+    return new Response(body, { status, headers: { 'content-type': 'application/json' } })
+  },
+} satisfies ServerFunction
