@@ -1,0 +1,272 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { type TestDatabase, testDatabase } from '../tests/database.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
+
+let db: TestDatabase
+beforeEach(async () => {
+  db = await testDatabase()
+  await addPeople(db)
+  return () => db.close()
+})
+
+const renamed = 'new@example.test'
+const renameClient = (me: string, from: string | null, to: string | null) =>
+  db.as(me, (sql) => sql`select rename_client_email(${from}, ${to})`)
+const renameCoach = (from: string, to: string) =>
+  db.as('server', (sql) => sql`select rename_coach_email(${from}, ${to})`)
+
+interface Column {
+  place: string
+  name: string
+  type: string
+  required: boolean
+  /** The first value that a check allows, in one that lists its values. */
+  sample: string | null
+}
+
+const ownColumns = () => db.sql<Column[]>`
+  select attrelid::regclass::text as place, attname as name, typname as type,
+         attnotnull and not atthasdef and attidentity = '' as required,
+         (select substring(pg_get_constraintdef(oid) from '''([^'']+)''::text') from pg_constraint
+          where conrelid = attrelid and conkey = array[attnum] and contype = 'c' limit 1) as sample
+  from pg_attribute join pg_class on pg_class.oid = attrelid join pg_type on pg_type.oid = atttypid
+  where relkind = 'r' and relnamespace::regnamespace::text in ('public', 'private', 'storage', 'identity')
+    and attnum > 0 and not attisdropped
+  order by 1, attnum`
+
+const movedColumns = async () => {
+  const rows =
+    await db.sql`select place || '.' || name as name from private.address_columns where not is_link`
+  return new Set(rows.map((row) => row.name as string))
+}
+
+describe('a new address', () => {
+  test('knows every column that names a person', async () => {
+    const moved = await movedColumns()
+    const suspects = (await ownColumns())
+      .filter(
+        ({ name, type }) => type === 'text' && /mail|_by$|author|_ref$|sender|user|owner|who/.test(name),
+      )
+      .map(({ place, name }) => `${place}.${name}`)
+    expect(suspects.filter((column) => !moved.has(column))).toEqual([
+      'feed_posts.author_name',
+      'group_messages.sender_name',
+      'identity.accounts.email', // moves on its own
+      'identity.links.email', // a link opens the account of the address that it was sent to
+      'identity.tries.email', // counts for an address, whoever has it
+      'intake_forms.payment_ref',
+      'private.settings.admin_email',
+      'shop_orders.tg_username',
+      'signed_documents.user_agent',
+    ])
+  })
+
+  test('reaches every column of every table', async () => {
+    const columns = await ownColumns()
+    const moved = await movedColumns()
+    const isMoved = ({ place, name }: Column) => moved.has(`${place}.${name}`)
+    const old = 'old@example.test'
+    let count = 0
+    const fill = (column: Column) => {
+      if (isMoved(column)) return `somebody-${++count}@example.test`
+      if (column.type === 'uuid') return crypto.randomUUID()
+      return column.sample ?? { date: '2026-01-01', timestamptz: '2026-01-01' }[column.type] ?? 1
+    }
+    // A row for each column that names him. Whatever else it needs is filled in; what it refers to is not there.
+    await db.sql.begin(async (sql) => {
+      await sql`set local session_replication_role = replica`
+      for (const named of columns.filter(isMoved)) {
+        const needed = columns.filter(({ place, required }) => place === named.place && required)
+        const row = Object.fromEntries(needed.map((column) => [column.name, fill(column)]))
+        row[named.name] = old
+        await sql`insert into ${sql.unsafe(named.place)} (${sql(Object.keys(row))}) select ${sql(Object.keys(row))}
+          from json_populate_record(null::${sql.unsafe(named.place)}, ${JSON.stringify(row)}::text::json)`
+      }
+    })
+
+    await renameCoach(old, renamed)
+
+    for (const { place, name } of columns.filter(isMoved)) {
+      const [found] = await db.sql`
+        select count(*) filter (where ${db.sql(name)} = ${renamed})::int as renamed,
+               count(*) filter (where t::text like ${`%${old}%`})::int as old from ${db.sql.unsafe(place)} t`
+      expect({ place, name, ...found }).toEqual({ place, name, renamed: 1, old: 0 })
+    }
+  })
+})
+
+describe('a trainee', () => {
+  test('keeps photos, chat, files and his sign-in, and his new address replaces what clashes with him', async () => {
+    const me = 'dana+gym@example.test' // in client-files she shares a folder with danagym@example.test
+    await renameClient(coach, trainee, me)
+    await db.sql`insert into identity.accounts (email, password_hash) values (${me}, 'hash')`
+    const file = (bucket: string, path: string, owner_email: string) =>
+      db.sql`insert into storage.files ${db.sql({ bucket, path, owner_email, size: 1 })}`
+    await file('body-photos', `${me}/1_0.jpg`, coach)
+    await file('client-files', 'messages/danagym@example.test/1_a.jpg', me)
+    await file('client-files', 'messages/danagym@example.test/2_b.jpg', 'danagym@example.test')
+    await db.sql`insert into body_photos (client_email, photo_paths) values (${me}, ${[`${me}/1_0.jpg`]})`
+    const link = (folder: string) =>
+      `https://x.test/storage/v1/public/client-files/messages/${folder}/1_a.jpg`
+    await db.sql`insert into messages (coach_email, client_email, sender_email, file_url)
+      values (${coach}, ${me}, ${me}, ${link('danagym%40example.test')}), (${coach}, ${me}, ${coach}, null)`
+    await db.sql`insert into progress_entries (client_email, coach_email, date, weight)
+      values (${me}, '', '2026-03-01', 70), (${renamed}, '', '2026-03-01', 99), (${renamed}, '', '2026-03-02', 99)`
+
+    await renameClient(coach, me, renamed)
+
+    expect(await db.sql`select bucket, path from storage.files order by path`).toEqual([
+      { bucket: 'client-files', path: 'messages/danagym@example.test/2_b.jpg' },
+      { bucket: 'client-files', path: `messages/${renamed}/1_a.jpg` },
+      { bucket: 'body-photos', path: `${renamed}/1_0.jpg` },
+    ])
+    expect(await db.sql`select photo_paths from body_photos`).toEqual([
+      { photo_paths: [`${renamed}/1_0.jpg`] },
+    ])
+    expect(await db.sql`select client_email, sender_email, file_url from messages order by id`).toEqual([
+      { client_email: renamed, sender_email: renamed, file_url: link('new%40example.test') },
+      { client_email: renamed, sender_email: coach, file_url: null },
+    ])
+    expect(await db.sql`select date::text, weight::float8 from progress_entries order by date`).toEqual([
+      { date: '2026-03-01', weight: 70 },
+      { date: '2026-03-02', weight: 99 },
+    ])
+    expect(await db.sql`select email, password_hash from identity.accounts`).toEqual([
+      { email: renamed, password_hash: 'hash' },
+    ])
+  })
+
+  test('is moved after the sign-in account was, or to an account that he has made himself', async () => {
+    await db.sql`insert into identity.accounts (email) values (${renamed})`
+    await renameClient(owner, trainee, renamed)
+    expect(await db.sql`select email from clients where email = ${renamed}`).toHaveLength(1)
+  })
+
+  const taken = 'הכתובת החדשה כבר קיימת במערכת'
+  const forbidden = 'אין הרשאה לשנות את המייל של מתאמן זה'
+  test('is moved by his coach and the owner, to an address that stands for nobody', async () => {
+    await db.sql`insert into coach_deputies (senior_email, deputy_email) values (${otherCoach}, 'invited@example.test')`
+    for (const [me, from, to, message] of [
+      [coach, 'nobody@example.test', renamed, 'המתאמן לא נמצא'],
+      [otherCoach, trainee, renamed, forbidden],
+      [deputy, trainee, renamed, forbidden],
+      [trainee, trainee, renamed, forbidden],
+      [coach, trainee, otherTrainee, taken],
+      [owner, trainee, otherCoach, taken],
+      [coach, trainee, owner, taken],
+      [coach, trainee, 'invited@example.test', taken],
+      [coach, trainee, 'New@example.test', 'כתובת מייל לא תקינה'],
+      [coach, trainee, '', 'כתובת מייל לא תקינה'],
+    ] as const) {
+      await expect(renameClient(me, from, to), `${me}: ${from} to ${to}`).rejects.toThrow(message)
+    }
+  })
+
+  test('who is a coach as well is moved by himself and the owner, never by his coach', async () => {
+    await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+      values (${studioCoach}, ${coach}, '2026-01-01', '2099-01-01')`
+    await expect(renameClient(coach, studioCoach, renamed)).rejects.toThrow(forbidden)
+    await renameClient(owner, studioCoach, renamed)
+    expect(await db.sql`select role from coaches where email = ${renamed}`).toEqual([{ role: 'regular' }])
+  })
+
+  test('is moved by the server, and by nobody without an address', async () => {
+    await renameClient('server', trainee, renamed)
+    await renameClient(coach, renamed, null) // nothing to do
+    await expect(renameClient('guest', renamed, trainee)).rejects.toThrow('permission denied')
+    await expect(
+      db.sql.begin(async (sql) => {
+        await sql`set local role signed_in`
+        await sql`select rename_client_email(${renamed}, ${trainee})`
+      }),
+    ).rejects.toThrow('לא מזוהה')
+  })
+})
+
+describe('a coach', () => {
+  test('comes with his trainees, wallet, deputies, studio, brand and account', async () => {
+    const logo = (email: string) =>
+      `https://x.test/storage/v1/public/coach-assets/${encodeURIComponent(email)}/logo.png?t=1`
+    await db.sql`insert into identity.accounts (email) values (${coach})`
+    await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 700), (${renamed}, 3)`
+    await db.sql`update coaches set logo_url = ${logo(coach)} where email = ${coach}`
+    await db.sql`insert into storage.files (bucket, path, size)
+      values ('coach-assets', ${`${coach}/logo.png`}, 1), ('coach-assets', ${`${renamed}/logo.png`}, 2)`
+
+    await renameCoach(coach, renamed)
+
+    const [seen] = await db.as(
+      renamed,
+      (
+        sql,
+      ) => sql`select array(select my_trainees()) as trainees, (select balance from coach_tokens) as balance,
+        (select logo_url from coaches where email = ${renamed}) as logo`,
+    )
+    expect(seen).toEqual({ trainees: [trainee], balance: 700, logo: logo(renamed) })
+    expect(await db.sql`select path, size::int from storage.files`).toEqual([
+      { path: `${renamed}/logo.png`, size: 1 },
+    ])
+    expect(await db.sql`select email from identity.accounts`).toEqual([{ email: renamed }])
+    for (const me of [deputy, studioCoach]) {
+      expect(await db.as(me, (sql) => sql`select coach_email from clients`)).toEqual([
+        { coach_email: renamed },
+      ])
+    }
+  })
+
+  test('is moved whole or not at all, and only by the server', async () => {
+    await db.sql`insert into identity.accounts (email) values (${coach}), (${renamed})`
+    await expect(renameCoach(coach, renamed)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
+    await expect(renameCoach(coach, otherCoach)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
+    await expect(renameCoach(trainee, 'free@example.test')).rejects.toThrow('המאמן לא נמצא')
+    await expect(
+      db.as(coach, (sql) => sql`select rename_coach_email(${coach}, 'free@example.test')`),
+    ).rejects.toThrow('permission denied')
+    await db.sql`insert into coaches (email, role) values (${owner}, 'senior')`
+    await expect(renameCoach(owner, 'free@example.test')).rejects.toThrow(
+      'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת',
+    )
+  })
+})
+
+describe('a deleted account', () => {
+  const remove = (email: string | null, me = 'server') =>
+    db.as(me, async (sql) => (await sql`select delete_client_data(${email}) as counts`)[0]!.counts)
+
+  test('leaves no row under its address, in whatever table, and nobody else loses one', async () => {
+    for (const email of [trainee, otherTrainee]) {
+      await db.sql`insert into training_plans (client_email) values (${email})`
+      await db.sql`insert into workout_logs (client_email, log_date) values (${email}, '2026-01-01'), (${email}, '2026-01-02')`
+      await db.sql`insert into client_debt_transactions (client_email, coach_email, type, amount) values (${email}, ${coach}, 'charge', 5)`
+      await db.sql`insert into receipts (client_email, coach_email, receipt_number, amount, receipt_date)
+        values (${email}, ${coach}, ${email}, 5, '2026-01-01')`
+      await db.sql`insert into push_tokens (user_email) values (${email})`
+    }
+    const counts = {
+      training_plans: 1,
+      workout_logs: 2,
+      client_debt_transactions: 1,
+      receipts: 1,
+      push_tokens: 1,
+      clients: 1,
+    }
+    expect(await remove(trainee)).toEqual({ ...counts, client_deputies: 1 })
+    expect(await remove(trainee)).toEqual({ clients: 0 })
+    expect(await remove(otherTrainee)).toEqual(counts)
+  })
+
+  test('is deleted by the server, which names it', async () => {
+    await expect(remove(' ')).rejects.toThrow('p_email is required')
+    await expect(remove(null)).rejects.toThrow('p_email is required')
+    await expect(remove(trainee, owner)).rejects.toThrow('permission denied')
+  })
+})

@@ -1,0 +1,26 @@
+-- What is left of a trainee when his account is deleted: nothing.
+
+/* Deletes every row that is kept under a trainee's address, in whatever table, and tells how many there were.
+   The server calls it once it has asked who may. */
+create or replace function delete_client_data(p_email text) returns jsonb
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  place   record;
+  deleted bigint;
+  counts  jsonb := '{}';
+begin
+  if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
+  for place in
+    select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as is_his
+    from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
+    where relnamespace = 'public'::regnamespace and attname in ('client_email', 'user_email') and not attisdropped
+    group by attrelid
+  loop
+    execute format('delete from %s where %s', place.name, place.is_his) using p_email;
+    get diagnostics deleted = row_count;
+    if deleted > 0 then counts := counts || jsonb_build_object(place.name::text, deleted); end if;
+  end loop;
+  delete from clients where email = p_email;
+  get diagnostics deleted = row_count;
+  return counts || jsonb_build_object('clients', deleted);
+end $$;

@@ -1,0 +1,306 @@
+import { afterAll, beforeEach, describe, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const year = new Date().toLocaleDateString('en', { timeZone: 'Asia/Jerusalem', year: 'numeric' })
+
+beforeEach(async () => {
+  await db.sql`truncate receipts, private.numbers_given, client_payments, client_debt_transactions, coaching_splits, split_settlements`
+  await db.sql`alter sequence receipts_id_seq restart`
+  await db.sql`update clients set coach_email = ${coach}, plan_type = 'ליווי 3 חודשים', subscription_price = 300,
+    coaching_start = '2026-03-01' where email = ${trainee}`
+})
+
+/** Issues a receipt by hand. */
+const issue = (me: string, receipt: object = {}) =>
+  db.as(me, async (sql) => {
+    const { client, amount, description, date, method } = {
+      ...{
+        client: trainee,
+        amount: 118,
+        description: 'ייעוץ',
+        date: '2026-05-01',
+        method: null as string | null,
+      },
+      ...receipt,
+    }
+    const [row] =
+      await sql`select * from issue_receipt(${client}, ${amount}, ${description}, ${date}, ${method}, '  ')`
+    return row!
+  })
+
+const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]!.answer)
+const mark = (me: string, id: number, method: string | null = null) =>
+  ask(me, 'mark_payment_paid($1, $2)', id, method)
+const unmark = (me: string, id: number) => ask(me, 'unmark_payment_paid($1)', id)
+
+/** The months of the trainee's schedule, made anew. */
+async function months() {
+  expect(await ask(coach, 'build_payment_schedule($1)', trainee)).toBe(3)
+  const rows = await db.sql`select id::int from client_payments order by seq`
+  return rows.map((row) => row.id as number)
+}
+
+const account = () => db.sql`
+  select type, status, category, amount::float8, note, txn_date::text, created_by
+  from client_debt_transactions order by id`
+
+describe('a receipt issued by hand', () => {
+  test('keeps the business details and the split of its day, and is taken off the debt', async () => {
+    await db.sql`update coaches set biz_type = 'licensed', biz_number = '514', vat_rate = 17.5, logo_url = 'logo'
+      where email = ${coach}`
+    await db.sql`insert into coaching_splits (client_email, senior_email, deputy_email, deputy_pct, collector)
+      values (${trainee}, ${coach}, ${deputy}, 30, 'deputy')`
+    const receipt = await issue(coach, { method: 'ביט' })
+    await db.sql`update coaches set biz_type = 'exempt', name = 'שם אחר' where email = ${coach}`
+    await db.sql`update coaching_splits set deputy_pct = 50`
+
+    const [stored] = await db.sql`select * from receipts`
+    expect(stored).toEqual(receipt)
+    expect(stored).toMatchObject({
+      receipt_number: 'R-2026-0001',
+      client_name: 'דנה מזרחי',
+      amount: '118.00',
+      notes: null,
+      coach_name: 'רון לוי',
+      business_name: 'רון לוי',
+      coach_logo_url: 'logo',
+      biz_type: 'licensed',
+      biz_number: '514',
+      vat_rate: '17.50',
+      split_deputy_email: deputy,
+      split_pct: '30.00',
+      split_collector: 'deputy',
+    })
+    expect(await account()).toEqual([
+      {
+        type: 'payment',
+        status: 'approved',
+        category: 'ביט',
+        amount: 118,
+        note: 'תשלום ע״פ קבלה R-2026-0001',
+        txn_date: '2026-05-01',
+        created_by: 'רון לוי',
+      },
+    ])
+    await db.sql`update coaches set name = 'רון לוי' where email = ${coach}`
+  })
+
+  test('of an exempt coach without a name carries his address and no VAT; without a method the debt says so', async () => {
+    await db.sql`update coaches set name = null, biz_type = '' where email = ${otherCoach}`
+    expect(await issue(otherCoach, { client: otherTrainee })).toMatchObject({
+      coach_name: otherCoach,
+      biz_type: 'exempt',
+      vat_rate: null,
+      split_deputy_email: null,
+    })
+    expect((await account())[0]).toMatchObject({ category: 'קבלה', created_by: otherCoach })
+  })
+
+  test.each([
+    [otherCoach, {}, 'אין הרשאה למתאמן הזה'],
+    [deputy, {}, 'אין הרשאה למתאמן הזה'],
+    [trainee, {}, 'אין הרשאה למתאמן הזה'],
+    [coach, { client: 'nobody@example.test' }, 'אין הרשאה למתאמן הזה'],
+    [coach, { amount: 0 }, 'יש להזין סכום תקין'],
+    [coach, { amount: null }, 'יש להזין סכום תקין'],
+    [coach, { description: ' ' }, 'יש להזין תיאור שירות'],
+    [coach, { date: null }, 'יש לבחור תאריך'],
+  ])('by %s %j is refused: %s', async (me, receipt, message) => {
+    await expect(issue(me, receipt)).rejects.toThrow(message)
+    expect(await account()).toEqual([])
+  })
+})
+
+describe('receipt numbers', () => {
+  test("follow the highest id among the coach's receipts, in the year of the receipt, and are never cut", async () => {
+    expect((await issue(coach)).receipt_number).toBe('R-2026-0001')
+    expect((await issue(otherCoach, { client: otherTrainee })).receipt_number).toBe('R-2026-0001')
+    expect((await issue(coach, { date: '2025-12-31' })).receipt_number).toBe('R-2025-0002')
+    await db.sql`alter sequence receipts_id_seq restart with 9999`
+    await issue(coach)
+    expect((await issue(coach)).receipt_number).toBe('R-2026-10000')
+  })
+
+  test('differ when a month is marked and receipts are issued at the same moment', async () => {
+    const ids = await months()
+    await Promise.all([...ids.map((id) => mark(coach, id)), issue(coach), issue(coach), issue(owner)])
+    const numbers = await db.sql`select receipt_number from receipts`
+    expect(new Set(numbers.map((row) => row.receipt_number.slice(7))).size).toBe(6)
+  })
+
+  test('are not given twice when a receipt has left with a deleted account', async () => {
+    await issue(coach)
+    await issue(coach)
+    await db.sql`delete from receipts`
+    expect((await issue(coach)).receipt_number).toBe('R-2026-0003')
+  })
+})
+
+describe('a month marked paid', () => {
+  test("issues its receipt and offsets the debt; a deputy may mark it, in the senior's name", async () => {
+    const [, second] = await months()
+    const number = `R-${year}-0001`
+    expect(await mark(deputy, second!)).toBe(number)
+    const [receipt] = await db.sql`select *, receipt_date::text from receipts`
+    expect(receipt).toMatchObject({
+      coach_email: coach,
+      coach_name: 'רון לוי',
+      amount: '300.00',
+      description: 'ליווי עבור דנה מזרחי · חודש 4 אפריל · תשלום 2 מתוך 3',
+      payment_method: 'תשלום חודשי',
+      coach_logo_url: null,
+    })
+    expect(await account()).toEqual([
+      {
+        type: 'payment',
+        status: 'approved',
+        category: 'תשלום חודשי',
+        amount: 300,
+        note: `תשלום ע״פ קבלה ${number}`,
+        txn_date: receipt!.receipt_date,
+        created_by: deputy,
+      },
+    ])
+    const [payment] = await db.sql`select *, paid_at::text from client_payments where paid`
+    expect(payment).toMatchObject({
+      id: String(second),
+      paid_by: deputy,
+      receipt_id: receipt!.id,
+      paid_at: receipt!.receipt_date,
+    })
+  })
+
+  test('by two people at once issues one receipt', async () => {
+    const [first] = await months()
+    const answers = await Promise.all([mark(coach, first!), mark(deputy, first!), mark(owner, first!)])
+    expect(answers.filter((answer) => answer === 'already-paid')).toHaveLength(2)
+    expect(await account()).toHaveLength(1)
+  })
+
+  test('is refused to strangers, and to a deputy once the trainee has another coach', async () => {
+    const [first] = await months()
+    expect(await mark(coach, 999)).toBe('not-found')
+    for (const me of [otherCoach, trainee, studioCoach]) expect(await mark(me, first!)).toBe('forbidden')
+
+    await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+    await db.sql`insert into coach_deputies (senior_email, deputy_email) values (${otherCoach}, ${deputy})`
+    await db.sql`update client_deputies set senior_email = ${otherCoach}`
+    expect(await ask(deputy, 'is_deputy_client($1)', trainee)).toBe(true)
+    expect(await mark(deputy, first!)).toBe('forbidden')
+    await db.sql`delete from coach_deputies where senior_email = ${otherCoach}`
+    await db.sql`update client_deputies set senior_email = ${coach}`
+    expect(await mark(coach, first!)).toBe(`R-${year}-0001`) // he is owed for the month all the same
+  })
+
+  test('and unmarked again leaves the debt as it was, however often', async () => {
+    const [first] = await months()
+    const balance = async () => {
+      const [row] = await db.sql`
+        select coalesce(sum(case type when 'charge' then amount else -amount end), 0)::float8 as sum from client_debt_transactions`
+      return row!.sum
+    }
+    await mark(coach, first!)
+    expect(await unmark(deputy, first!)).toBe('forbidden')
+    expect(await unmark(otherCoach, first!)).toBe('forbidden')
+    expect(await unmark(coach, first!)).toBe('ok')
+    expect(await balance()).toBe(0)
+    expect((await account())[1]).toMatchObject({
+      type: 'charge',
+      category: 'ביטול קבלה',
+      note: `ביטול קבלה R-${year}-0001`,
+      created_by: 'רון לוי',
+    })
+    expect(await mark(coach, first!)).toBe(`R-${year}-0002`)
+    expect(await balance()).toBe(-300)
+
+    // Cancelled from the list of receipts first: then the mark finds nothing to cancel.
+    expect(await ask(coach, 'cancel_receipt(2)')).toBe('ok')
+    expect(await ask(coach, 'cancel_receipt(2)')).toBe('already-cancelled')
+    expect(await unmark(coach, first!)).toBe('ok')
+    expect(await unmark(coach, first!)).toBe('ok')
+    expect(await balance()).toBe(0)
+    expect(await db.sql`select cancelled_reason from receipts order by id`).toEqual([
+      { cancelled_reason: 'בוטל סימון התשלום' },
+      { cancelled_reason: null },
+    ])
+    expect(await db.sql`select from client_payments where paid or receipt_id is not null`).toHaveLength(0)
+  })
+})
+
+test('only the coach and the owner cancel a receipt', async () => {
+  await issue(coach)
+  for (const me of [trainee, deputy, otherCoach]) expect(await ask(me, 'cancel_receipt(1)')).toBe('forbidden')
+  expect(await ask(coach, 'cancel_receipt(7)')).toBe('not-found')
+  expect(await ask(owner, "cancel_receipt(1, ' טעות ')")).toBe('ok')
+  expect(await db.sql`select cancelled_reason from receipts where cancelled_at is not null`).toEqual([
+    { cancelled_reason: 'טעות' },
+  ])
+})
+
+describe('senior and deputy', () => {
+  const balance = (me: string) =>
+    db.as(
+      me,
+      (sql) => sql`select gross::float8, receipts_count::int, cancelled_count::int, owed_to_deputy::float8,
+        owed_to_senior::float8, paid_to_deputy::float8, paid_to_senior::float8, net::float8 from v_split_balance`,
+    )
+  const split = (deputy_pct: number, collector: string) =>
+    db.sql`insert into coaching_splits ${db.sql({ client_email: trainee, senior_email: coach, deputy_email: deputy, deputy_pct, collector })}
+      on conflict (client_email, deputy_email) do update set deputy_pct = excluded.deputy_pct, collector = excluded.collector`
+
+  test('see the same balance, made of receipts that stand and of what was settled', async () => {
+    await split(30, 'senior')
+    await issue(coach, { amount: 1000 })
+    await issue(coach, { amount: 99 })
+    await ask(coach, 'cancel_receipt(2)')
+    await split(33.33, 'deputy')
+    await issue(coach, { amount: 100 })
+    await db.as(
+      coach,
+      (sql) => sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
+        values (${coach}, ${deputy}, 50, 'to_deputy'), (${coach}, ${deputy}, 6.67, 'to_senior')`,
+    )
+    const expected = {
+      gross: 1100,
+      receipts_count: 2,
+      cancelled_count: 1,
+      owed_to_deputy: 300,
+      owed_to_senior: 66.67,
+      paid_to_deputy: 50,
+      paid_to_senior: 6.67,
+      net: 190,
+    }
+    for (const me of [coach, deputy, owner]) expect(await balance(me)).toEqual([expected])
+    for (const me of [otherCoach, trainee]) expect(await balance(me)).toEqual([])
+    await expect(balance('guest')).rejects.toThrow('permission denied')
+  })
+
+  test('have a balance of settlements alone', async () => {
+    await db.sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
+      values (${coach}, ${deputy}, 50, 'to_deputy')`
+    expect(await balance(deputy)).toMatchObject([{ gross: 0, receipts_count: 0, net: -50 }])
+  })
+
+  test('change no receipt through the ledger', async () => {
+    await split(30, 'senior')
+    await issue(coach)
+    await expect(db.as(coach, (sql) => sql`update v_split_ledger set amount = 1`)).rejects.toThrow(
+      'permission denied',
+    )
+  })
+})

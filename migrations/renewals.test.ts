@@ -1,0 +1,145 @@
+import { afterAll, beforeEach, describe, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+type Row = Record<string, unknown>
+/** So many days from today, in Israel. */
+const day = (days: number) =>
+  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv', { timeZone: 'Asia/Jerusalem' })
+const change = (row: Row, email = trainee) => db.sql`update clients set ${db.sql(row)} where email = ${email}`
+
+beforeEach(async () => {
+  await db.sql`truncate client_payments, client_debt_transactions`
+  await change({
+    plan_type: 'ליווי 3 חודשים',
+    coaching_start: '2026-01-31',
+    coaching_end: '2026-04-30',
+    subscription_price: null,
+    auto_renew: false,
+    last_auto_renew_at: null,
+    frozen_until: null,
+  })
+  await db.sql`update coaches set plan_prices = ${db.sql.json({ 'ליווי 3 חודשים': 1000, 'ליווי חודשי': '400', 'ליווי שנתי': 'לפי בקשה' })}`
+})
+
+describe('the payment schedule', () => {
+  const build = (me = coach) =>
+    db.as(me, async (sql) => (await sql`select build_payment_schedule(${trainee}) as months`)[0]!.months)
+  const schedule = () => db.sql`
+    select seq, total, period_start::text as starts, period_end::text as ends, amount::float8 from client_payments
+    order by period_start`
+
+  test('has a month for each of the plan, counted from its start', async () => {
+    expect(await build()).toBe(3)
+    expect(await schedule()).toEqual([
+      { seq: 1, total: 3, starts: '2026-01-31', ends: '2026-02-28', amount: 333.33 },
+      { seq: 2, total: 3, starts: '2026-02-28', ends: '2026-03-31', amount: 333.33 },
+      { seq: 3, total: 3, starts: '2026-03-31', ends: '2026-04-30', amount: 333.33 },
+    ])
+  })
+
+  test.each<[string, Row, number, number?]>([
+    ['his own price comes before the list', { subscription_price: 250 }, 3, 250],
+    ['free coaching has a price, too', { subscription_price: 0 }, 3, 0],
+    ['a list price may be written as text', { plan_type: 'ליווי חודשי' }, 1, 400],
+    ['a list price that is no number is none', { plan_type: 'ליווי שנתי' }, 0],
+    ['a plan that is not in the list has no price', { plan_type: 'ליווי 4 חודשים' }, 0],
+    ['four months', { plan_type: 'ליווי 4 חודשים', subscription_price: 100 }, 4, 100],
+    ['a manual plan has no schedule', { plan_type: 'אישי', subscription_price: 100 }, 0],
+  ])('%s', async (_, row, months, amount) => {
+    await change(row)
+    expect(await build()).toBe(months)
+    const amounts = (await schedule()).map((month) => month.amount)
+    expect(amounts).toEqual(Array(months).fill(amount))
+  })
+
+  test('follows the plan: paid months stay as they were paid, open ones keep their ids', async () => {
+    await build()
+    const ids = async () => (await db.sql`select id from client_payments order by id`).map((row) => row.id)
+    const before = await ids()
+    await db.sql`update client_payments set paid = true where seq = 1`
+    await change({ subscription_price: 200 })
+    expect(await build()).toBe(3)
+    expect(await ids()).toEqual(before)
+    expect((await schedule()).map((month) => month.amount)).toEqual([333.33, 200, 200])
+
+    await change({ coaching_start: '2026-06-01', plan_type: 'ליווי חודשי' })
+    expect(await build()).toBe(1)
+    expect((await schedule()).map((month) => month.starts)).toEqual(['2026-01-31', '2026-06-01'])
+  })
+
+  test('is built for the coach, his deputy and the owner', async () => {
+    for (const me of [otherCoach, trainee]) expect(await build(me)).toBe(0)
+    expect(await schedule()).toEqual([])
+    for (const me of [deputy, owner]) expect(await build(me)).toBe(3)
+  })
+})
+
+describe('the nightly renewal', () => {
+  const renew = async () => (await db.sql`select run_auto_renewals() as renewed`)[0]!.renewed
+  const charges = () => db.sql`
+    select category, amount::float8, description, created_by, txn_date::text, status from client_debt_transactions`
+
+  test('starts one new period from today and charges it, once', async () => {
+    await change({ auto_renew: true })
+    expect(await renew()).toBe(1)
+    const [period] = await db.sql`
+      select coaching_start::text as starts, coaching_end::text as ends from clients where email = ${trainee}`
+    const [expected] = await db.sql`select (${day(0)}::date + interval '3 months')::date::text as ends`
+    expect(period).toEqual({ starts: day(0), ends: expected!.ends })
+    const written = (date: string) => date.split('-').reverse().join('/')
+    expect(await charges()).toEqual([
+      {
+        category: 'מנוי',
+        amount: 999.99,
+        description: `חידוש אוטומטי · ליווי 3 חודשים · ${written(day(0))}–${written(expected!.ends)}`,
+        created_by: 'חידוש אוטומטי',
+        txn_date: day(0),
+        status: 'approved',
+      },
+    ])
+    expect(await renew()).toBe(0)
+  })
+
+  test.each<[string, Row, number, number]>([
+    ['who did not ask for it', { auto_renew: false }, 0, 0],
+    ['whose period ends today', { coaching_end: day(0) }, 0, 0],
+    ['who is frozen until today', { frozen_until: day(0) }, 0, 0],
+    ['whose freeze ended yesterday', { frozen_until: day(-1) }, 1, 1],
+    ['who was renewed today', { last_auto_renew_at: day(0) }, 0, 0],
+    ['on a manual plan', { plan_type: '' }, 0, 0],
+    ['who trains for free', { subscription_price: 0 }, 1, 0],
+    ['without any price', { plan_type: 'ליווי שנתי' }, 1, 0],
+  ])('a trainee %s', async (_, row, renewed, charged) => {
+    await change({ auto_renew: true, ...row })
+    expect(await renew()).toBe(renewed)
+    expect(await charges()).toHaveLength(charged)
+  })
+
+  test('goes on past one trainee whose price makes no sense', async () => {
+    await change({ auto_renew: true, subscription_price: 'NaN', plan_type: 'ליווי שנתי' })
+    await change({ auto_renew: true, subscription_price: 100, coaching_end: '2026-01-01' }, otherTrainee)
+    expect(await renew()).toBe(2)
+    expect(await charges()).toHaveLength(1)
+    await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
+  })
+
+  test('looks at the status of packages again', async () => {
+    await db.sql`insert into client_packages (client_email, coach_email, end_date) values (${trainee}, ${coach}, '2099-01-01')`
+    await db.sql`alter table client_packages disable trigger trg_package_status`
+    await db.sql`update client_packages set end_date = '2026-01-01'` // as if the days had gone by
+    await db.sql`alter table client_packages enable trigger trg_package_status`
+    await renew()
+    expect(await db.sql`select status from client_packages`).toEqual([{ status: 'expired' }])
+  })
+
+  test("is the scheduler's alone", async () => {
+    for (const me of [owner, 'server']) {
+      await expect(db.as(me, (sql) => sql`select run_auto_renewals()`)).rejects.toThrow('permission denied')
+    }
+  })
+})

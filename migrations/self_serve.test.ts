@@ -1,0 +1,166 @@
+import { afterAll, describe, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, otherCoach, owner, trainee } from '../tests/people.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const day = (days: number) =>
+  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv', { timeZone: 'Asia/Jerusalem' })
+
+const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]!.answer)
+const request = ({
+  name = 'נועה',
+  email = 'noa@example.test',
+  waiver = 'v3',
+  plan = null as string | null,
+}) => ask('guest', "request_freelancer($1, $2, ' ', null, $3, $4)", name, email, waiver, plan)
+const row = async (email: string) =>
+  (
+    await db.sql`select *, coaching_start::text, coaching_end::text, pending_since::text, freelancer_since::text
+      from clients where email = ${email}`
+  )[0]
+
+describe('a visitor who asks to train without a coach', () => {
+  test('gets one row, under the owner, and waits', async () => {
+    const received = { ok: true, status: 'received' }
+    expect(await request({ email: ' Noa@Example.TEST ', plan: 'm6' })).toEqual(received)
+    expect(await request({ name: 'אחרת' })).toEqual(received)
+    expect(await row('noa@example.test')).toMatchObject({
+      name: 'נועה',
+      phone: null,
+      coach_email: owner,
+      coaching_start: day(0),
+      coaching_end: day(-1),
+      freelancer_status: 'pending',
+      freelancer_plan: 'm6',
+      pending_since: day(0),
+      tokens_balance: null,
+      waiver_version: 'v3',
+    })
+  })
+
+  test('learns nothing of coaches and of the owner, and makes no trainee of them', async () => {
+    for (const email of [coach, owner]) {
+      expect(await request({ email })).toMatchObject({ status: 'received' })
+      expect(await row(email)).toBeUndefined()
+    }
+  })
+
+  test.each([
+    [{ email: 'noa@example' }, 'כתובת מייל לא תקינה'],
+    [{ email: 'no a@example.test' }, 'כתובת מייל לא תקינה'],
+    [{ email: 'a@b@example.test' }, 'כתובת מייל לא תקינה'],
+    [{ name: ' ' }, 'חסר שם'],
+    [{ waiver: '' }, 'לא נחתם התקנון'],
+    [{ plan: 'm12' }, 'מסלול לא מוכר'],
+  ])('%j is told: %s', async (answers, message) => {
+    await expect(request({ email: 'new@example.test', ...answers })).rejects.toThrow(message)
+  })
+})
+
+test("the owner opens the track with the plan's credits and time, and adds both when he renews it", async () => {
+  await request({ email: 'gal@example.test', plan: 'm1' })
+  const approve = (me = owner, tokens: number | null = null) =>
+    ask(me, 'approve_freelancer($1, $2)', 'gal@example.test', tokens)
+  await expect(approve(coach)).rejects.toThrow('רק בעל הפלטפורמה מאשר פרילנסר')
+  await expect(ask(owner, "approve_freelancer('nobody@example.test')")).rejects.toThrow('המתאמן לא נמצא')
+
+  const first = { email: 'gal@example.test', since: day(0), plan: 'm1' }
+  expect(await approve()).toEqual({ ...first, balance: 250, tokens: 250 })
+  const [months] = await db.sql`select (${day(0)}::date + interval '1 month')::date::text as one,
+    ((${day(0)}::date + interval '1 month')::date + interval '1 month')::date::text as two`
+  expect(await row('gal@example.test')).toMatchObject({
+    client_type: 'freelancer',
+    freelancer_status: 'active',
+    coaching_start: day(0),
+    coaching_end: months!.one,
+  })
+  expect(await approve(owner, 10)).toEqual({ ...first, balance: 260, tokens: 10 })
+  expect((await row('gal@example.test'))!.coaching_end).toBe(months!.two)
+})
+
+test.each([
+  ['2026-03-05', 3, '2026-03-10'], // Thursday to Tuesday
+  ['2026-03-06', 1, '2026-03-08'], // Friday to Sunday
+  ['2026-03-07', 5, '2026-03-12'], // Saturday to Thursday
+  ['2026-03-01', 5, '2026-03-08'],
+  ['2026-03-06', 0, '2026-03-06'],
+  ['2026-03-06', -2, '2026-03-06'],
+])('%s and %i working days: %s', async (from, days, to) => {
+  expect(await ask(coach, 'add_business_days($1, $2)::text', from, days)).toBe(to)
+})
+
+test('requests that nobody answered for three working days expire', async () => {
+  await request({ email: 'late@example.test' })
+  await db.sql`update clients set pending_since = ${day(-8)} where email = 'late@example.test'`
+  await expect(ask(coach, 'expire_freelancer_requests()')).rejects.toThrow('רק בעל הפלטפורמה')
+  expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
+  expect((await row('late@example.test'))!.freelancer_status).toBe('expired')
+})
+
+describe('a self-serve trainee', () => {
+  const me = 'gal@example.test'
+
+  test('asks for packs of credits at the price that is set here, one request at a time', async () => {
+    const packs = (who: string, count: number | null) => ask(who, 'request_client_tokens($1)', count)
+    await expect(packs(me, 11)).rejects.toThrow('כמות לא תקינה')
+    await expect(packs(me, 0)).rejects.toThrow('כמות לא תקינה')
+    await expect(packs(trainee, 1)).rejects.toThrow('רק מתאמן עצמאי מבקש טוקנים כאן')
+    const answers = await Promise.allSettled([packs(me, 3), packs(me, 3)])
+    expect(answers.map((answer) => answer.status).sort()).toEqual(['fulfilled', 'rejected'])
+    await expect(packs(me, null)).rejects.toThrow('כבר יש לך בקשה שממתינה לאישור')
+    expect(
+      await db.sql`select coach_email, tokens, price, status, requester_kind from token_requests`,
+    ).toEqual([{ coach_email: me, tokens: 750, price: 300, status: 'pending', requester_kind: 'freelancer' }])
+  })
+
+  test('saves his own plan and menu; who has a coach does not', async () => {
+    const save = (who: string, kind: string, plan: string | null) =>
+      ask(who, 'save_own_plan($1, $2::text::jsonb)', kind, plan)
+    expect(await save(me, 'training', '[{"day": "A"}]')).toBe(true)
+    expect(await save(me, 'training', '[]')).toBe(true)
+    expect(await save(me, 'nutrition', '[]')).toBe(true)
+    expect(await db.sql`select plan from training_plans`).toEqual([{ plan: [] }])
+    await expect(save(trainee, 'training', '[]')).rejects.toThrow('הגישה אינה בתוקף')
+    await expect(save(me, 'sleep', '[]')).rejects.toThrow('סוג לא מוכר')
+    for (const plan of ['{}', 'null', null]) {
+      await expect(save(me, 'training', plan)).rejects.toThrow('תוכנית לא תקינה')
+    }
+  })
+
+  test('sets his calories for a day, within reason', async () => {
+    const save = (targets: string | null, who = me) =>
+      ask(who, 'save_own_day_targets($1::text::jsonb)', targets)
+    const stored = async () => (await db.sql`select day_targets from nutrition_plans`)[0]!.day_targets
+    expect(await save('{"training": 2400, "rest": 2100}')).toBe(true)
+    expect(await stored()).toEqual({ training: 2400, rest: 2100 })
+    for (const wrong of ['{"extra": 1}', '{"rest": 25000}', '{"rest": "2100"}', '{"rest": -1}', '[]', '5']) {
+      await expect(save(wrong)).rejects.toThrow('יעדים לא תקינים')
+    }
+    for (const nothing of [null, 'null', '{}']) {
+      await save('{"rest": 2100}')
+      await save(nothing)
+      expect(await stored()).toBeNull()
+    }
+    await expect(save(null, trainee)).rejects.toThrow('הגישה אינה בתוקף')
+  })
+
+  test('signs the terms again when they change', async () => {
+    await ask(me, "sign_waiver(' v4 ')")
+    expect((await row(me))!.waiver_version).toBe('v4')
+    await expect(ask(me, "sign_waiver(' ')")).rejects.toThrow('חסרה גרסת נוסח')
+    await expect(ask(coach, "sign_waiver('v4')")).rejects.toThrow('לא נמצאה רשומת מתאמן')
+  })
+
+  test('sees the coaches whom the owner recommends, and only what concerns him', async () => {
+    await db.sql`update coaches set recommended_rank = 2, recommended_note = 'כוח' where email = ${coach}`
+    await db.sql`update coaches set recommended_rank = 1 where email = ${otherCoach}`
+    expect(await db.as(me, (sql) => sql`select * from recommended_coaches()`)).toEqual([
+      { name: 'מיכל אברהם', email: otherCoach, phone: null, note: null, rank: 1 },
+      { name: 'רון לוי', email: coach, phone: null, note: 'כוח', rank: 2 },
+    ])
+  })
+})

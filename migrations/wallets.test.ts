@@ -1,0 +1,190 @@
+import { afterAll, beforeEach, describe, expect, test } from 'vitest'
+import { testDatabase } from '../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await testDatabase()
+await addPeople(db)
+afterAll(() => db.close())
+
+const closed = { insert: 'nobody', update: 'nobody', delete: 'nobody' }
+
+whoMay(db, {
+  coach_tokens: {
+    row: { coach_email: coach, balance: 1000 },
+    change: { balance: 999 },
+    read: 'coach owner',
+    ...closed,
+  },
+  token_usage: {
+    row: { coach_email: coach, amount: 100, kind: 'plan' },
+    change: { amount: 0 },
+    read: 'coach owner',
+    ...closed,
+  },
+  client_token_spends: {
+    row: { client_email: trainee, amount: 100 },
+    change: { refunded_at: '2026-01-01' },
+    read: 'trainee owner',
+    ...closed,
+  },
+  token_requests: {
+    row: { coach_email: coach, tokens: 500, price: 50 },
+    signed: (me) => ({ coach_email: me }),
+    change: { status: 'approved' },
+    read: 'coach owner',
+    insert: 'coach other-coach deputy studio-coach', // trainees ask with request_client_tokens
+    update: 'owner',
+    delete: 'nobody',
+  },
+})
+
+beforeEach(async () => {
+  await db.sql`truncate coach_tokens, token_usage, client_token_spends, token_requests restart identity`
+  await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 1000)`
+  await db.sql`update clients set client_type = 'freelancer', tokens_balance = 250 where email = ${otherTrainee}`
+})
+
+const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]!.answer)
+const spend = (me: string, amount: number | null, kind = 'plan') =>
+  ask(me, 'spend_tokens($1, $2, $3)', amount, 'תוכנית אימון', kind)
+const refund = (me: string, id: number) => ask(me, 'refund_own_tokens($1)', id)
+const ledger = () => db.sql`select amount, kind, label, balance_after from token_usage order by id`
+
+describe('AI work', () => {
+  test('is paid to the last credit, and not beyond', async () => {
+    expect(await spend(coach, 1000)).toEqual({ ok: true, balance: 0, actor: 'coach', spend_id: 1 })
+    expect(await spend(coach, 1)).toEqual({ ok: false, reason: 'insufficient', balance: 0 })
+    expect(await spend(otherCoach, 1)).toEqual({ ok: false, reason: 'insufficient', balance: 0 })
+    expect(await ledger()).toEqual([{ amount: 1000, kind: 'plan', label: 'תוכנית אימון', balance_after: 0 }])
+
+    expect(await spend(otherTrainee, 100)).toEqual({
+      ok: true,
+      balance: 150,
+      actor: 'freelancer',
+      spend_id: 1,
+    })
+    expect(await spend(otherTrainee, 151)).toEqual({ ok: false, reason: 'insufficient', balance: 150 })
+  })
+
+  test.each([
+    [trainee, 100, 'אין ארנק לחשבון הזה'],
+    [coach, 0, 'סכום לא תקין'],
+    [coach, -5, 'סכום לא תקין'],
+    [coach, null, 'סכום לא תקין'],
+  ])('asked for by %s at %s credits is refused: %s', async (me, amount, message) => {
+    await expect(spend(me, amount)).rejects.toThrow(message)
+  })
+
+  test('charged in ten tabs at once never takes a wallet below zero', async () => {
+    const answers = await Promise.all(Array.from({ length: 10 }, () => spend(coach, 300)))
+    expect(answers.filter((answer) => answer.ok)).toHaveLength(3)
+    expect(await db.sql`select balance from coach_tokens`).toEqual([{ balance: 100 }])
+    expect(await ledger()).toHaveLength(3)
+  })
+})
+
+describe('a refund', () => {
+  test('gives a charge back once, also when it is asked for twice at once', async () => {
+    await spend(coach, 100)
+    const answers = await Promise.all([refund(coach, 1), refund(coach, 1)])
+    expect(answers).toContainEqual({ ok: true, balance: 1000, refunded: 100 })
+    expect(answers).toContainEqual({ ok: false, reason: 'not_refundable' })
+
+    await spend(otherTrainee, 100)
+    expect(await refund(otherTrainee, 1)).toEqual({ ok: true, balance: 250, refunded: 100 })
+    expect(await refund(otherTrainee, 1)).toMatchObject({ ok: false })
+  })
+
+  test('of a coach who is a trainee as well comes from the ledger he paid in', async () => {
+    await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end, client_type, tokens_balance)
+      values (${coach}, ${owner}, '2026-01-01', '2099-01-01', 'freelancer', 0)`
+    await db.sql`insert into client_token_spends (client_email, amount) values (${coach}, 7)`
+    await spend(coach, 100)
+    expect(await refund(coach, 1)).toEqual({ ok: true, balance: 1000, refunded: 100 })
+    await db.sql`delete from clients where email = ${coach}`
+  })
+
+  test('is not given to others, after 15 minutes, or for what was delivered', async () => {
+    await spend(coach, 10)
+    expect(await refund(otherCoach, 1)).toMatchObject({ ok: false })
+    await db.sql`update token_usage set created_at = now() - interval '16 minutes'`
+    expect(await refund(coach, 1)).toMatchObject({ ok: false })
+    await spend(coach, 500, 'photo_plan')
+    await ask(coach, 'buy_autopilot_hours(1)')
+    await ask(owner, 'set_coach_tokens($1, 5)', coach)
+    for (const id of [2, 3, 4])
+      expect(await refund(coach, id)).toEqual({ ok: false, reason: 'not_refundable' })
+    expect(await db.sql`select balance from coach_tokens`).toEqual([{ balance: 5 }])
+  })
+})
+
+describe('hours of automatic replies', () => {
+  const buy = (me: string, hours: number | null) => ask(me, 'buy_autopilot_hours($1)', hours)
+  const hoursLeft = async () => {
+    const [row] = await db.sql`
+      select extract(epoch from autopilot_until - now()) / 3600 as hours, autopilot_active, autopilot_plan
+      from coaches where email = ${coach}`
+    return { ...row, hours: Math.round(Number(row!.hours)) }
+  }
+
+  test('are added to what is left, also after he had switched them off, and begin now when nothing is', async () => {
+    await db.sql`update coaches set autopilot_until = now() - interval '9 hours' where email = ${coach}`
+    expect(await buy(coach, 10)).toMatchObject({ ok: true, balance: 890, until: expect.any(String) })
+    expect(await hoursLeft()).toEqual({ hours: 10, autopilot_active: true, autopilot_plan: '10h' })
+    await db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`)
+    expect(await buy(coach, 3)).toMatchObject({ ok: true, balance: 850 })
+    expect(await hoursLeft()).toEqual({ hours: 13, autopilot_active: true, autopilot_plan: '3h' })
+    expect((await ledger())[1]).toEqual({
+      amount: 40,
+      kind: 'subscription',
+      label: 'מנוי מאמן אוטומטי — 3 שעות',
+      balance_after: 850,
+    })
+  })
+
+  test('are not switched on when the wallet does not hold them', async () => {
+    await db.sql`update coaches set autopilot_active = false where email = ${coach}`
+    expect(await buy(coach, 100)).toEqual({ ok: false, reason: 'insufficient', balance: 1000 })
+    expect(await hoursLeft()).toMatchObject({ autopilot_active: false })
+  })
+
+  test.each([
+    [coach, 0, 'הזן מספר שעות תקין'],
+    [coach, null, 'הזן מספר שעות תקין'],
+    [coach, 721, 'מקסימום 720 שעות'],
+    [trainee, 1, 'אין ארנק לחשבון הזה'],
+  ])('%s, %s hours: %s', async (me, hours, message) => {
+    await expect(buy(me, hours)).rejects.toThrow(message)
+  })
+})
+
+describe('the owner', () => {
+  test("adds to a coach's wallet, or sets it, and the ledger tells the difference", async () => {
+    expect(await ask(owner, 'grant_coach_tokens($1, 500)', coach)).toBe(1500)
+    expect(await ask(owner, "grant_coach_tokens($1, 500, 'referral', 'הפניית מאמן — רון')", deputy)).toBe(500)
+    expect(await ask(owner, 'set_coach_tokens($1, 700)', coach)).toBe(700)
+    expect(await ask(owner, 'set_coach_tokens($1, 0)', otherCoach)).toBe(0)
+    expect(await ledger()).toEqual([
+      { amount: -500, kind: 'purchase', label: 'רכישת טוקנים', balance_after: 1500 },
+      { amount: -500, kind: 'referral', label: 'הפניית מאמן — רון', balance_after: 500 },
+      { amount: 800, kind: 'admin_set', label: 'קביעת יתרה ידנית', balance_after: 700 },
+      { amount: 0, kind: 'admin_set', label: 'קביעת יתרה ידנית', balance_after: 0 },
+    ])
+    expect(await ask(owner, 'grant_client_tokens($1, 50)', trainee)).toBe(50)
+    expect(await ask(owner, 'grant_client_tokens($1, 50)', trainee)).toBe(100)
+  })
+
+  test.each([
+    [owner, 'grant_coach_tokens($1, 0)', 'כמות לא תקינה'],
+    [owner, 'set_coach_tokens($1, -1)', 'כמות לא תקינה'],
+    [owner, 'grant_client_tokens($1, null)', 'כמות לא תקינה'],
+    [owner, 'grant_client_tokens($1, 5)', 'המתאמן לא נמצא'],
+    [coach, 'grant_coach_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
+    [coach, 'set_coach_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
+    [coach, 'grant_client_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
+  ])('alone does so: %s, %s: %s', async (me, question, message) => {
+    await expect(ask(me, question, coach)).rejects.toThrow(message)
+  })
+})
