@@ -4,6 +4,9 @@ import type { Tables } from '../../backend/client/client.ts'
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
+export type ChurnAlert = Tables['churn_alerts']['row']
+export type Deputy = Tables['coach_deputies']['row']
+export type DebtTransaction = Tables['client_debt_transactions']['row']
 
 export const panel = {
   /** The signed-in coach. */
@@ -13,21 +16,43 @@ export const panel = {
   coachRole: 'regular',
   isStudioOwner: false,
   canEdit: false,
+  /** His renewal plans, and his price list: plan type to the price of the whole package. */
+  coachPlans: {} as Record<string, unknown>,
+  coachPlanPrices: {} as Record<string, number>,
   /** The page serves a self-serve trainee who edits his own plan and menu. */
   selfMode: false,
 
   /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
   iAmDeputyOf: [] as string[],
   myAssignedClients: [] as string[],
-  myDeputies: [] as string[],
+  myDeputies: [] as Deputy[],
+  /** The deputies of each of his trainees; the first one is the treating deputy. */
+  clientDeputyMap: new Map<string, string[]>(),
 
+  /** His trainees and those exposed to him, sorted by name. */
   clients: [] as Trainee[],
+  /** By trainee: his newest package, his approved debt, his unread messages, his newest open churn alert. */
+  clientPackageMap: new Map<string, Package>(),
+  clientDebtMap: new Map<string, number>(),
+  clientUnread: new Map<string, number>(),
+  churnAlerts: new Map<string, ChurnAlert>(),
+
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
+  /** His newest package with this coach, and his account with him, newest first. Undefined: not read. */
+  currentPackage: undefined as Package | null | undefined,
+  clientDebtTxns: undefined as DebtTransaction[] | undefined,
 }
 
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
 
-export const isDeputyFor = (email: string | null): boolean =>
-  email !== null && panel.myAssignedClients.includes(email)
+/** Is this trainee his only because a senior exposed him? */
+export function isDeputyFor(email: string | null): boolean {
+  const trainee = email ? traineeOf(email) : undefined
+  if (!trainee) return false
+  return (
+    trainee._deputy === true ||
+    (panel.myAssignedClients.includes(trainee.email) && trainee.coach_email !== panel.coachEmail)
+  )
+}

@@ -1,0 +1,38 @@
+/** A deputy's change of a plan or menu goes to the trainee's senior coach, who decides. */
+import { sb } from '../../backend.ts'
+import { toast } from '../../ui/toast.ts'
+import type { Card } from '../card/card.ts'
+import { panel } from '../state.ts'
+
+export interface Proposal {
+  kind: 'training_plan' | 'nutrition_plan'
+  /** The whole document, as a save of the senior would write it. */
+  payload: unknown
+  /** "4 ימי אימון" */
+  summary: string
+  /** Says nothing, neither on success nor on failure. */
+  silent?: boolean
+}
+
+/** True when the proposal was sent. */
+export async function proposeChange(
+  card: Card,
+  { kind, payload, summary, silent }: Proposal,
+): Promise<boolean> {
+  const { email, name, coach_email } = card.trainee
+  if (!coach_email) return false
+  const { error } = await sb.from('pending_changes').insert({
+    senior_email: coach_email,
+    deputy_email: panel.coachEmail,
+    client_email: email,
+    kind,
+    payload,
+    summary: `${summary} · ${name || email}`,
+    status: 'pending',
+  })
+  if (!silent) {
+    if (error) toast(`שגיאה בשליחה: ${error.message}`, 'err')
+    else toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')
+  }
+  return !error
+}

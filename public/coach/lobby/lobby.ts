@@ -1,0 +1,73 @@
+/** The panel's home: how the business stands, and who needs attention. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { draw, slot } from '../../ui/draw.ts'
+import { money } from '../../ui/numbers.ts'
+import { selectClient } from '../card/select-client.ts'
+import { panel, traineeOf } from '../state.ts'
+import { toggleMobileSidebar } from '../trainees/sidebar.ts'
+import { type Attention, needAttention } from './attention.ts'
+import { lobbyCards } from './cards.ts'
+
+/** This month's income in shekels; null until it was read. */
+let revenue: number | null = null
+
+/** Draws the lobby and reads what only the lobby shows. Completes when the income is there. */
+export async function renderLobby(): Promise<void> {
+  drawLobby()
+  for (const card of lobbyCards) void card.render()
+  revenue = (await monthRevenue()) ?? revenue
+  drawLobby()
+}
+
+/** Draws the lobby from what the panel knows. */
+export const drawLobby = (): void => void draw('lobby', view())
+
+async function monthRevenue(): Promise<number | null> {
+  const now = new Date()
+  const { data } = await sb
+    .from('coach_sales')
+    .select('plan_price')
+    .eq('coach_email', panel.coachEmail)
+    .in('status', ['paid', 'manual'])
+    .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
+  return data && data.reduce((sum, { plan_price }) => sum + (Number(plan_price) || 0), 0)
+}
+
+function view(): TemplateResult {
+  const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
+  const count = (status: string) => statuses.filter((other) => other === status).length
+  const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
+  const total = debts.reduce((sum, balance) => sum + balance, 0)
+  return html`
+    <div class="figures">
+      ${tile('פעילים', count('active'), 'good')}
+      ${tile('מסיימים בקרוב', count('expiring'), 'warn')}
+      ${tile('פג תוקף', count('expired'), 'bad')}
+      ${tile('ממתינים לתשלום', count('pending'), 'accent')}
+    </div>
+    ${tile('הכנסה החודש', revenue === null ? '—' : money(revenue))}
+    <h2>💰 מצב כספי כללי</h2>
+    ${tile('חוב פתוח כולל', money(total))}
+    ${tile('מתאמנים עם חוב', debts.length)}
+    ${lobbyCards.map(({ place }) => slot(place, true))}
+    ${attention(needAttention())}
+    <p class="quiet">← בחר מתאמן מהרשימה לעריכה</p>
+    <button @click=${toggleMobileSidebar}>x</button>`
+}
+
+const tile = (label: string, value: unknown, tone = '') => html`
+  <div class=${`tile ${tone}`}><b class="num">${value}</b><span>${label}</span></div>`
+
+const attention = (entries: Attention[]) => html`
+  <section class="card">
+    <h2>⚠️ דורשים תשומת לב</h2>
+    <ul class="list">${entries.map(
+      ({ email, tone, line }) => html`
+      <li><button class="item" @click=${() => selectClient(email)}>
+        <span class=${`dot ${tone}`}></span>
+        <b class="grow clip">${traineeOf(email)?.name || email}</b>
+        <span class="quiet">${line}</span>
+      </button></li>`,
+    )}</ul>
+  </section>`

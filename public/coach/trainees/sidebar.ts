@@ -1,0 +1,110 @@
+/** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../../backend/client/client.ts'
+import { ago } from '../../ui/dates.ts'
+import { draw } from '../../ui/draw.ts'
+import { searchField } from '../../ui/field.ts'
+import { empty, loadFailed } from '../../ui/loading.ts'
+import { countMark, drawer } from '../../ui/nav.ts'
+import { number } from '../../ui/numbers.ts'
+import { openAddModal } from '../add-trainee/add-trainee.ts'
+import { selectClient } from '../card/select-client.ts'
+import { renderBottomBar } from '../chrome/bottom-bar.ts'
+import { openChurnModal } from '../churn/churn.ts'
+import { panel, type Trainee } from '../state.ts'
+import { healthOf, healthTone } from './health.ts'
+import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
+import './sidebar.css'
+import { loadClients } from './trainees.ts'
+
+const sidebar = {
+  find: '',
+  /** The drawer of a phone. */
+  open: false,
+  error: null as Failure | null,
+}
+
+/** Draws the list from what the panel knows; `error` tells that it could not be loaded, or could again. */
+export function renderSidebar(change: { error?: Failure | null } = {}): void {
+  Object.assign(sidebar, change)
+  draw('sidebar', drawer({ label: 'המתאמנים שלי', open: sidebar.open, close: closeMobileSidebar }, view()))
+}
+
+export const sidebarIsOpen = (): boolean => sidebar.open
+export const closeMobileSidebar = (): void => openSidebar(false)
+export const toggleMobileSidebar = (): void => openSidebar(!sidebar.open)
+
+function openSidebar(open: boolean): void {
+  if (sidebar.open === open) return
+  sidebar.open = open
+  renderSidebar()
+  renderBottomBar()
+}
+
+const view = () => html`
+  <header class="head">
+    <h2>המתאמנים שלי</h2>
+    ${panel.canEdit ? html`<button class="button main small" @click=${openAddModal}>+ הוסף</button>` : nothing}
+  </header>
+  ${searchField({
+    label: 'חיפוש מתאמן',
+    placeholder: 'חיפוש מתאמן...',
+    value: sidebar.find,
+    input: (text) => {
+      sidebar.find = text
+      renderSidebar()
+    },
+  })}
+  ${list()}`
+
+function list(): TemplateResult {
+  if (sidebar.error) {
+    const { code, message } = sidebar.error
+    return loadFailed(loadClients, 'הרשימה לא נטענה', [code, message].filter(Boolean).join(' · '))
+  }
+  if (!panel.clients.length) return empty({ text: 'אין מתאמנים עדיין' })
+  const found = matching(panel.clients, sidebar.find)
+  if (!found.length) return empty({ text: 'לא נמצאו מתאמנים' })
+  return html`<ul class="trainees">${found.map(row)}</ul>`
+}
+
+export function matching(trainees: readonly Trainee[], find: string): readonly Trainee[] {
+  const wanted = find.trim().toLowerCase()
+  if (!wanted) return trainees
+  return trainees.filter(
+    ({ name, email }) => name?.toLowerCase().includes(wanted) || email.toLowerCase().includes(wanted),
+  )
+}
+
+/** The whole row opens the card; the churn badge in it is a button of its own. */
+function row(trainee: Trainee): TemplateResult {
+  const { email, name, last_seen } = trainee
+  const status = panel.clientPackageMap.get(email)?.status
+  return html`
+    <li class="trainee">
+      <span class=${`dot ${pkgStatusColor(status)}`} title=${pkgStatusLabel(status)}></span>
+      <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
+        <b class="clip">${name?.trim() || email}</b>
+      </button>
+      <span class="badges">${badges(trainee)}</span>
+      <small class="clip quiet">${last_seen ? html`👁 ${ago(last_seen)} · ` : nothing}<bdi>${email}</bdi></small>
+    </li>`
+}
+
+function badges(trainee: Trainee): unknown[] {
+  const { email, gender } = trainee
+  const health = healthOf(trainee)
+  const risk = panel.churnAlerts.get(email)?.risk_score
+  const debt = panel.clientDebtMap.get(email) ?? 0
+  return [
+    html`<span class=${`chip ${healthTone(health)}`} title=${health.score === null ? health.label : `ציון בריאות: ${health.label}`}>${health.score ?? '❄️'}</span>`,
+    panel.churnAlerts.has(email)
+      ? html`<button class="chip bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${risk ?? 0}%</button>`
+      : nothing,
+    countMark(panel.clientUnread.get(email), 'הודעות שלא נקראו'),
+    debt > 0
+      ? html`<span class=${`chip ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
+      : nothing,
+    html`<span class="quiet" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+  ]
+}

@@ -1,0 +1,90 @@
+/**
+ * The list of trainees, and the one way to refresh it: whoever changed a trainee's row calls `loadClients`,
+ * which draws the sidebar and the lobby anew.
+ */
+import type { Failure } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { toast } from '../../ui/toast.ts'
+import { drawLobby, renderLobby } from '../lobby/lobby.ts'
+import { type Package, panel, type Trainee } from '../state.ts'
+import { byClientName } from './order.ts'
+import { renderSidebar } from './sidebar.ts'
+import { loadUnreadCounts, setupGlobalMsgRealtime } from './unread.ts'
+
+let asked = 0
+let shown = 0
+
+/** Completes when the list is on screen. A failed load keeps the trainees that are known. */
+export async function loadClients(): Promise<void> {
+  const turn = ++asked
+  const { data, error } = await myTrainees()
+  if (turn < shown) return // a later question was answered already
+  shown = turn
+  if (error) {
+    renderSidebar({ error })
+    toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
+    return
+  }
+  panel.clients = data
+  renderSidebar({ error: null })
+  void renderLobby()
+  void loadUnreadCounts()
+  setupGlobalMsgRealtime()
+  if (data.length) void loadClientDecorations()
+}
+
+/** His own trainees, and those whom seniors exposed to him, in the order of the list. */
+async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: null; error: Failure }> {
+  const [own, exposed] = await Promise.all([
+    sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at'),
+    panel.myAssignedClients.length
+      ? sb.from('clients').select().in('email', panel.myAssignedClients).order('created_at')
+      : { data: [] },
+  ])
+  if (own.error) return own
+  const known = new Set(own.data.map(({ email }) => email))
+  const others = (exposed.data ?? []).filter(({ email }) => !known.has(email))
+  const all: Trainee[] = [...own.data, ...others.map((trainee) => ({ ...trainee, _deputy: true as const }))]
+  return { data: all.sort(byClientName), error: null }
+}
+
+/** Packages and debts come after the list is on screen. What can't be read leaves what was known. */
+export async function loadClientDecorations(): Promise<void> {
+  const emails = panel.clients.map(({ email }) => email)
+  const [packages, debts] = await Promise.all([
+    sb.from('client_packages').select().eq('coach_email', panel.coachEmail).in('client_email', emails),
+    sb
+      .from('client_debt_transactions')
+      .select('client_email,type,amount')
+      .eq('coach_email', panel.coachEmail)
+      .eq('status', 'approved')
+      .in('client_email', emails),
+  ])
+  if (packages.data) panel.clientPackageMap = newestPackages(packages.data)
+  if (debts.data) panel.clientDebtMap = debtBalances(debts.data)
+  renderSidebar()
+  drawLobby()
+}
+
+export function newestPackages(packages: readonly Package[]): Map<string, Package> {
+  const newest = new Map<string, Package>()
+  for (const next of packages) {
+    const known = newest.get(next.client_email)
+    if (!known || Date.parse(next.created_at) > Date.parse(known.created_at))
+      newest.set(next.client_email, next)
+  }
+  return newest
+}
+
+/** Charges add, everything else takes off. Rounded once, at the end, so that no cent is lost on the way. */
+export function debtBalances(
+  transactions: readonly { client_email: string; type: string; amount: number | null }[],
+): Map<string, number> {
+  const balances = new Map<string, number>()
+  for (const { client_email, type, amount } of transactions) {
+    const change = type === 'charge' ? Number(amount) || 0 : -(Number(amount) || 0)
+    balances.set(client_email, (balances.get(client_email) ?? 0) + change)
+  }
+  for (const [email, balance] of balances) balances.set(email, Math.round(balance * 100) / 100)
+  return balances
+}

@@ -1,0 +1,77 @@
+/**
+ * Unread chat messages of the trainees: counted when the list loads, then kept up as messages arrive.
+ * When the coach last saw a chat is known to this device only.
+ */
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { myThreadCoaches } from '../deputies/threads.ts'
+import { panel } from '../state.ts'
+import { renderSidebar } from './sidebar.ts'
+
+type Message = Pick<Tables['messages']['row'], 'client_email' | 'sender_email' | 'created_at'>
+
+const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
+
+/** By trainee: the time at which the coach last saw his chat. */
+export function getChatSeen(): Record<string, string> {
+  try {
+    const seen: unknown = JSON.parse(localStorage.getItem(seenKey()) ?? '{}')
+    return seen && typeof seen === 'object' ? (seen as Record<string, string>) : {}
+  } catch {
+    return {}
+  }
+}
+
+export function markChatSeen(email: string): void {
+  panel.clientUnread.delete(email)
+  try {
+    localStorage.setItem(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: new Date().toISOString() }))
+  } catch {
+    // Storage that is full or forbidden: the badge returns with the next load.
+  }
+}
+
+export async function loadUnreadCounts(): Promise<void> {
+  const { data } = await sb
+    .from('messages')
+    .select('client_email,sender_email,created_at')
+    .in('coach_email', myThreadCoaches())
+    .order('created_at', 'desc')
+    .limit(1000)
+  if (!data) return
+  panel.clientUnread = countUnread(data, getChatSeen(), panel.activeEmail)
+  renderSidebar()
+}
+
+/** Times are compared as moments: the stored ones and the device's own are written differently. */
+export function countUnread(
+  messages: readonly Message[],
+  seen: Record<string, string>,
+  openTrainee: string | null,
+): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const { client_email: trainee, sender_email, created_at } of messages) {
+    if (!trainee || sender_email !== trainee || trainee === openTrainee) continue
+    if (Date.parse(created_at) <= Date.parse(seen[trainee] ?? '')) continue
+    counts.set(trainee, (counts.get(trainee) ?? 0) + 1)
+  }
+  return counts
+}
+
+let globalMsgRealtime: (() => void) | null = null
+
+/** Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. */
+export function setupGlobalMsgRealtime(): void {
+  globalMsgRealtime ??= sb.listen(
+    'coach-all-msgs',
+    'messages',
+    { coach_email: panel.coachEmail },
+    (message) => {
+      const trainee = message.client_email
+      if (!trainee || message.sender_email !== trainee) return
+      if (trainee === panel.activeEmail) return markChatSeen(trainee)
+      panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
+      renderSidebar()
+    },
+  )
+}
