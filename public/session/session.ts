@@ -1,0 +1,51 @@
+/** What every signed-in page needs of the server functions, in the name of whoever is signed in. */
+import { sb } from '../backend.ts'
+import { settings } from '../settings.ts'
+import { tokenLine } from './token-line.ts'
+
+/** What the `admin` function does to a sign-in account. */
+export type AccountWork =
+  | { action: 'set_password'; email: string; password: string }
+  | { action: 'rename_email'; old_email: string; new_email: string }
+  | { action: 'delete_account'; email: string }
+
+export interface AccountAnswer {
+  ok?: true
+  /** After a deletion: how many rows went, by table. */
+  deleted?: Record<string, number>
+  error?: string
+}
+
+/**
+ * Asks the AI and hands back its raw answer; fails only when nothing could be sent. Of the options only the
+ * body counts: the address and the key are the server's business.
+ */
+export const aiFetch = (_url: string, options: { body?: string } = {}): Promise<Response> =>
+  post('ai', options.body ?? '{}')
+
+/** Never throws: a refusal, and a request that could not be sent, come back as `error`. */
+export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
+  const answer = await post('admin', JSON.stringify(work))
+    .then((response): Promise<AccountAnswer> => response.json())
+    .catch(() => ({ error: 'network' }))
+  // Whoever moved his own address goes on under the new one: his rows already have.
+  if (!answer.error && work.action === 'rename_email') await sb.auth.renew()
+  return answer
+}
+
+/** One line about this page's token, for start-up error screens. Holds nothing that opens anything. */
+export const zvTokenDiag = async (): Promise<string> =>
+  tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
+
+async function post(name: string, body: string): Promise<Response> {
+  const session = await sb.auth.session()
+  return fetch(`${settings.backendUrl}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      apikey: settings.key,
+      Authorization: `Bearer ${session?.access_token ?? ''}`,
+    },
+    body,
+  })
+}
