@@ -7,6 +7,7 @@ import { cors } from './cors.ts'
 import { dataRoutes } from './data/routes.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
+import { outsideRoutes } from './outside/routes.ts'
 import { pageRoutes } from './pages.ts'
 import { realtimeRoutes, startRealtime } from './realtime/routes.ts'
 import { startScheduler } from './scheduler/scheduler.ts'
@@ -28,7 +29,14 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   const app = new Hono()
   app.use(cors)
   app.get('/health', async (c) => c.text(await sql`select 1`.then(() => 'ok')))
-  for (const part of [identityRoutes, dataRoutes, storageRoutes, realtimeRoutes, functionRoutes]) {
+  for (const part of [
+    identityRoutes,
+    dataRoutes,
+    storageRoutes,
+    realtimeRoutes,
+    functionRoutes,
+    outsideRoutes,
+  ]) {
     app.route('/', part(backend))
   }
   if (pages) app.route('/', await pageRoutes(settings, pages))

@@ -123,6 +123,23 @@ export interface Tables {
     }
     needed: 'coach_email' | 'client_email'
   }
+  client_debt_transactions: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string
+      type: string
+      status: string
+      category: string | null
+      amount: number
+      description: string | null
+      note: string | null
+      txn_date: string
+      created_by: string | null
+      created_at: string
+    }
+    needed: 'client_email' | 'coach_email' | 'type' | 'amount'
+  }
   client_deputies: {
     row: {
       id: number
@@ -143,6 +160,54 @@ export interface Tables {
       created_at: string
     }
     needed: 'coach_email' | 'client_email' | 'body'
+  }
+  client_packages: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string
+      plan_months: number | null
+      start_date: string | null
+      end_date: string | null
+      sessions_total: number | null
+      sessions_used: number | null
+      amount_total: number | null
+      amount_paid: number | null
+      notes: string | null
+      status: string | null
+      created_at: string
+    }
+    needed: 'client_email' | 'coach_email'
+  }
+  client_payments: {
+    row: {
+      id: number
+      client_email: string
+      coach_email: string
+      seq: number
+      total: number
+      period_start: string
+      period_end: string
+      amount: number
+      paid: boolean
+      paid_at: string | null
+      paid_by: string | null
+      receipt_id: number | null
+      created_at: string
+    }
+    needed: 'client_email' | 'coach_email' | 'seq' | 'total' | 'period_start' | 'period_end' | 'amount'
+  }
+  client_token_spends: {
+    row: {
+      id: number
+      client_email: string
+      amount: number
+      kind: string | null
+      label: string | null
+      created_at: string
+      refunded_at: string | null
+    }
+    needed: 'client_email' | 'amount'
   }
   clients: {
     row: {
@@ -244,6 +309,18 @@ export interface Tables {
     }
     needed: 'coach_email' | 'name'
   }
+  coach_expenses: {
+    row: {
+      id: number
+      coach_email: string
+      expense_date: string
+      category: string | null
+      description: string | null
+      amount: number
+      created_at: string
+    }
+    needed: 'coach_email' | 'amount'
+  }
   coach_foods: {
     row: {
       id: number
@@ -289,6 +366,30 @@ export interface Tables {
     }
     needed: 'coach_email'
   }
+  coach_sales: {
+    row: {
+      id: number
+      coach_email: string
+      client_email: string | null
+      client_name: string | null
+      plan_months: number | null
+      plan_price: number | null
+      status: string
+      lead_phone: string | null
+      lead_note: string | null
+      source: string | null
+      created_at: string
+    }
+    needed: 'coach_email'
+  }
+  coach_tokens: {
+    row: {
+      coach_email: string
+      balance: number
+      updated_at: string
+    }
+    needed: 'coach_email'
+  }
   coaches: {
     row: {
       id: number
@@ -331,6 +432,19 @@ export interface Tables {
       recommended_note: string | null
     }
     needed: 'email'
+  }
+  coaching_splits: {
+    row: {
+      id: number
+      client_email: string
+      senior_email: string
+      deputy_email: string
+      deputy_pct: number
+      collector: string
+      active: boolean
+      created_at: string
+    }
+    needed: 'client_email' | 'senior_email' | 'deputy_email'
   }
   custom_exercises: {
     row: {
@@ -670,6 +784,35 @@ export interface Tables {
     }
     needed: 'user_email'
   }
+  receipts: {
+    row: {
+      id: number
+      receipt_number: string
+      coach_email: string
+      client_email: string
+      client_name: string | null
+      amount: number
+      description: string | null
+      payment_method: string | null
+      notes: string | null
+      receipt_date: string
+      coach_name: string | null
+      coach_logo_url: string | null
+      created_at: string
+      business_name: string | null
+      biz_number: string | null
+      biz_type: string | null
+      biz_address: string | null
+      biz_phone: string | null
+      vat_rate: number | null
+      split_deputy_email: string | null
+      split_pct: number | null
+      split_collector: string | null
+      cancelled_at: string | null
+      cancelled_reason: string | null
+    }
+    needed: 'receipt_number' | 'coach_email' | 'client_email' | 'amount' | 'receipt_date'
+  }
   recipes: {
     row: {
       id: number
@@ -685,6 +828,20 @@ export interface Tables {
       instructions: string | null
     }
     needed: 'name'
+  }
+  referrals: {
+    row: {
+      id: number
+      coach_email: string
+      referrer_email: string
+      referee_email: string
+      referee_name: string | null
+      status: string
+      reward_note: string | null
+      created_at: string
+      rewarded_at: string | null
+    }
+    needed: 'coach_email' | 'referrer_email' | 'referee_email'
   }
   scheduled_messages: {
     row: {
@@ -764,6 +921,20 @@ export interface Tables {
       signed_at: string
     }
     needed: 'client_email'
+  }
+  split_settlements: {
+    row: {
+      id: number
+      senior_email: string
+      deputy_email: string
+      amount: number
+      direction: string
+      settled_at: string
+      note: string | null
+      created_by: string | null
+      created_at: string
+    }
+    needed: 'senior_email' | 'deputy_email' | 'amount' | 'direction'
   }
   steps_logs: {
     row: {
@@ -928,6 +1099,32 @@ export interface Tables {
     }
     needed: 'update_id'
   }
+  token_requests: {
+    row: {
+      id: number
+      coach_email: string
+      coach_name: string | null
+      tokens: number
+      price: number | null
+      status: string
+      requester_kind: string | null
+      created_at: string
+    }
+    needed: 'coach_email' | 'tokens'
+  }
+  token_usage: {
+    row: {
+      id: number
+      coach_email: string
+      amount: number
+      kind: string
+      label: string | null
+      balance_after: number | null
+      created_at: string
+      refunded_at: string | null
+    }
+    needed: 'coach_email' | 'amount' | 'kind'
+  }
   training_plans: {
     row: {
       client_email: string
@@ -974,6 +1171,38 @@ export interface Tables {
     }
     needed: never
   }
+  v_split_balance: {
+    row: {
+      senior_email: string | null
+      deputy_email: string | null
+      gross: number | null
+      receipts_count: number | null
+      cancelled_count: number | null
+      owed_to_deputy: number | null
+      owed_to_senior: number | null
+      paid_to_deputy: number | null
+      paid_to_senior: number | null
+      net: number | null
+    }
+    needed: never
+  }
+  v_split_ledger: {
+    row: {
+      receipt_id: number | null
+      receipt_number: string | null
+      client_email: string | null
+      client_name: string | null
+      senior_email: string | null
+      deputy_email: string | null
+      amount: number | null
+      pct: number | null
+      collector: string | null
+      receipt_date: string | null
+      cancelled: boolean | null
+      deputy_share: number | null
+    }
+    needed: never
+  }
   weigh_in_reports: {
     row: {
       client_email: string
@@ -1006,6 +1235,22 @@ export interface Procedures {
     args: { p_email: string | null }
     result: string | null
   }
+  add_business_days: {
+    args: { p_from: string | null; p_days: number | null }
+    result: string | null
+  }
+  approve_freelancer: {
+    args: { p_client: string | null; p_tokens?: number | null }
+    result: unknown
+  }
+  build_payment_schedule: {
+    args: { p_client: string | null }
+    result: number | null
+  }
+  buy_autopilot_hours: {
+    args: { p_hours: number | null }
+    result: unknown
+  }
   caller_email: {
     args: object
     result: string | null
@@ -1014,9 +1259,17 @@ export interface Procedures {
     args: { p_client: string | null }
     result: boolean | null
   }
+  cancel_receipt: {
+    args: { p_id: number | null; p_reason?: string | null }
+    result: string | null
+  }
   coached_studios: {
     args: object
     result: string[]
+  }
+  delete_client_data: {
+    args: { p_email: string | null }
+    result: unknown
   }
   deputy_selftest: {
     args: { p_client: string | null }
@@ -1025,6 +1278,22 @@ export interface Procedures {
   deputy_trainees: {
     args: object
     result: string[]
+  }
+  expire_freelancer_requests: {
+    args: object
+    result: number | null
+  }
+  freelancer_plan_spec: {
+    args: { p_plan: string | null }
+    result: { tokens: number | null; label: string | null }[]
+  }
+  grant_client_tokens: {
+    args: { p_client: string | null; p_tokens: number | null }
+    result: number | null
+  }
+  grant_coach_tokens: {
+    args: { p_coach: string | null; p_tokens: number | null; p_kind?: string | null; p_label?: string | null }
+    result: number | null
   }
   is_admin: {
     args: object
@@ -1037,6 +1306,21 @@ export interface Procedures {
   is_senior: {
     args: object
     result: boolean | null
+  }
+  issue_receipt: {
+    args: {
+      p_client: string | null
+      p_amount: number | null
+      p_description: string | null
+      p_date: string | null
+      p_method?: string | null
+      p_notes?: string | null
+    }
+    result: Tables['receipts']['row'] | null
+  }
+  mark_payment_paid: {
+    args: { p_id: number | null; p_method?: string | null }
+    result: string | null
   }
   merge_workout_logs: {
     args: { p_ids: number[] | null }
@@ -1062,6 +1346,59 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  plan_months: {
+    args: { p_plan: string | null }
+    result: number | null
+  }
+  recommended_coaches: {
+    args: object
+    result: {
+      name: string | null
+      email: string | null
+      phone: string | null
+      note: string | null
+      rank: number | null
+    }[]
+  }
+  refund_own_tokens: {
+    args: { p_spend_id: number | null }
+    result: unknown
+  }
+  rename_client_email: {
+    args: { p_old: string | null; p_new: string | null }
+    result: null
+  }
+  rename_coach_email: {
+    args: { p_old: string | null; p_new: string | null }
+    result: null
+  }
+  request_client_tokens: {
+    args: { p_packs?: number | null }
+    result: unknown
+  }
+  request_freelancer: {
+    args: {
+      p_name: string | null
+      p_email: string | null
+      p_phone: string | null
+      p_enhancement?: string | null
+      p_waiver_version?: string | null
+      p_plan?: string | null
+    }
+    result: unknown
+  }
+  run_auto_renewals: {
+    args: object
+    result: number | null
+  }
+  save_own_day_targets: {
+    args: { p_targets: unknown }
+    result: boolean | null
+  }
+  save_own_plan: {
+    args: { p_kind: string | null; p_plan: unknown }
+    result: boolean | null
+  }
   search_food: {
     args: { q: string | null; lim?: number | null }
     result: {
@@ -1076,6 +1413,18 @@ export interface Procedures {
   send_weekly_weigh_ins: {
     args: { p_force?: boolean | null }
     result: number | null
+  }
+  set_coach_tokens: {
+    args: { p_coach: string | null; p_balance: number | null }
+    result: number | null
+  }
+  sign_waiver: {
+    args: { p_version: string | null }
+    result: string | null
+  }
+  spend_tokens: {
+    args: { p_amount: number | null; p_label: string | null; p_kind?: string | null }
+    result: unknown
   }
   start_deload: {
     args: { p_client: string | null }
@@ -1094,6 +1443,10 @@ export interface Procedures {
       split_total: number | null
       label: string | null
     }[]
+  }
+  unmark_payment_paid: {
+    args: { p_id: number | null }
+    result: string | null
   }
   update_own_last_seen: {
     args: object

@@ -38,6 +38,18 @@ test('request and answer go through as they are, failures too', async () => {
   expect(await ask(trainee, request)).toEqual({ status: 500, body: { error: 'fetch failed' } })
 })
 
+test('a running copy can be told how its stand-ins answer, by whoever holds the server key', async () => {
+  const tell = (who: string) =>
+    server.post(who, '/outside/v1/ai', { next: { status: 529, body: { error: { message: 'busy' } } } })
+  expect((await tell(trainee)).status).toBe(403)
+  expect((await tell('server')).status).toBe(200)
+  expect(await ask(trainee, request)).toEqual({ status: 529, body: { error: { message: 'busy' } } })
+  const sent = await fetch(`${server.url}/outside/v1/ai`, {
+    headers: { authorization: `Bearer ${server.tokenOf('server')}` },
+  })
+  expect((await sent.json()).at(-1).body).toEqual(request)
+})
+
 test('photos and documents fit in, strangers do not', async () => {
   const data = 'A'.repeat(27_000_000) // 20 MB
   const content = [{ type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } }]

@@ -1,0 +1,108 @@
+import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { readSettings } from '../settings.ts'
+import { outsideOf } from './outside.ts'
+import { standIns } from './stand-ins.ts'
+
+const dataDir = await mkdtemp(join(tmpdir(), 'outside-test-'))
+afterAll(() => rm(dataDir, { recursive: true }))
+
+const notice = {
+  include_subscription_ids: ['1'],
+  headings: { he: 'א', en: 'א' },
+  contents: { he: 'ב', en: 'ב' },
+}
+
+test('a stand-in keeps what it was sent and answers as it is told', async () => {
+  const settings = readSettings({ DATA_DIR: dataDir, ONESIGNAL_APP_ID: 'app' })
+  const { push } = standIns(settings)
+  const send = async () => (await outsideOf(settings).push(notice)).status
+
+  push.next({ status: 400 })
+  push.next({ unreachable: true })
+  push.always({ after: 50, status: 202 })
+  expect(await send()).toBe(400)
+  await expect(send()).rejects.toThrow('fetch failed')
+  const start = performance.now()
+  expect([await send(), await send()]).toEqual([202, 202])
+  expect(performance.now() - start).toBeGreaterThan(95)
+  expect(push.sent.map(({ body }) => body)).toEqual(Array(4).fill({ app_id: 'app', ...notice }))
+  push.reset()
+  expect([await send(), push.sent.length]).toEqual([200, 1])
+})
+
+test('with its key a service is asked at its own address, and without one nothing leaves a real installation', async () => {
+  const asked: [string | undefined, string | undefined, string | undefined][] = []
+  const service = createServer(({ url, headers }, answer) => {
+    asked.push([url, headers.authorization, headers['x-api-key'] as string])
+    answer.end('{}')
+  })
+  const address = await new Promise<string>((done) =>
+    service.listen(0, () => done(`http://localhost:${(service.address() as { port: number }).port}`)),
+  )
+  const urls = { ANTHROPIC_URL: address, ONESIGNAL_URL: address, RESEND_URL: address, TG_URL: address }
+  const keys = { ANTHROPIC_API_KEY: 'a', ONESIGNAL_REST_KEY: 'b', RESEND_API_KEY: 'c', TG_BOT_TOKEN: 'd' }
+  const askAll = async (env: Record<string, string>) => {
+    const outside = outsideOf(readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production', ...urls, ...env }))
+    const mail = { to: 'a@example.test', subject: '', html: '' }
+    const answers = [
+      outside.ai('{}'),
+      outside.push(notice),
+      outside.mail(mail),
+      outside.bot('sendMessage', {}),
+    ]
+    return [outside.has('push'), ...(await Promise.all(answers)).map(({ status }) => status)]
+  }
+  expect(await askAll({})).toEqual([false, 503, 503, 503, 503])
+  expect(asked).toEqual([])
+  expect(await askAll(keys)).toEqual([true, 200, 200, 200, 200])
+  expect(asked.sort()).toEqual([
+    ['/api/v1/notifications', 'Key b', undefined],
+    ['/botd/sendMessage', undefined, undefined],
+    ['/emails', 'Bearer c', undefined],
+    ['/v1/messages', undefined, 'a'],
+  ])
+  service.close()
+})
+
+test('mail that would go out is printed with its links, and kept for the folder’s owner only', async () => {
+  const print = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const settings = readSettings({ DATA_DIR: dataDir })
+  const html = '<a href="https://site/login?a=1&amp;b=2">כניסה</a>'
+  await outsideOf(settings).mail({ to: '../dana@example.test', subject: 'כניסה', html })
+  expect(print.mock.calls.join()).toContain('https://site/login?a=1&b=2')
+  print.mockRestore()
+  const [name] = await readdir(join(dataDir, 'outbox'))
+  expect(await readFile(join(dataDir, 'outbox', name!), 'utf8')).toBe(html)
+  expect((await stat(join(dataDir, 'outbox'))).mode & 0o077).toBe(0)
+})
+
+test('the AI stand-in answers each screen in the form that it reads', async () => {
+  const ask = async (content: string, system?: string) => {
+    const body = JSON.stringify({
+      system,
+      messages: [{ role: 'user', content: [{ type: 'text', text: content }] }],
+    })
+    const answer = await (await outsideOf(readSettings({ DATA_DIR: dataDir })).ai(body)).json()
+    return answer.content[0].text as string
+  }
+  const menu = JSON.parse(await ask('יעדי מאקרו: 2600 קל׳ | חלבון —ג׳ … "protein_options", "variants"'))
+  const calories = menu.flatMap(({ items }: { items: { calories: number }[] }) =>
+    items.map((item) => item.calories),
+  )
+  const total = calories.reduce((sum: number, value: number) => sum + value, 0)
+  expect(Math.abs(total / 2600 - 1)).toBeLessThan(0.05)
+  expect(menu[0].variants[0].items[0]).toMatchObject({
+    food: expect.any(String),
+    quantity: expect.stringMatching(/\d+ גרם/),
+  })
+
+  expect(JSON.parse(await ask('… "sets_reps": "4×12-20" …'))[0].exercises[0]).toHaveProperty('sets_reps')
+  const list = 'מאגר:\nסקוואט [רגליים/ארבע ראשי]\nפולי עליון [גב]'
+  const [day] = JSON.parse(await ask('בנה את התוכנית לפי החוקים.', list))
+  expect(day.exercises.map(({ name }: { name: string }) => name)).toEqual(['סקוואט', 'פולי עליון'])
+  expect(await ask('שלום')).not.toBe('')
+})

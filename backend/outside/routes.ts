@@ -1,0 +1,37 @@
+/**
+ * The stand-ins of a running development copy, for whoever wants to see a screen fail or wait. With the server key:
+ *
+ *   GET    /outside/v1/<ai, push, mail, formMail, bot>   what the service was sent
+ *   POST   /outside/v1/<service>   { next } or { always }: a reply, such as { "status": 529 } or { "after": 5000 }
+ *   DELETE /outside/v1/<service>   forgets both
+ */
+import { Hono } from 'hono'
+import type { Backend } from '../backend.ts'
+import { answerFailure, Refusal, recordIn } from '../data/refusal.ts'
+import { callerOf } from '../identity/caller.ts'
+import { type Reply, type StandIns, standIns } from './stand-ins.ts'
+
+export function outsideRoutes(backend: Backend): Hono {
+  const app = new Hono()
+  if (!backend.settings.development) return app
+  app.onError(answerFailure)
+
+  app.all('/outside/v1/:service', async (c) => {
+    const { role } = await callerOf(backend, c.req.raw)
+    if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for stand-ins')
+    const all = standIns(backend.settings)
+    const service = c.req.param('service')
+    if (!Object.hasOwn(all, service)) return c.notFound()
+    const standIn = all[service as keyof StandIns]
+    if (c.req.method === 'GET') return c.json(standIn.sent)
+    if (c.req.method === 'DELETE') {
+      standIn.reset()
+      return c.json(null)
+    }
+    const { next, always } = (await recordIn(c.req.raw)) as { next?: Reply; always?: Reply }
+    if (next) standIn.next(next)
+    if (always) standIn.always(always)
+    return c.json(null)
+  })
+  return app
+}
