@@ -25,14 +25,14 @@ export default defineConfig(({ mode }) => ({
   },
 }))
 
+/** `PAGES=coach,login` builds only these, for whoever works on them. */
 function pages(development: boolean): Record<string, string> {
-  const folders = readdirSync(root, { withFileTypes: true })
+  const only = process.env.PAGES?.split(',')
+  const names = readdirSync(root, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && (development || entry.name !== 'ui'))
     .map((entry) => entry.name)
-  const found = [
-    ['entry', join(root, 'index.html')],
-    ...folders.map((name) => [name, join(root, name, 'index.html')]),
-  ]
+    .filter((name) => !only || only.includes(name))
+  const found = [...names, '.'].map((name) => [name === '.' ? 'entry' : name, join(root, name, 'index.html')])
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
 }
 

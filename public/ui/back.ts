@@ -58,9 +58,8 @@ function arrive(at: number): void {
   follow()
 }
 
-async function closeTop(): Promise<void> {
-  const layer = open.pop()
-  if (layer && (await layer.close()) === false) {
+async function closeOne(layer: Layer): Promise<void> {
+  if ((await layer.close()) === false) {
     open.push(layer)
     follow()
   }
@@ -75,7 +74,10 @@ globalThis.addEventListener?.(
     if (steppingBack) return arrive(at)
     depth = at
     left = Math.min(left, at)
-    while (open.length > at - left) closeTop()
+    open
+      .splice(at - left)
+      .reverse()
+      .forEach(closeOne)
   },
   true,
 )

@@ -54,7 +54,8 @@ function placeBeside(menu: HTMLElement, button: HTMLElement): void {
   const { width, height } = menu.getBoundingClientRect()
   const below = from.bottom + 6
   const top = below + height < innerHeight ? below : Math.max(8, from.top - height - 6)
-  const left = Math.min(Math.max(8, from.right - width), innerWidth - width - 8)
+  const inward = from.left + from.right < innerWidth ? from.left : from.right - width
+  const left = Math.min(Math.max(8, inward), innerWidth - width - 8)
   menu.style.setProperty('--top', `${top}px`)
   menu.style.setProperty('--left', `${left}px`)
 }

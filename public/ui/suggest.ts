@@ -18,8 +18,8 @@ let open: Open | undefined
 
 /** Call it from the field's `input`, with what fits now; an empty list closes it. */
 export function suggest(input: HTMLElement, suggestions: readonly Suggestion[]): void {
-  if (open?.input !== input) endSuggestions()
-  if (!suggestions.length) return endSuggestions()
+  if (open?.input !== input || !suggestions.length) endSuggestions()
+  if (!suggestions.length) return
   open ??= openUnder(input)
   const pick = (suggestion: Suggestion) => (event: Event) => {
     event.preventDefault() // the field keeps the focus

@@ -1,0 +1,56 @@
+/** Shows the whole look on one page: every part by itself, and three screens made of them. Development only. */
+import { html } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { draw } from '../draw.ts'
+import { hideLoader, watchLoader } from '../loading.ts'
+import { tabs } from '../tabs.ts'
+import { coach } from './coach.ts'
+import { fields } from './fields.ts'
+import { home } from './home.ts'
+import { parts } from './parts.ts'
+import { windows } from './windows.ts'
+import { workout } from './workout.ts'
+
+const views = { parts: () => [parts(), fields(), windows()], home, workout, coach }
+type View = keyof typeof views
+
+const accents = ['#ff6b00', '#22c55e', '#3b82f6', '#e11d48', '#1e3a8a', '#fde047']
+
+export function redraw(): void {
+  const hash = location.hash.slice(1)
+  const view: View = hash in views ? (hash as View) : 'parts'
+  const chooser = html`
+    <div class="page" style="--width: 1080px; padding-block-end: 0">
+      ${tabs({
+        label: 'מה להראות',
+        chosen: view,
+        choices: [
+          ['parts', 'חלקים'],
+          ['home', 'בית'],
+          ['workout', 'אימון'],
+          ['coach', 'מאמן'],
+        ],
+        choose: (next) => {
+          location.hash = next
+        },
+      })}
+      ${
+        view === 'parts'
+          ? html`<div class="row wrap" role="group" aria-label="צבע המאמן">
+              ${accents.map(
+                (accent) => html`<button
+                  class="button icon" aria-label=${`צבע ${accent}`} style=${`background: ${accent}`}
+                  @click=${() => document.documentElement.style.setProperty('--accent', accent)}
+                ></button>`,
+              )}
+            </div>`
+          : ''
+      }
+    </div>`
+  draw('page', [chooser, keyed(view, views[view]())])
+}
+
+addEventListener('hashchange', redraw)
+watchLoader()
+redraw()
+hideLoader()
