@@ -2,6 +2,7 @@
  * The open trainee's card. Whoever loads or saves for a trainee takes the card at the click and keeps it:
  * the address stays with the work, and a late answer can tell that its card was left.
  */
+import { onBack } from '../../ui/back.ts'
 import { isDeputyFor, panel, type Trainee, traineeOf } from '../state.ts'
 
 export interface Card {
@@ -15,6 +16,7 @@ export interface Card {
 }
 
 let current: Card | null = null
+let releaseBack: (() => unknown) | null = null
 
 /** The card that is open now. Only for what a click begins; work that goes on keeps the card it began with. */
 export function openCard(): Card {
@@ -24,8 +26,11 @@ export function openCard(): Card {
 
 export const cardIsOpen = (): boolean => current !== null
 
-/** Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late. */
-export function takeCard(trainee: Trainee): Card {
+/**
+ * Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late.
+ * While any card is open, the browser's Back asks `back` instead of leaving the panel.
+ */
+export function takeCard(trainee: Trainee, back: () => unknown): Card {
   const { email } = trainee
   const card: Card = {
     email,
@@ -37,10 +42,13 @@ export function takeCard(trainee: Trainee): Card {
   }
   current = card
   panel.activeEmail = email
+  releaseBack ??= onBack(back)
   return card
 }
 
 export function leaveCard(): void {
   current = null
   panel.activeEmail = null
+  releaseBack?.()
+  releaseBack = null
 }

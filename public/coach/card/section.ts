@@ -3,10 +3,12 @@ import type { TemplateResult } from 'lit-html'
 import type { Card } from './card.ts'
 
 export interface Section {
-  /** Id of the section's element, which the quick navigation jumps to. */
+  /** Id of the element that `view` gives; the quick navigation jumps to it. */
   id: string
+  /** It needs what the card reads when it opens, or the libraries: it is painted once these have come. */
+  afterReading?: true
   /** Painted with the card, from what is known then; places that `load` fills are slots. Null: nothing to show. */
   view(card: Card): TemplateResult | null
-  /** Started once the card is on screen, and not awaited: it fills its own slots, and tells its own failure there. */
+  /** Started once the section is on screen, and not awaited: it fills its own slots, and tells its own failure there. */
   load?(card: Card): unknown
 }

@@ -1,0 +1,126 @@
+/** The trainee's contact card: how to reach him, where he came from, what he bought, and the way to delete him. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { internationalPhone } from '../../../domain/phone.ts'
+import { sb } from '../../backend.ts'
+import { avatar } from '../../ui/avatar.ts'
+import { press } from '../../ui/button.ts'
+import { date } from '../../ui/dates.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { selectField } from '../../ui/field.ts'
+import { money } from '../../ui/numbers.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
+import { isDeputyFor, type Package, panel, type Trainee, traineeOf } from '../state.ts'
+import { pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
+import { deleteClientCoach } from './delete-trainee.ts'
+
+const sources = [
+  [null, '— לא צוין —'],
+  ['friend', '🤝 חבר מביא חבר'],
+  ['instagram', '📸 פנייה באינסטגרם'],
+  ['gym', '🏋️ פנייה פיזית במכון הכושר'],
+] as const
+
+let sheet: Dialog | null = null
+let isSaving = false
+
+export function openClientCard(email: string): void {
+  if (traineeOf(email)) sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(email))
+}
+
+export const closeClientCard = (): void => void sheet?.close()
+
+function view(email: string): TemplateResult {
+  const trainee = traineeOf(email)!
+  const { name, phone, gender } = trainee
+  const number = internationalPhone(phone)
+  const chat = `https://wa.me/${number}`
+  // A deputy's change would be refused, and a coach who only reads has nothing to change.
+  const isLocked = !panel.canEdit || isDeputyFor(email)
+  return html`
+    <div class="row">${avatar(name, { size: 64 })}<h3 class="grow">${name?.trim() || 'ללא שם'}</h3></div>
+    <dl class="facts">
+      <dt>מייל</dt><dd><a href=${`mailto:${email}`}><bdi dir="ltr">${email}</bdi></a></dd>
+      <dt>טלפון</dt><dd>${phoneLinks(phone, number, chat)}</dd>
+      <dt>מסלול</dt><dd>${trainee.plan_type || '—'}</dd>
+      <dt>ליווי עד</dt><dd>${trainee.coaching_end ? date(trainee.coaching_end) : '—'}</dd>
+      <dt>מין</dt><dd>${gender === 'female' ? '♀ אישה' : '♂ גבר'}</dd>
+      ${gender === 'female' ? html`<dt>מחזור</dt><dd>${cyclePhase(trainee)}</dd>` : nothing}
+    </dl>
+    ${selectField({
+      label: 'דרך הגעה',
+      value: trainee.acq_source,
+      choices: sources,
+      disabled: isLocked || isSaving,
+      change: (source) => saveClientAcq(email, source),
+    })}
+    <div class="buttons">
+      ${
+        number
+          ? html`<a class="button main" href=${chat} target="_blank" rel="noopener">WhatsApp</a>`
+          : html`<span class="button" aria-disabled="true">WhatsApp</span>`
+      }
+      <a class="button" href=${`mailto:${email}`}>שלח מייל</a>
+    </div>
+    ${email === panel.activeEmail && panel.currentPackage ? packageFacts(panel.currentPackage) : nothing}
+    ${
+      isLocked
+        ? nothing
+        : html`<button class="button danger" @click=${press(async () => {
+            if (await deleteClientCoach(trainee)) closeClientCard()
+          })}>🗑 מחק לקוח</button>`
+    }`
+}
+
+function phoneLinks(phone: string | null, number: string, chat: string): unknown {
+  const text = phone ? html`<bdi dir="ltr">${phone}</bdi>` : '—'
+  if (!number) return text
+  return html`
+    <a href=${`tel:+${number}`}>${text}</a>
+    <a class="button small" href=${chat} target="_blank" rel="noopener">💬 WA</a>`
+}
+
+function cyclePhase({ period_active, period_updated_at }: Trainee): string {
+  if (!period_active) return '⚫ לא פעיל'
+  return `🔴 מחזור פעיל${period_updated_at ? ` מ-${date(period_updated_at)}` : ''}`
+}
+
+function packageFacts(bought: Package): TemplateResult {
+  const paid = bought.amount_paid ?? 0
+  const total = bought.sessions_total ?? 0
+  return html`
+    <section class="stack tight">
+      <h3>📦 חבילת מנוי</h3>
+      <dl class="facts">
+        <dt>סטטוס:</dt><dd class=${`tone ${pkgStatusColor(bought.status)}`}>${pkgStatusLabel(bought.status)}</dd>
+        <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
+        <dt>שולם:</dt><dd>${money(paid)}</dd>
+        <dt>נותר:</dt><dd>${money(Math.max(0, (bought.amount_total ?? 0) - paid))}</dd>
+        <dt>פגישות:</dt><dd>${total ? `${total - (bought.sessions_used ?? 0)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
+      </dl>
+    </section>`
+}
+
+/** Saved with the choice. A refused one leaves the list at what is stored. */
+async function saveClientAcq(email: string, source: string | null): Promise<void> {
+  if (requireEdit()) {
+    isSaving = true
+    redraw(email)
+    const refused = refusal(
+      await sb.from('clients').update({ acq_source: source }).eq('email', email).returning('email'),
+    )
+    isSaving = false
+    if (refused) {
+      toast(`שגיאה בשמירת דרך ההגעה: ${refused}`, 'err')
+    } else {
+      const trainee = traineeOf(email)
+      if (trainee) trainee.acq_source = source
+      toast('✓ דרך הגעה נשמרה')
+    }
+  }
+  redraw(email)
+}
+
+/** Unless he left the list meanwhile. */
+const redraw = (email: string) => traineeOf(email) && sheet?.draw(view(email))

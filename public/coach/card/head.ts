@@ -1,0 +1,65 @@
+/** The top of the card: who he is, how he is doing, and the marks that a coach should not miss. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { daysBetween, todayStr } from '../../../domain/calendar.ts'
+import { avatar } from '../../ui/avatar.ts'
+import { date } from '../../ui/dates.ts'
+import { ring } from '../../ui/progress.ts'
+import type { Trainee } from '../state.ts'
+import { healthOf, healthTone } from '../trainees/health.ts'
+import type { Card } from './card.ts'
+import { openClientCard } from './contact.ts'
+
+/** From as many missed workouts on, it is time to talk. */
+const MANY_ABSENCES = 3
+
+export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
+  const name = trainee.name?.trim() || 'ללא שם'
+  const absences = trainee.no_show_count
+  return html`
+    <header class="card trainee-head">
+      ${
+        isDeputy
+          ? html`<p class="quiet">👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
+          : nothing
+      }
+      <div class="row">
+        ${avatar(trainee.name, { size: 56 })}
+        <div class="grow">
+          <small class="quiet">פרטי מתאמן</small>
+          <h1>${name}</h1>
+          <p class="quiet">${period(trainee)}</p>
+        </div>
+      </div>
+      ${health(trainee)}
+      <div class="row wrap">
+        <button class="button small contact" @click=${() => openClientCard(trainee.email)}>
+          <span class="clip">👤 כרטיס קשר — ${name}</span>
+        </button>
+        ${chips}
+        ${
+          absences >= MANY_ABSENCES
+            ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
+            : nothing
+        }
+      </div>
+    </header>`
+}
+
+/** "ליווי 3 חודשים · עד 5.2.2027 · נותרו 43 ימים" */
+function period({ plan_type, coaching_end }: Trainee): unknown {
+  const left = daysBetween(todayStr(), coaching_end)
+  const tone = left < 0 ? 'bad' : left < 7 ? 'warn' : ''
+  const rest =
+    left < 0 ? 'הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
+  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} · <span class=${tone && `tone ${tone}`}>${rest}</span>`
+}
+
+function health(trainee: Trainee): TemplateResult {
+  const found = healthOf(trainee)
+  const title = `ציון בריאות: ${found.label}`
+  return html`
+    <div class="row">
+      ${ring({ label: title, value: found.score ?? 100, tone: healthTone(found) }, found.score ?? '❄️', 64)}
+      <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.join(' · ')}</small></p>
+    </div>`
+}

@@ -1,0 +1,72 @@
+/** Opens a trainee's card, and closes it. */
+import { ask } from '../../ui/ask.ts'
+import { caRapidCheck, caTrack } from '../activity/activity.ts'
+import { goHome } from '../chrome/home.ts'
+import { flushNutriSave, hasUnsavedNutrition } from '../menu/section.ts'
+import { rememberOpenClient } from '../start/last-open.ts'
+import { traineeOf } from '../state.ts'
+import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
+import { markChatSeen } from '../trainees/unread.ts'
+import { cardIsOpen, openCard, takeCard } from './card.ts'
+import { closeClientCard } from './contact.ts'
+import { readDocuments } from './reading.ts'
+import { renderMain } from './render-main.ts'
+
+let clicks = 0
+
+/** Completes when the whole card is on screen. Of two quick clicks, the last one counts. */
+export async function selectClient(email: string): Promise<void> {
+  const trainee = traineeOf(email)
+  if (!trainee) return
+  const click = ++clicks
+  if (!(await menuIsSaved()) || click !== clicks) return
+
+  const card = takeCard(trainee, leaveByBack)
+  rememberOpenClient(email)
+  caTrack('view_client', { client: email })
+  caRapidCheck()
+  markChatSeen(email)
+  renderSidebar()
+  closeMobileSidebar()
+
+  const reading = readDocuments(card)
+  renderMain()
+  if (await reading) renderMain()
+}
+
+/** Back to the lobby, unless the coach stays with what is not saved: then false. */
+export async function closeCard(): Promise<boolean> {
+  if (!(await menuIsSaved())) return false
+  closeClientCard()
+  goHome()
+  return true
+}
+
+/** Back is pressed by mistake too easily to close a card without asking. */
+async function leaveByBack(): Promise<boolean> {
+  const leave = 'לצאת מכרטיס המתאמן?'
+  const question = hasUnsavedNutrition() ? `יש עריכה שטרם נשמרה. ${leave}` : leave
+  return (await ask(question, { yes: 'יציאה', no: 'הישאר' })) && closeCard()
+}
+
+/**
+ * Saves what is pending in the open trainee's menu, before another takes his place. Meanwhile nothing on the
+ * old card can be pressed: it would be done to a trainee whom the coach has left.
+ */
+async function menuIsSaved(): Promise<boolean> {
+  if (!cardIsOpen() || !hasUnsavedNutrition()) return true
+  const card = openCard()
+  const place = document.getElementById('card')
+  place?.toggleAttribute('inert', true)
+  try {
+    // A deputy's menu goes to his senior as a proposal, when he says so: there is nothing to save on the way out.
+    if ((await flushNutriSave()) || card.isDeputy) return true
+    return await ask('התפריט לא נשמר\nהשינויים האחרונים בתפריט יאבדו אם תצא עכשיו.', {
+      yes: 'צא בלי לשמור',
+      no: 'הישאר',
+      danger: true,
+    })
+  } finally {
+    place?.toggleAttribute('inert', false)
+  }
+}
