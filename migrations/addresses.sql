@@ -4,7 +4,7 @@
 -- Where addresses stand: columns called `email` or `…_email`, and the few with other names. A column called
 -- `…_url` beside them may hold a link into the person's folder.
 create or replace view private.address_columns as
-select attrelid::regclass as place, attname as name, attname like '%\_url' as is_link
+select attrelid::regclass as place, attname as name, attname ~ 'url$' as is_link
 from pg_attribute
 join pg_class on pg_class.oid = attrelid and relkind = 'r'
 where relnamespace in ('public'::regnamespace, 'private'::regnamespace, 'storage'::regnamespace)

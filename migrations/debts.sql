@@ -11,7 +11,7 @@ create table if not exists client_debt_transactions (
   amount       numeric(12,2) not null check (amount >= 0 and amount < 'NaN'), -- 0: a free month
   description  text,
   note         text,
-  txn_date     date not null default current_date,
+  txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
   created_by   text,                                   -- a name or an address; of a renewal: "חידוש אוטומטי"
   created_at   timestamptz not null default now()
 );

@@ -290,6 +290,23 @@ describe('senior and deputy', () => {
     await expect(balance('guest')).rejects.toThrow('permission denied')
   })
 
+  test('agree anew when the trainee has moved from one senior of this deputy to another', async () => {
+    await split(30, 'senior')
+    const agree = (senior_email: string) =>
+      db.as(
+        senior_email,
+        (sql) => sql`insert into coaching_splits
+          ${sql({ client_email: trainee, senior_email, deputy_email: deputy, deputy_pct: 40 })}
+          on conflict (client_email, deputy_email) do update set deputy_pct = excluded.deputy_pct`,
+      )
+    await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' })
+    await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+    await agree(otherCoach)
+    expect(await db.sql`select senior_email, deputy_pct from coaching_splits`).toEqual([
+      { senior_email: otherCoach, deputy_pct: '40.00' },
+    ])
+  })
+
   test('have a balance of settlements alone', async () => {
     await db.sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
       values (${coach}, ${deputy}, 50, 'to_deputy')`
