@@ -195,6 +195,16 @@ test.each([
   expect(await db.sql`select from messages`).toHaveLength(0)
 })
 
+test('a class that its owner deletes takes its bookings and its waiting list along', async () => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  await wait(slot, first)
+  await db.as(coach, (sql) => sql`delete from studio_slots where id = ${slot}`)
+  expect(await db.sql`select from studio_bookings`).toHaveLength(0)
+  expect(await waiting(slot)).toEqual([])
+  expect(await db.sql`select from messages`).toHaveLength(0)
+})
+
 test('a trainee waits only for a class of his own studio', async () => {
   const slot = await newClass(1, '1 day', { owner_email: otherCoach })
   await expect(wait(slot, trainee)).rejects.toThrow('row-level security')
