@@ -6,7 +6,9 @@
  *     async answer({ caller, body, sb }) {
  *       const trainee = text(body.client_email).toLowerCase()
  *       if (!trainee) throw new Refusal(400, 'חסר מתאמן')
- *       const notes = await dataOf(sb.from('client_notes').select('body').eq('client_email', trainee))
+ *       const notes = await dataOf(
+ *         sb.from('client_notes').select('body').eq('coach_email', caller).eq('client_email', trainee),
+ *       )
  *       return { ok: true, notes }
  *     },
  *   } satisfies ServerFunction

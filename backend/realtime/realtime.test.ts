@@ -104,6 +104,8 @@ test('a channel can be closed and opened again at once, while the page’s other
   await vi.waitFor(() =>
     expect([first.heard, second.heard, group.heard]).toEqual([[], ['after'], ['to all']]),
   )
+  for (const { close } of [group, second]) close()
+  await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0))
 })
 
 test('the page comes back by itself after a lost connection, and after the database was away', async () => {

@@ -6,6 +6,7 @@
  * a script or a style.
  */
 import { read } from './disk.ts'
+import { notFound } from './refusals.ts'
 
 export interface StoredFile {
   id: string
@@ -37,7 +38,9 @@ export async function answerWith(dataDir: string, file: StoredFile, request: Req
   const { start, end } = wanted ?? { start: 0, end: file.size - 1 }
   headers.set('content-length', String(end - start + 1))
   if (wanted) headers.set('content-range', `bytes ${start}-${end}/${file.size}`)
-  const body = request.method === 'HEAD' || file.size === 0 ? null : await read(dataDir, file.id, start, end)
+  const isEmpty = request.method === 'HEAD' || file.size === 0
+  const body = isEmpty ? null : await read(dataDir, file.id, start, end)
+  if (!isEmpty && !body) throw notFound()
   return new Response(body, { status: wanted ? 206 : 200, headers })
 }
 

@@ -50,9 +50,13 @@ export async function discard(dataDir: string, id: string) {
   await rm(place(dataDir, id), { force: true })
 }
 
-/** The bytes from `start` to `end`, both included. */
-export async function read(dataDir: string, id: string, start: number, end: number): Promise<ReadableStream> {
-  const file = await open(place(dataDir, id))
+/** The bytes from `start` to `end`, both included; null when the file was replaced or removed a moment ago. */
+export async function read(dataDir: string, id: string, start: number, end: number) {
+  const file = await open(place(dataDir, id)).catch((error) => {
+    if (error.code === 'ENOENT') return null
+    throw error
+  })
+  if (!file) return null
   return Readable.toWeb(file.createReadStream({ start, end })) as ReadableStream
 }
 

@@ -109,29 +109,42 @@ const isDuration = (seconds: unknown): seconds is number => Number.isInteger(sec
 
 /** The bucket and the path that an address names. */
 function placeIn(url: string) {
-  const [bucket = '', ...path] = new URL(url).pathname.split('/').slice(4).map(decodeURIComponent)
+  const [bucket = '', ...path] = new URL(url).pathname.split('/').slice(4).map(decoded)
   const known = Object.hasOwn(buckets, bucket) ? buckets[bucket]! : null
   if (!known || !isPath(path.join('/'))) throw badName()
   return { ...known, bucket, path: path.join('/') }
 }
 
-/** Row and file appear together: the row is committed only once the file has its final name. */
-async function store(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
-  const { sql, settings } = backend
+function decoded(part: string): string {
   try {
-    await asCaller(sql, caller, async (sql) => {
-      const { id, size, content_type, owner_email } = file
-      const replaced = overwrite
-        ? await sql`
-            update storage.files set ${sql({ id, size, content_type, owner_email })}, updated_at = now()
-            where bucket = ${file.bucket} and path = ${file.path}`
-        : { count: 0 }
-      if (!replaced.count) await sql`insert into storage.files ${sql({ ...file })}`
-      await keep(settings.dataDir, id)
+    return decodeURIComponent(part)
+  } catch {
+    throw badName()
+  }
+}
+
+async function store(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
+  try {
+    await write(backend, caller, file, overwrite).catch((error) => {
+      // Two saves at once may both have found the path free: the later one replaces the file after all.
+      if (overwrite && error.code === '23505') return write(backend, caller, file, overwrite)
+      throw error
     })
   } catch (error) {
-    await discard(settings.dataDir, file.id)
+    await discard(backend.settings.dataDir, file.id)
     throw refusedRow(error)
   }
   if (overwrite) await clearRemoved(backend)
 }
+
+/** Row and file appear together: the row is committed only once the file has its final name. */
+const write = ({ sql, settings }: Backend, caller: Caller, file: NewFile, overwrite: boolean) =>
+  asCaller(sql, caller, async (sql) => {
+    const { bucket, path, ...version } = file
+    const { count } = overwrite
+      ? await sql`
+          update storage.files set ${sql(version)}, updated_at = now() where bucket = ${bucket} and path = ${path}`
+      : { count: 0 }
+    if (!count) await sql`insert into storage.files ${sql({ ...file })}`
+    await keep(settings.dataDir, file.id)
+  })

@@ -85,6 +85,7 @@ test('a refused upload leaves neither a row nor a file', async () => {
     ['a foreign folder', await upload(trainee, `client-files/messages/${coach}/2.png`), 403],
     ['the folder of the public forms', await upload(trainee, 'client-files/intake/2.pdf'), 403],
     ['no such bucket', await upload(coach, 'elsewhere/2.png'), 400],
+    ['a broken name', await upload(coach, `coach-assets/${coach}/%zz.png`), 400],
     ['a prototype for a bucket', await upload(coach, 'constructor/2.png'), 400],
     ['a path that climbs', await upload(coach, `coach-assets/${coach}/%2e%2e%2f${otherCoach}/logo.png`), 400],
     ['a name in Hebrew', await upload(coach, `coach-assets/${coach}/${encodeURIComponent('לוגו')}.png`), 400],
@@ -121,6 +122,10 @@ test('only what is sent to be overwritten is overwritten, and the old bytes go',
   expect((await upload(coach, `${logo}?overwrite`, 'new')).status).toBe(200)
   expect(await read()).toBe('new')
   expect((await filesOnDisk()).length).toBe(count)
+
+  const cover = `coach-assets/${coach}/cover.png?overwrite`
+  const both = await Promise.all(['a', 'b', 'c'].map((text) => upload(coach, cover, text)))
+  expect(both.map(({ status }) => status)).toEqual([200, 200, 200])
 
   const message = `client-files/messages/${trainee}/1_a.pdf`
   await upload(trainee, message, 'mine')
