@@ -99,6 +99,7 @@ export const pageSettings = (settings: Settings): PageSettings => ({
   backendUrl: '',
   key: settings.publishableKey,
   adminEmail: settings.adminEmail,
+  supportPhone: settings.supportPhone,
   siteUrl: settings.siteUrl,
   pushAppId: settings.outside.pushAppId,
 })

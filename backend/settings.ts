@@ -17,6 +17,8 @@ export interface Settings {
   returnOrigins: string[]
   /** The platform owner's sign-in address. */
   adminEmail: string
+  /** Where people write for help: a phone number in international digits. Empty: no such link is offered. */
+  supportPhone: string
   /** Public: names the client application, opens nothing by itself. */
   publishableKey: string
   /** Past all row rules. Empty admits nobody. */
@@ -61,6 +63,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       .map((origin) => origin.trim())
       .filter(Boolean),
     adminEmail: (env.ADMIN_EMAIL || (development ? 'owner@example.test' : '')).trim().toLowerCase(),
+    supportPhone: (env.SUPPORT_PHONE || (development ? '972525550100' : '')).replace(/\D/g, ''),
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),
     tokenSecret: secret('TOKEN_SECRET'),

@@ -9,6 +9,7 @@ import type { Sql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
 import { people } from './people.ts'
+import { trainees } from './trainees.ts'
 
 export interface ExampleAccount {
   role: string
@@ -17,7 +18,7 @@ export interface ExampleAccount {
 }
 
 /** Chapters run in this order; each finds the rows of those before it. */
-const chapters: ((sql: Sql, settings: Settings) => Promise<ExampleAccount['email'][] | void>)[] = [people]
+const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [people, trainees]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {
   const [row] = await sql`select exists (select from coaches) or exists (select from clients)

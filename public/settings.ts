@@ -4,6 +4,8 @@ export interface PageSettings {
   backendUrl: string
   key: string
   adminEmail: string
+  /** International digits, for a click-to-chat link; may be empty. */
+  supportPhone: string
   siteUrl: string
   pushAppId: string
 }

@@ -16,6 +16,8 @@ export const panel = {
   coachRole: 'regular',
   isStudioOwner: false,
   canEdit: false,
+  /** He trains as well, and may change over to his own app. */
+  isAlsoTrainee: false,
   /** His renewal plans, and his price list: plan type to the price of the whole package. */
   coachPlans: {} as Record<string, unknown>,
   coachPlanPrices: {} as Record<string, number>,

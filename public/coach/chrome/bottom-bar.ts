@@ -1,11 +1,55 @@
-/** The bar at the foot of a phone. */
+/** The bar at the foot of a phone, and the sheets that it opens. It can be put away, which this device remembers. */
+import { html } from 'lit-html'
 import { draw } from '../../ui/draw.ts'
-import { bottomBar } from '../../ui/nav.ts'
-import { sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
+import { downIcon, upIcon } from '../../ui/icons.ts'
+import { bottomBar, countMark } from '../../ui/nav.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { remember, remembered } from '../device.ts'
+import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
+import { type ChromeItem, inBottomBar, inLibraries, inManagement } from './items.ts'
+
+const NAV_HIDDEN_KEY = 'zv_nav_hidden'
+let hidden = remembered(NAV_HIDDEN_KEY) === '1'
 
 export function renderBottomBar(): void {
+  const libraries = inLibraries()
+  const title = hidden ? 'הצג את סרגל הניווט' : 'הסתר את סרגל הניווט'
+  document.documentElement.classList.toggle('nav-hidden', hidden)
   draw(
     'bottom-bar',
-    bottomBar('ניווט', [{ icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar }]),
+    html`
+    ${bottomBar('ניווט', [
+      { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
+      ...(libraries.length
+        ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
+        : []),
+      ...inBottomBar().map(({ run, count, ...item }) => ({ ...item, count: count?.(), go: run })),
+      { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
+    ])}
+    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`,
   )
+}
+
+/** A sheet of doors, large enough for a thumb. It closes before what was chosen begins. */
+function openItems(title: string, items: readonly ChromeItem[]): void {
+  closeMobileSidebar()
+  const choose = async (item: ChromeItem) => {
+    await sheet.close()
+    await item.run()
+  }
+  const sheet = openSheet(
+    { title },
+    html`<div class="grid">${items.map(
+      (item) => html`
+      <button class="door" @click=${() => choose(item)}>
+        <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}</span>${item.label}
+      </button>`,
+    )}</div>`,
+  )
+}
+
+function toggleBottomNav(): void {
+  hidden = !hidden
+  remember(NAV_HIDDEN_KEY, hidden ? '1' : '0')
+  renderBottomBar()
 }

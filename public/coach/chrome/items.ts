@@ -1,8 +1,11 @@
 /**
- * Where the panel's bars and sheets lead. A feature brings its own item into the lists below; what does not
+ * Where the panel's bars and sheets lead. A feature brings its item into the list of its place; what does not
  * exist yet has none, so that no button stands that does nothing.
  */
-import type { TemplateResult } from 'lit-html'
+import { closeCard } from '../card/select-client.ts'
+import { panel } from '../state.ts'
+import { goHome } from './home.ts'
+import { logout } from './logout.ts'
 
 export interface ChromeItem {
   icon: string
@@ -14,15 +17,29 @@ export interface ChromeItem {
   shown?(): boolean
 }
 
-export const isShown = (item: ChromeItem): boolean => item.shown?.() ?? true
+const home: ChromeItem = {
+  icon: '🏠',
+  label: 'בית',
+  run: () => (panel.activeEmail ? closeCard() : goHome()),
+}
+const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
-/** The top bar of a desk. */
-export const topBarItems: ChromeItem[] = []
-/** The bottom bar of a phone, between "מתאמנים" and "ניהול". */
-export const bottomBarItems: (ChromeItem & { raised?: boolean })[] = []
-/** The sheets "מאגרים" and "ניהול" of a phone. */
-export const libraryItems: ChromeItem[] = []
-export const manageItems: ChromeItem[] = []
+/** On a desk, in the top bar. */
+const topBarItems: readonly ChromeItem[] = [home, signOut]
 
-/** What stands in the top bar's second row: balances and switches. */
-export const statusItems: (() => TemplateResult | null)[] = []
+/** On a phone, in the bar at its foot, between "מתאמנים" and "ניהול"; the middle one is raised. */
+const bottomBarItems: readonly (ChromeItem & { raised?: true })[] = []
+
+/** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
+const libraryItems: readonly ChromeItem[] = []
+const manageItems: readonly ChromeItem[] = [home, signOut]
+
+const shown =
+  <Item extends ChromeItem>(items: readonly Item[]) =>
+  () =>
+    items.filter((item) => item.shown?.() ?? true)
+
+export const inTopBar = shown(topBarItems)
+export const inBottomBar = shown(bottomBarItems)
+export const inLibraries = shown(libraryItems)
+export const inManagement = shown(manageItems)

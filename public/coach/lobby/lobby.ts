@@ -1,5 +1,5 @@
 /** The panel's home: how the business stands, and who needs attention. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { draw, slot } from '../../ui/draw.ts'
 import { money } from '../../ui/numbers.ts'
@@ -8,6 +8,7 @@ import { panel, traineeOf } from '../state.ts'
 import { toggleMobileSidebar } from '../trainees/sidebar.ts'
 import { type Attention, needAttention } from './attention.ts'
 import { lobbyCards } from './cards.ts'
+import './lobby.css'
 
 /** This month's income in shekels; null until it was read. */
 let revenue: number | null = null
@@ -31,14 +32,13 @@ async function monthRevenue(): Promise<number | null> {
     .eq('coach_email', panel.coachEmail)
     .in('status', ['paid', 'manual'])
     .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
-  return data && data.reduce((sum, { plan_price }) => sum + (Number(plan_price) || 0), 0)
+  return data && sum(data.map(({ plan_price }) => plan_price ?? 0))
 }
 
 function view(): TemplateResult {
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
   const count = (status: string) => statuses.filter((other) => other === status).length
   const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
-  const total = debts.reduce((sum, balance) => sum + balance, 0)
   return html`
     <div class="figures">
       ${tile('פעילים', count('active'), 'good')}
@@ -46,20 +46,28 @@ function view(): TemplateResult {
       ${tile('פג תוקף', count('expired'), 'bad')}
       ${tile('ממתינים לתשלום', count('pending'), 'accent')}
     </div>
-    ${tile('הכנסה החודש', revenue === null ? '—' : money(revenue))}
-    <h2>💰 מצב כספי כללי</h2>
-    ${tile('חוב פתוח כולל', money(total))}
-    ${tile('מתאמנים עם חוב', debts.length)}
+    <section class="money">
+      <h2>💰 מצב כספי כללי</h2>
+      <div class="figures">
+        <div class="tile income"><b class="num huge">${revenue === null ? '—' : money(revenue)}</b><span>הכנסה החודש</span></div>
+        ${tile('חוב פתוח כולל', money(sum(debts)))}
+        ${tile('מתאמנים עם חוב', debts.length)}
+      </div>
+    </section>
     ${lobbyCards.map(({ place }) => slot(place, true))}
     ${attention(needAttention())}
-    <p class="quiet">← בחר מתאמן מהרשימה לעריכה</p>
-    <button @click=${toggleMobileSidebar}>x</button>`
+    <p class="hint quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
+    <button class="hint button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
 }
+
+const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
 const tile = (label: string, value: unknown, tone = '') => html`
   <div class=${`tile ${tone}`}><b class="num">${value}</b><span>${label}</span></div>`
 
-const attention = (entries: Attention[]) => html`
+const attention = (entries: Attention[]) =>
+  entries.length
+    ? html`
   <section class="card">
     <h2>⚠️ דורשים תשומת לב</h2>
     <ul class="list">${entries.map(
@@ -71,3 +79,4 @@ const attention = (entries: Attention[]) => html`
       </button></li>`,
     )}</ul>
   </section>`
+    : nothing

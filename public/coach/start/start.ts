@@ -1,4 +1,5 @@
 /** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
+import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { caInitGuards, caTrack } from '../activity/activity.ts'
@@ -6,31 +7,43 @@ import { loadNotifications } from '../bell/bell.ts'
 import { selectClient } from '../card/select-client.ts'
 import { renderTopBar } from '../chrome/top-bar.ts'
 import { loadChurnAlerts } from '../churn/churn.ts'
+import { loadTokens } from '../credits/credits.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { loadRow } from './coach-row.ts'
 import { rememberedClient, rememberOpenClient } from './last-open.ts'
 import { loadLibraries } from './libraries.ts'
+import { queueLoad } from './load-queue.ts'
+import { initSelfMode, isSelfMode } from './self-mode.ts'
+import { showDeputyNotActivated, showLoadError, showPendingApproval } from './stopped.ts'
+import { showViewOnlyBanner } from './view-only.ts'
+
+const HEARTBEAT = 5 * 60_000
 
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
   if (!session) return location.replace('/login/')
+  if (isSelfMode()) return initSelfMode()
+  const { email } = session
 
-  const { data: coach } = await loadRow(() =>
-    sb.from('coaches').select().eq('email', session.email).maybeOne(),
+  const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
+  const { data: coach, error } = await loadRow(() =>
+    sb.from('coaches').select().eq('email', email).maybeOne(),
   )
-  if (!coach) return location.replace('/login/')
+  if (error) return showLoadError(error)
+  if (!coach) return withoutCoachRow(email)
 
-  panel.coachEmail = session.email
-  panel.coachName = coach.name ?? ''
-  panel.coachPhone = coach.phone || null
-  panel.coachRole = coach.role || 'regular'
-  panel.isStudioOwner = panel.coachRole === 'studio_owner'
-  panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
+  knowCoach(coach)
   renderTopBar()
+  void queueLoad(loadTokens)
+  if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
+  panel.isAlsoTrainee = !!(await alsoTrainee).data
+  // The list asks for the trainees whom seniors exposed to him, and the banner is not for deputies.
   await loadDeputyState()
+  if (!panel.canEdit && !panel.iAmDeputyOf.length) showViewOnlyBanner()
+  renderTopBar()
   await loadClients()
   hideLoader()
 
@@ -40,6 +53,31 @@ export async function init(): Promise<void> {
   void loadNotifications()
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
+  setInterval(() => caTrack('heartbeat'), HEARTBEAT)
+}
+
+function knowCoach(coach: Tables['coaches']['row']): void {
+  panel.coachEmail = coach.email
+  panel.coachName = coach.name?.trim() ?? ''
+  panel.coachPhone = coach.phone || null
+  panel.coachRole = coach.role || 'regular'
+  panel.isStudioOwner = panel.coachRole === 'studio_owner'
+  panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
+  panel.coachPlans = (coach.plans ?? {}) as Record<string, unknown>
+  panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
+}
+
+/** Somebody's deputy whose own account was never opened, or no coach at all. */
+async function withoutCoachRow(email: string): Promise<void> {
+  const { data, error } = await sb
+    .from('coach_deputies')
+    .select('id')
+    .eq('deputy_email', email)
+    .eq('active', true)
+    .limit(1)
+  if (error) await showLoadError(error)
+  else if (data.length) showDeputyNotActivated()
+  else location.replace('/login/')
 }
 
 function reopenLastTrainee(): void {

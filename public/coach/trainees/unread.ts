@@ -5,6 +5,7 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { myThreadCoaches } from '../deputies/threads.ts'
+import { remember, remembered } from '../device.ts'
 import { panel } from '../state.ts'
 import { renderSidebar } from './sidebar.ts'
 
@@ -15,7 +16,7 @@ const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 /** By trainee: the time at which the coach last saw his chat. */
 export function getChatSeen(): Record<string, string> {
   try {
-    const seen: unknown = JSON.parse(localStorage.getItem(seenKey()) ?? '{}')
+    const seen: unknown = JSON.parse(remembered(seenKey()) ?? '{}')
     return seen && typeof seen === 'object' ? (seen as Record<string, string>) : {}
   } catch {
     return {}
@@ -24,11 +25,7 @@ export function getChatSeen(): Record<string, string> {
 
 export function markChatSeen(email: string): void {
   panel.clientUnread.delete(email)
-  try {
-    localStorage.setItem(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: new Date().toISOString() }))
-  } catch {
-    // Storage that is full or forbidden: the badge returns with the next load.
-  }
+  remember(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: new Date().toISOString() }))
 }
 
 export async function loadUnreadCounts(): Promise<void> {
@@ -51,27 +48,24 @@ export function countUnread(
 ): Map<string, number> {
   const counts = new Map<string, number>()
   for (const { client_email: trainee, sender_email, created_at } of messages) {
-    if (!trainee || sender_email !== trainee || trainee === openTrainee) continue
+    if (sender_email !== trainee || trainee === openTrainee) continue
     if (Date.parse(created_at) <= Date.parse(seen[trainee] ?? '')) continue
     counts.set(trainee, (counts.get(trainee) ?? 0) + 1)
   }
   return counts
 }
 
-let globalMsgRealtime: (() => void) | null = null
+let isListening = false
 
 /** Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. */
 export function setupGlobalMsgRealtime(): void {
-  globalMsgRealtime ??= sb.listen(
-    'coach-all-msgs',
-    'messages',
-    { coach_email: panel.coachEmail },
-    (message) => {
-      const trainee = message.client_email
-      if (!trainee || message.sender_email !== trainee) return
-      if (trainee === panel.activeEmail) return markChatSeen(trainee)
-      panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
-      renderSidebar()
-    },
-  )
+  if (isListening) return
+  isListening = true
+  sb.listen('coach-all-msgs', 'messages', { coach_email: panel.coachEmail }, (message) => {
+    const trainee = message.client_email
+    if (message.sender_email !== trainee) return
+    if (trainee === panel.activeEmail) return markChatSeen(trainee)
+    panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
+    renderSidebar()
+  })
 }

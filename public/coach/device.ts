@@ -1,0 +1,17 @@
+/** What this device remembers of the panel. Storage may be full or forbidden: the panel then works without it. */
+export function remembered(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+export function remember(key: string, text: string | null): void {
+  try {
+    if (text === null) localStorage.removeItem(key)
+    else localStorage.setItem(key, text)
+  } catch {
+    // Nothing depends on it.
+  }
+}

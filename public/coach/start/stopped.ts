@@ -1,0 +1,92 @@
+/** The screens on which the start ends when there is no panel to show. Each takes the whole page. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { zvTokenDiag } from '../../session/session.ts'
+import { settings } from '../../settings.ts'
+import { press } from '../../ui/button.ts'
+import { draw } from '../../ui/draw.ts'
+import { checkIcon } from '../../ui/icons.ts'
+import { hideLoader } from '../../ui/loading.ts'
+import { logout } from '../chrome/logout.ts'
+import { errLine, isAuthErr } from './coach-row.ts'
+import './stopped.css'
+
+interface Stopped {
+  emblem: string
+  title: string
+  text: unknown
+  more?: unknown
+}
+
+function stop({ emblem, title, text, more }: Stopped): void {
+  draw(
+    'page',
+    html`
+    <main class="stopped">
+      <section class="card" role="alert">
+        <span class="emblem">${emblem}</span>
+        <h1>${title}</h1>
+        <p class="quiet">${text}</p>
+        ${more ?? nothing}
+      </section>
+    </main>`,
+  )
+  hideLoader()
+}
+
+/** A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. */
+export async function showLoadError(error: Failure): Promise<void> {
+  const token = await zvTokenDiag()
+  stop({
+    emblem: '⚠️',
+    title: 'הטעינה לא הושלמה',
+    text: 'תקלה זמנית — החשבון וההרשאות שלך במקום.',
+    more: html`
+      ${
+        isAuthErr(error)
+          ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+          : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
+      }
+      <small class="quiet" dir="ltr">${errLine(error)}<br>${token}</small>`,
+  })
+}
+
+/** Loading again would not help: the bad token would stay. */
+async function zvRelogin(): Promise<void> {
+  await sb.auth.signOut({ thisDevice: true })
+  try {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
+  } catch {
+    // Without storage there is nothing to forget.
+  }
+  location.replace('/login/')
+}
+
+export const showDeputyNotActivated = (): void =>
+  stop({
+    emblem: '👥',
+    title: 'חשבון הסגן טרם הופעל',
+    text: 'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
+  })
+
+export const showPendingApproval = (name: string): void =>
+  stop({
+    emblem: '⏳',
+    title: 'ממתין לאישור',
+    text: html`שלום <bdi>${name}</bdi>! הבקשה שלך התקבלה.`,
+    more: html`
+      <ol class="steps">
+        ${step(checkIcon, 'הרשמה ויצירת חשבון', true)}
+        ${step(2, 'אישור מנהל והפעלת גישה', false)}
+      </ol>
+      ${
+        settings.supportPhone
+          ? html`<a class="button tall chat" href=${`https://wa.me/${settings.supportPhone}`} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
+          : nothing
+      }
+      <button class="button bare small leave" @click=${press(logout)}>יציאה מהמערכת</button>`,
+  })
+
+const step = (mark: unknown, text: string, done: boolean): TemplateResult => html`
+  <li class=${done ? 'done' : ''}><span class="mark">${mark}</span>${text}</li>`
