@@ -70,13 +70,13 @@ drop policy if exists dep_files_select on storage.files;
 create policy dep_files_select on storage.files for select to signed_in using (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) = 'messages'
-  and exists (select from coach_deputies where deputy_email = caller_email() and active));
+  and exists (select from my_seniors()));
 
 drop policy if exists dep_files_insert on storage.files;
 create policy dep_files_insert on storage.files for insert to signed_in with check (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) = 'messages'
-  and exists (select from coach_deputies where deputy_email = caller_email() and active));
+  and exists (select from my_seniors()));
 
 -- coach-assets: a coach's brand in the folder of his address, overwritten at each save, and exercise videos.
 drop policy if exists assets_select on storage.files;

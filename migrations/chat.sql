@@ -67,12 +67,12 @@ create policy grp_ins on group_messages for insert to signed_in with check (
 
 drop policy if exists dep_sel_group_messages on group_messages;
 create policy dep_sel_group_messages on group_messages for select to signed_in using (
-  coach_email in (select senior_email from coach_deputies where deputy_email = caller_email() and active));
+  coach_email in (select my_seniors()));
 
 drop policy if exists dep_ins_group_messages on group_messages;
 create policy dep_ins_group_messages on group_messages for insert to signed_in with check (
   sender_email = (select caller_email())
-  and coach_email in (select senior_email from coach_deputies where deputy_email = caller_email() and active));
+  and coach_email in (select my_seniors()));
 
 -- Open pages hear of new rows.
 drop trigger if exists trg_messages_announce on messages;

@@ -19,7 +19,8 @@ create index if not exists idx_feed_posts on feed_posts (coach_email, created_at
 alter table feed_posts enable row level security;
 
 drop policy if exists fp_sel on feed_posts;
-create policy fp_sel on feed_posts for select to signed_in using (_in_community(coach_email));
+create policy fp_sel on feed_posts for select to signed_in using (
+  coach_email = (select caller_email()) or coach_email = (select my_coach()) or (select is_admin()));
 
 drop policy if exists fp_ins on feed_posts;
 create policy fp_ins on feed_posts for insert to signed_in with check (

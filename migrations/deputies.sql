@@ -42,6 +42,13 @@ create index if not exists idx_pending_senior on pending_changes (senior_email, 
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
 alter table pending_changes enable row level security;
 
+/* The seniors whose active deputy the caller is. */
+create or replace function my_seniors() returns setof text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
+begin
+  return query select senior_email from coach_deputies where deputy_email = caller_email() and active;
+end $$;
+
 /* The trainees that the caller sees as a deputy: shown to him, by a senior who has not switched him off,
    and who is still their coach. */
 create or replace function deputy_trainees() returns setof text
@@ -59,7 +66,7 @@ create or replace function is_deputy_client(p_client text) returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select exists (select from deputy_trainees() as client_email where client_email = p_client) $$;
 
-grant execute on function deputy_trainees(), is_deputy_client(text) to signed_in;
+grant execute on function my_seniors(), deputy_trainees(), is_deputy_client(text) to signed_in;
 
 -- A trainee who has moved from one coach to another may have had the same deputy under both. The old
 -- coach's row would keep the new one, who cannot see it, from showing the trainee to that deputy.

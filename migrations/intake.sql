@@ -26,11 +26,11 @@ alter table intake_forms enable row level security;
 
 drop policy if exists intake_sel on intake_forms;
 create policy intake_sel on intake_forms for select to signed_in using (
-  (select is_admin()) or (select role from coaches where email = caller_email()) = 'admin');
+  (select is_staff()));
 
 drop policy if exists intake_upd on intake_forms;
 create policy intake_upd on intake_forms for update to signed_in using (
-  (select is_admin()) or (select role from coaches where email = caller_email()) = 'admin');
+  (select is_staff()));
 
 drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (

@@ -152,6 +152,18 @@ begin
   return query select email from clients where coach_email = caller_email();
 end $$;
 
+/* The caller's own coach. */
+create or replace function my_coach() returns text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
+$$ begin return (select coach_email from clients where email = caller_email()); end $$;
+
+/* The trainees who belong to the caller's own studio. */
+create or replace function my_studio_members() returns setof text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
+begin
+  return query select email from clients where studio_owner_email = caller_email();
+end $$;
+
 /* The members of the studios in which the caller is an active coach. */
 create or replace function studio_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
@@ -170,7 +182,13 @@ language sql stable parallel safe security definer set search_path = public, pg_
     select from coaches where email = caller_email() and role in ('senior', 'studio_owner', 'admin'))
 $$;
 
-grant execute on function my_trainees(), studio_trainees(), is_senior() to signed_in;
+/* The owner, and the coaches with the role admin who keep the shared libraries and forms with him. */
+create or replace function is_staff() returns boolean
+language sql stable parallel safe security definer set search_path = public, pg_temp as
+$$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;
+
+grant execute on function
+  my_trainees(), my_coach(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
 
 -- Trainees. A deputy's rule stands with the deputies. PostgreSQL asks the rules of a table from the last
 -- name to the first, and no further than it must: the common case comes last in the alphabet.

@@ -26,8 +26,8 @@ alter table presenter_payments enable row level security;
 
 drop policy if exists pr_admin_all on presenter_referrals;
 create policy pr_admin_all on presenter_referrals for all to signed_in using (
-  (select is_admin()) or (select role from coaches where email = caller_email()) = 'admin');
+  (select is_staff()));
 
 drop policy if exists pp_admin_all on presenter_payments;
 create policy pp_admin_all on presenter_payments for all to signed_in using (
-  (select is_admin()) or (select role from coaches where email = caller_email()) = 'admin');
+  (select is_staff()));

@@ -1307,6 +1307,10 @@ export interface Procedures {
     args: object
     result: boolean | null
   }
+  is_staff: {
+    args: object
+    result: boolean | null
+  }
   issue_receipt: {
     args: {
       p_client: string | null
@@ -1329,6 +1333,10 @@ export interface Procedures {
   my_coach: {
     args: object
     result: string | null
+  }
+  my_seniors: {
+    args: object
+    result: string[]
   }
   my_studio: {
     args: object
