@@ -4,6 +4,7 @@ import { sb } from '../../backend.ts'
 import { draw, slot } from '../../ui/draw.ts'
 import { money } from '../../ui/numbers.ts'
 import { selectClient } from '../card/select-client.ts'
+import { lobbyIsShown } from '../chrome/main-area.ts'
 import { panel, traineeOf } from '../state.ts'
 import { toggleMobileSidebar } from '../trainees/sidebar.ts'
 import { type Attention, needAttention } from './attention.ts'
@@ -13,9 +14,13 @@ import './lobby.css'
 /** This month's income in shekels; null until it was read. */
 let revenue: number | null = null
 
-/** Draws the lobby and reads what only the lobby shows. Completes when the income is there. */
+/**
+ * Draws the lobby and reads what only the lobby shows; completes when the income is there. Behind an open
+ * card nothing is read: on the way back, the list is loaded again.
+ */
 export async function renderLobby(): Promise<void> {
   drawLobby()
+  if (!lobbyIsShown()) return
   for (const card of lobbyCards) void card.render()
   revenue = (await monthRevenue()) ?? revenue
   drawLobby()

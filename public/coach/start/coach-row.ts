@@ -1,8 +1,5 @@
 /** Reading who the coach is, with patience: a first question may meet a clock that is behind, or a spent token. */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
-import { sb } from '../../backend.ts'
-
-const TRIES = 4
 
 /** The token is bad; it never means that there is no such row. */
 export const isAuthErr = ({ code, status }: Failure): boolean =>
@@ -12,16 +9,20 @@ export const isAuthErr = ({ code, status }: Failure): boolean =>
 export const errLine = ({ code, status, message }: Failure): string =>
   [code || status || '', message.slice(0, 160)].filter(Boolean).join(' · ')
 
-const pause = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000))
+const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
 
-/** The first answer without an error, or the last failed one. */
-export async function loadRow<T>(run: () => PromiseLike<Answer<T>>, tries = TRIES): Promise<Answer<T>> {
+/** The first answer without an error, or the last failed one. A spent token is renewed once. */
+export async function loadRow<T>(
+  run: () => PromiseLike<Answer<T>>,
+  renew: () => Promise<unknown>,
+  tries = 4,
+): Promise<Answer<T>> {
   for (let attempt = 0; ; attempt++) {
     const answer = await run()
     if (!answer.error || attempt === tries - 1) return answer
     // Issued in the future, by the server's clock: a new token would be issued later still.
-    if (answer.error.code === 'PGRST303') await pause(2 * 2 ** attempt)
-    else if (attempt === 0 && isAuthErr(answer.error)) await sb.auth.renew()
-    else await pause(0.6 * (attempt + 1))
+    if (answer.error.code === 'PGRST303') await pause(2000 * 2 ** attempt)
+    else if (attempt === 0 && isAuthErr(answer.error)) await renew()
+    else await pause(600 * (attempt + 1))
   }
 }

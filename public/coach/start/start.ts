@@ -2,7 +2,8 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { hideLoader } from '../../ui/loading.ts'
-import { caInitGuards, caTrack } from '../activity/activity.ts'
+import { caTrack } from '../activity/activity.ts'
+import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
 import { selectClient } from '../card/select-client.ts'
 import { renderTopBar } from '../chrome/top-bar.ts'
@@ -28,8 +29,9 @@ export async function init(): Promise<void> {
   const { email } = session
 
   const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
-  const { data: coach, error } = await loadRow(() =>
-    sb.from('coaches').select().eq('email', email).maybeOne(),
+  const { data: coach, error } = await loadRow(
+    () => sb.from('coaches').select().eq('email', email).maybeOne(),
+    sb.auth.renew,
   )
   if (error) return showLoadError(error)
   if (!coach) return withoutCoachRow(email)
@@ -84,5 +86,5 @@ function reopenLastTrainee(): void {
   const email = rememberedClient()
   if (!email) return
   if (traineeOf(email)) void selectClient(email)
-  else rememberOpenClient(null)
+  else if (panel.clients.length) rememberOpenClient(null) // an empty list may be one that did not load
 }

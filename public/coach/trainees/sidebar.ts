@@ -1,6 +1,7 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
+import { onBack } from '../../ui/back.ts'
 import { ago } from '../../ui/dates.ts'
 import { draw } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
@@ -14,6 +15,7 @@ import { openChurnModal } from '../churn/churn.ts'
 import { panel, type Trainee } from '../state.ts'
 import { healthOf, healthTone } from './health.ts'
 import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
+import { matching } from './order.ts'
 import './sidebar.css'
 import { loadClients } from './trainees.ts'
 
@@ -34,9 +36,13 @@ export const sidebarIsOpen = (): boolean => sidebar.open
 export const closeMobileSidebar = (): void => openSidebar(false)
 export const toggleMobileSidebar = (): void => openSidebar(!sidebar.open)
 
+let releaseBack: (() => unknown) | undefined
+
 function openSidebar(open: boolean): void {
   if (sidebar.open === open) return
   sidebar.open = open
+  if (open) releaseBack = onBack(closeMobileSidebar)
+  else releaseBack?.()
   renderSidebar()
   renderBottomBar()
 }
@@ -62,18 +68,13 @@ function list(): TemplateResult {
     const { code, message } = sidebar.error
     return loadFailed(loadClients, 'הרשימה לא נטענה', [code, message].filter(Boolean).join(' · '))
   }
-  if (!panel.clients.length) return empty({ text: 'אין מתאמנים עדיין' })
+  if (!panel.clients.length) {
+    const add = { label: '+ הוסף', run: openAddModal }
+    return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: panel.canEdit ? add : undefined })
+  }
   const found = matching(panel.clients, sidebar.find)
   if (!found.length) return empty({ text: 'לא נמצאו מתאמנים' })
   return html`<ul class="trainees">${found.map(row)}</ul>`
-}
-
-export function matching(trainees: readonly Trainee[], find: string): readonly Trainee[] {
-  const wanted = find.trim().toLowerCase()
-  if (!wanted) return trainees
-  return trainees.filter(
-    ({ name, email }) => name?.toLowerCase().includes(wanted) || email.toLowerCase().includes(wanted),
-  )
 }
 
 /** The whole row opens the card; the churn badge in it is a button of its own. */

@@ -6,7 +6,8 @@ import type { Failure } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import { drawLobby, renderLobby } from '../lobby/lobby.ts'
-import { type Package, panel, type Trainee } from '../state.ts'
+import { panel, type Trainee } from '../state.ts'
+import { debtBalances, newestPackages } from './balances.ts'
 import { byClientName } from './order.ts'
 import { renderSidebar } from './sidebar.ts'
 import { loadUnreadCounts, setupGlobalMsgRealtime } from './unread.ts'
@@ -64,27 +65,4 @@ export async function loadClientDecorations(): Promise<void> {
   if (debts.data) panel.clientDebtMap = debtBalances(debts.data)
   renderSidebar()
   drawLobby()
-}
-
-export function newestPackages(packages: readonly Package[]): Map<string, Package> {
-  const newest = new Map<string, Package>()
-  for (const next of packages) {
-    const known = newest.get(next.client_email)
-    if (!known || Date.parse(next.created_at) > Date.parse(known.created_at))
-      newest.set(next.client_email, next)
-  }
-  return newest
-}
-
-/** Charges add, everything else takes off. Rounded once, at the end, so that no cent is lost on the way. */
-export function debtBalances(
-  transactions: readonly { client_email: string; type: string; amount: number | null }[],
-): Map<string, number> {
-  const balances = new Map<string, number>()
-  for (const { client_email, type, amount } of transactions) {
-    const change = type === 'charge' ? Number(amount) || 0 : -(Number(amount) || 0)
-    balances.set(client_email, (balances.get(client_email) ?? 0) + change)
-  }
-  for (const [email, balance] of balances) balances.set(email, Math.round(balance * 100) / 100)
-  return balances
 }

@@ -2,14 +2,12 @@
  * Unread chat messages of the trainees: counted when the list loads, then kept up as messages arrive.
  * When the coach last saw a chat is known to this device only.
  */
-import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { myThreadCoaches } from '../deputies/threads.ts'
 import { remember, remembered } from '../device.ts'
 import { panel } from '../state.ts'
 import { renderSidebar } from './sidebar.ts'
-
-type Message = Pick<Tables['messages']['row'], 'client_email' | 'sender_email' | 'created_at'>
+import { countUnread } from './unread-count.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 
@@ -38,21 +36,6 @@ export async function loadUnreadCounts(): Promise<void> {
   if (!data) return
   panel.clientUnread = countUnread(data, getChatSeen(), panel.activeEmail)
   renderSidebar()
-}
-
-/** Times are compared as moments: the stored ones and the device's own are written differently. */
-export function countUnread(
-  messages: readonly Message[],
-  seen: Record<string, string>,
-  openTrainee: string | null,
-): Map<string, number> {
-  const counts = new Map<string, number>()
-  for (const { client_email: trainee, sender_email, created_at } of messages) {
-    if (sender_email !== trainee || trainee === openTrainee) continue
-    if (Date.parse(created_at) <= Date.parse(seen[trainee] ?? '')) continue
-    counts.set(trainee, (counts.get(trainee) ?? 0) + 1)
-  }
-  return counts
 }
 
 let isListening = false
