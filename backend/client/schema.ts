@@ -1239,6 +1239,10 @@ export interface Procedures {
     args: { p_from: string | null; p_days: number | null }
     result: string | null
   }
+  add_injury: {
+    args: { p_client: string | null; p_note: string | null }
+    result: unknown[]
+  }
   approve_freelancer: {
     args: { p_client: string | null; p_tokens?: number | null }
     result: unknown
@@ -1372,6 +1376,10 @@ export interface Procedures {
     args: { p_spend_id: number | null }
     result: unknown
   }
+  remove_injury: {
+    args: { p_client: string | null; p_injury: unknown }
+    result: unknown[]
+  }
   rename_client_email: {
     args: { p_old: string | null; p_new: string | null }
     result: null
@@ -1425,6 +1433,10 @@ export interface Procedures {
   set_coach_tokens: {
     args: { p_coach: string | null; p_balance: number | null }
     result: number | null
+  }
+  set_freeze: {
+    args: { p_client: string | null; p_today: string | null; p_until: string | null }
+    result: Tables['clients']['row'][]
   }
   sign_waiver: {
     args: { p_version: string | null }

@@ -1,0 +1,14 @@
+/** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
+import type { Answer } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { threadCoach } from '../deputies/threads.ts'
+import { panel } from '../state.ts'
+
+/** Into his own thread, in the name of whoever pressed. */
+export const writeToTrainee = (email: string, content: string): PromiseLike<Answer<null>> =>
+  sb.from('messages').insert({
+    coach_email: threadCoach(email),
+    client_email: email,
+    sender_email: panel.coachEmail,
+    content,
+  })
