@@ -7,17 +7,17 @@ interface Layer {
 }
 
 const open: Layer[] = []
-const depthOf = (state: unknown): number => (state as { layers?: number } | null)?.layers ?? 0
-/** Entries that a reload left behind. */
-let left = typeof history === 'undefined' ? 0 : depthOf(history.state)
-let depth = left
-let steppingBack = 0
 const waiting: (() => void)[] = []
+const depthOf = (state: unknown): number => (state as { layers?: number } | null)?.layers ?? 0
+
+/** How many entries the history holds for open things. After a reload, the next ones take over what is left. */
+let depth = depthOf(globalThis.history?.state)
+let steppingBack = 0
 
 /**
- * Registers something that Back closes. When `close` gives false, it stays open and so does its place in
- * the history. The function returned ends it, and completes when the history is in order again: navigate
- * only then, or the step back would cancel the navigation.
+ * Registers something that Back closes. When `close` gives false, it stays open and keeps its place in the
+ * history. The function returned ends it, and completes when the history is in order again: navigate only
+ * then, or the step back would cancel the navigation.
  */
 export function onBack(close: () => unknown): () => Promise<void> {
   const layer: Layer = { close }
@@ -36,15 +36,14 @@ export function onBack(close: () => unknown): () => Promise<void> {
 /** Brings the history to as many entries as things are open, one move at a time. */
 function follow(): void {
   if (steppingBack) return
-  const wanted = left + open.length
-  while (depth < wanted) {
+  while (depth < open.length) {
     depth += 1
     history.pushState({ ...history.state, layers: depth }, '')
   }
-  if (depth > wanted) {
+  if (depth > open.length) {
     // Should the browser swallow the step, nobody waits for ever.
-    steppingBack = window.setTimeout(arrive, 500, wanted)
-    history.go(wanted - depth)
+    steppingBack = window.setTimeout(arrive, 500, open.length)
+    history.go(open.length - depth)
   } else {
     for (const done of waiting.splice(0)) done()
   }
@@ -54,11 +53,10 @@ function arrive(at: number): void {
   clearTimeout(steppingBack)
   steppingBack = 0
   depth = at
-  left = Math.min(left, at)
   follow()
 }
 
-async function closeOne(layer: Layer): Promise<void> {
+async function leave(layer: Layer): Promise<void> {
   if ((await layer.close()) === false) {
     open.push(layer)
     follow()
@@ -73,11 +71,7 @@ globalThis.addEventListener?.(
     event.stopImmediatePropagation()
     if (steppingBack) return arrive(at)
     depth = at
-    left = Math.min(left, at)
-    open
-      .splice(at - left)
-      .reverse()
-      .forEach(closeOne)
+    open.splice(at).reverse().forEach(leave)
   },
   true,
 )

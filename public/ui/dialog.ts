@@ -47,6 +47,9 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   render(view, element)
   document.body.append(element)
   element.showModal()
+  // A field that asks for the focus gets it before the title, which stands first.
+  const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1)
+  wanted?.focus()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
     await release()

@@ -100,7 +100,7 @@ export const numberInput = (field: NumberField): TemplateResult => html`
       aria-invalid=${!!field.error} aria-description=${field.error || nothing}
       ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
       .value=${numberShown(field.value, field.whole)} @focus=${selectAll}
-      @input=${tellNumber(field.input, field.whole)} @change=${tellNumber(field.change, field.whole)}
+      @input=${tellNumber(field, field.input)} @change=${tellNumber(field, field.change)}
     >${field.unit ? html`<span class="unit">${field.unit}</span>` : nothing}
   </span>`
 
@@ -142,11 +142,17 @@ const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).se
 const tellText = (hear?: (value: string) => void) => (event: Event) =>
   hear?.((event.currentTarget as HTMLInputElement).value)
 
-const tellNumber = (hear?: (value: number | null) => void, whole?: boolean) => (event: Event) => {
+/** What is no number is marked while it is typed, and gone when the field is left: the record never held it. */
+const tellNumber = (field: NumberField, hear?: (value: number | null) => void) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
-  const value = readNumber(input.value, whole)
-  input.setCustomValidity(Number.isNaN(value) ? 'מספר לא תקין' : '')
-  if (!Number.isNaN(value)) hear?.(value)
+  const value = readNumber(input.value, field.whole)
+  const readable = !Number.isNaN(value)
+  if (!readable && event.type === 'change' && field.value !== undefined)
+    input.value = String(field.value ?? '')
+  const wrong = Number.isNaN(readNumber(input.value, field.whole))
+  input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
+  input.classList.toggle('wrong', wrong)
+  if (readable) hear?.(value)
 }
 
 /** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { curve, type Point, runsOf, scaleOf } from './chart-scale.ts'
+
+test.each([
+  [
+    [82.4, 86.2, null, 83],
+    [82, 84, 86, 88],
+  ],
+  [
+    [96, 106.7],
+    [95, 100, 105, 110],
+  ],
+  [
+    [0.2, 0.4],
+    [0.2, 0.3, 0.4],
+  ],
+  [
+    [-40, 110],
+    [-50, 0, 50, 100, 150],
+  ],
+  [
+    [70, 70],
+    [70, 72.5],
+  ],
+  [[0], [0, 0.5]],
+])('the scale of %j has the steps %j', (values, steps) => {
+  expect(scaleOf(values).steps).toEqual(steps)
+})
+
+test('without any value there is a scale without steps', () => {
+  expect(scaleOf([null, null])).toEqual({ low: 0, high: 1, steps: [] })
+})
+
+test('a missing value parts the line, unless it is drawn across', () => {
+  const scale = { low: 0, high: 10, steps: [] }
+  const values = [null, 0, 5, null, 10]
+  expect(runsOf(values, scale)).toEqual([
+    [
+      [25, 100],
+      [50, 50],
+    ],
+    [[100, 0]],
+  ])
+  expect(runsOf(values, scale, true)).toEqual([
+    [
+      [25, 100],
+      [50, 50],
+      [100, 0],
+    ],
+  ])
+})
+
+test('the smooth line never swings beyond two neighbouring points', () => {
+  const points: Point[] = [
+    [0, 80],
+    [25, 20],
+    [50, 22],
+    [75, 22],
+    [100, 90],
+  ]
+  const heights = [...curve(points).matchAll(/C(\S+) (\S+) (\S+) (\S+) (\S+) ([\d.]+)/g)].map((part) => [
+    Number(part[2]),
+    Number(part[4]),
+  ])
+  heights.forEach((pulls, index) => {
+    const between = [points[index]![1], points[index + 1]![1]]
+    for (const pull of pulls) {
+      expect(pull).toBeGreaterThanOrEqual(Math.min(...between))
+      expect(pull).toBeLessThanOrEqual(Math.max(...between))
+    }
+  })
+  expect(heights).toHaveLength(4)
+})

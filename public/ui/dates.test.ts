@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { ago, clock, dateTime } from './dates.ts'
+
+test('a calendar day keeps its date wherever it is read', async () => {
+  const home = process.env.TZ
+  try {
+    for (const zone of ['Asia/Jerusalem', 'America/Los_Angeles', 'Pacific/Auckland']) {
+      process.env.TZ = zone
+      vi.resetModules()
+      const there = await import('./dates.ts')
+      expect([zone, there.date('2026-12-05'), there.fullDate('2026-12-05')]).toEqual([
+        zone,
+        '5.12.2026',
+        '05.12.2026',
+      ])
+    }
+  } finally {
+    if (home === undefined) delete process.env.TZ
+    else process.env.TZ = home
+  }
+})
+
+test('a moment shows the clock of who reads it', () => {
+  expect(dateTime(new Date(2026, 11, 5, 0, 7))).toBe('05.12.26, 00:07')
+})
+
+const minute = 60_000
+const hour = 60 * minute
+const day = 24 * hour
+test.each([
+  [-5 * minute, 'עכשיו'],
+  [minute, 'עכשיו'],
+  [2 * minute, 'לפני 2 דק׳'],
+  [90 * minute, 'לפני 1 שע׳'],
+  [25 * hour, 'אתמול'],
+  [47 * hour, 'אתמול'],
+  [48 * hour, 'לפני 2 ימים'],
+  [13 * day, 'לפני 13 ימים'],
+  [14 * day, '21.11.2026'],
+])('%d ms ago reads %s', (elapsed, text) => {
+  const now = new Date(2026, 11, 5, 12).getTime()
+  expect(ago(now - elapsed, now)).toBe(text)
+})
+
+test.each([
+  [0, '0:00'],
+  [64, '1:04'],
+  [3599.6, '1:00:00'],
+  [4000, '1:06:40'],
+  [-3, '0:00'],
+])('%d seconds stand on the clock as %s', (seconds, text) => {
+  expect(clock(seconds)).toBe(text)
+})

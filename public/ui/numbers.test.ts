@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { money, number, readNumber } from './numbers.ts'
+
+test.each([
+  ['72,5', 72.5],
+  ['72.5', 72.5],
+  ['72,', 72],
+  [',5', 0.5],
+  ['1,234.5', 1234.5],
+  ['1,500', 1.5],
+  [' −3,5 ', -3.5],
+  ['\u200f14,850.00 ₪', 14850],
+  ['', null],
+  ['  ', null],
+  ['7.2.5', Number.NaN],
+  ['8-12', Number.NaN],
+  ['-', Number.NaN],
+])('a typed %j is %d', (text, value) => {
+  expect(readNumber(text)).toBe(value)
+})
+
+test('in a whole number the comma groups thousands, and only there', () => {
+  expect(readNumber('1,500', true)).toBe(1500)
+  expect(readNumber('1,250,000', true)).toBe(1_250_000)
+  expect(readNumber('1,5', true)).toBe(1.5)
+})
+
+test('amounts: thousands grouped, the sign of the shekel behind, a minus that stays before its number', () => {
+  expect(money(14850)).toBe('14,850 ₪')
+  expect(money(99.9)).toBe('99.9 ₪')
+  expect(money(-250)).toBe('\u200e-250 ₪')
+  expect(number(0.1 + 0.2)).toBe('0.3')
+  expect(number(82, 1)).toBe('82.0')
+})
