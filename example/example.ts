@@ -8,7 +8,12 @@ import { join } from 'node:path'
 import type { Sql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
-import { people } from './people.ts'
+import { weighIns } from './bodies.ts'
+import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
+import { deputies } from './deputies.ts'
+import { measurements } from './measurements.ts'
+import { money } from './money.ts'
+import { sales } from './sales.ts'
 import { trainees } from './trainees.ts'
 
 export interface ExampleAccount {
@@ -18,7 +23,15 @@ export interface ExampleAccount {
 }
 
 /** Chapters run in this order; each finds the rows of those before it. */
-const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [people, trainees]
+const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [
+  coaches,
+  trainees,
+  deputies,
+  money,
+  sales,
+  measurements,
+  weighIns,
+]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {
   const [row] = await sql`select exists (select from coaches) or exists (select from clients)
@@ -28,9 +41,11 @@ export async function isEmpty(sql: Sql): Promise<boolean> {
 
 /** Fills the tables, makes an account for each kind of person, and keeps their passwords for their owner's eyes. */
 export async function fillExample(sql: Sql, settings: Settings): Promise<ExampleAccount[]> {
-  for (const chapter of chapters) await chapter(sql, settings)
+  await sql`update private.settings set admin_email = ${settings.adminEmail}`
   const accounts = exampleAccounts(settings)
-  await Promise.all(accounts.map(({ email, password }) => createAccount(sql, email, password)))
+  const signIns = Promise.all(accounts.map(({ email, password }) => createAccount(sql, email, password)))
+  for (const chapter of chapters) await chapter(sql, settings)
+  await signIns
   mkdirSync(settings.dataDir, { recursive: true })
   writeFileSync(join(settings.dataDir, 'accounts.json'), `${JSON.stringify(accounts, null, 2)}\n`, {
     mode: 0o600,
@@ -46,10 +61,12 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
   })
   return [
     account('owner', adminEmail),
-    account('senior', 'roni@example.test'),
-    account('regular', 'amit@example.test'),
-    account('deputy', 'yael@example.test'),
+    account('senior', roni),
+    account('studio-owner', galit),
+    account('regular', amit),
+    account('deputy', yael),
     account('pending', 'noa@example.test'),
     account('trainee', 'uri@example.test'),
+    account('coach-trainee', sagi),
   ]
 }

@@ -1,0 +1,43 @@
+/** The deputy: whom she sees, and what she and the senior coach share of their payments. */
+import type { Sql } from 'postgres'
+import { roni, yael } from './coaches.ts'
+import { at, calendarDay } from './days.ts'
+import { addRows } from './rows.ts'
+import { address } from './trainees.ts'
+
+/** What part of the payments is hers: none of those whom she only stands in for. */
+const exposed = { uri: 0, dana: 0, noam: 0, zehava: 40, svetlana: 50 }
+
+export async function deputies(sql: Sql) {
+  await sql`insert into coach_deputies ${sql({
+    senior_email: roni,
+    deputy_email: yael,
+    note: 'מחליפה אותי בחופשות, ומלווה את הגיל השלישי',
+    created_at: at(-130, '10:00'),
+  })}`
+  const pairs = Object.entries(exposed).map(([trainee, pct]) => ({
+    client_email: address(trainee),
+    senior_email: roni,
+    deputy_email: yael,
+    pct,
+  }))
+  await addRows(
+    sql,
+    'client_deputies',
+    pairs.map(({ pct: _, ...pair }) => pair),
+  )
+  await addRows(
+    sql,
+    'coaching_splits',
+    pairs.filter(({ pct }) => pct).map(({ pct, ...pair }) => ({ ...pair, deputy_pct: pct })),
+  )
+  await sql`insert into split_settlements ${sql({
+    senior_email: roni,
+    deputy_email: yael,
+    amount: 2400,
+    direction: 'to_deputy',
+    settled_at: calendarDay(-35),
+    note: 'תשלום חלקי',
+    created_by: 'רוני לביא',
+  })}`
+}

@@ -1,0 +1,165 @@
+/**
+ * What trainees bought and paid. Each pays month by month, and the few who are behind are named here. Payment
+ * schedules and receipts are written by the database's own procedures, as in real life.
+ */
+import type { Sql } from 'postgres'
+import type { Settings } from '../backend/settings.ts'
+import { _addMonths, addDays } from '../domain/calendar.ts'
+import { roni } from './coaches.ts'
+import { calendarDay, hoursAgo } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, nameOf, type Period, periods, type Trainee } from './trainees.ts'
+
+/** Who has not paid the month that runs. */
+const behind: Trainee[] = ['tomer', 'noga', 'eitan']
+
+/** Bought besides the coaching and not paid for yet. */
+const extras: [trainee: Trainee, daysAgo: number, category: string, amount: number, description: string][] = [
+  ['yuval', 33, 'אימון', 160, 'אימון אישי במכון'],
+  ['yuval', 30, 'אימון', 160, 'אימון אישי במכון'],
+  ['yuval', 26, 'אימון', 160, 'אימון אישי במכון'],
+  ['yuval', 19, 'אימון', 160, 'אימון אישי במכון'],
+  ['dana', 12, 'תוסף', 350, 'אבקת חלבון וקריאטין'],
+  ['eitan', 40, 'ציוד', 50, 'גומיות התנגדות'],
+  ['adi', 9, 'תפריט', 200, 'תפריט לנסיעה לחו״ל'],
+]
+
+const methods = ['ביט', 'העברה בנקאית', 'אשראי', 'ביט', 'מזומן']
+const monthNames = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
+
+/** A period that was sold, with the price of a month and the months that have begun. */
+interface Sale extends Period {
+  present: boolean
+  price: number
+  begun: Month[]
+}
+
+interface Month {
+  seq: number
+  from: string
+  paidOn: string | null
+}
+
+export async function money(sql: Sql, { adminEmail }: Settings) {
+  const prices = await sql`select c.email, private.monthly_price(c)::float as price from clients c`
+  const priceOf = new Map(prices.map(({ email, price }) => [email, price as number]))
+  const sales = periods.flatMap((period, place) => salesOf(period, priceOf.get(period.email) ?? 0, place % 4))
+
+  await addRows(sql, 'client_packages', sales.map(packageOf))
+  await addRows(sql, 'client_debt_transactions', [...sales.flatMap(chargesOf), ...extras.map(chargeOfExtra)])
+  await addReceipts(sql, sales, adminEmail)
+  await reportPayment(sql)
+}
+
+/** All periods since he came, the present one last. He pays some days into each month. */
+export function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
+  const today = calendarDay(0)
+  const { months, before = 0, trainee } = period
+  if (!price) return []
+  return Array.from({ length: before + 1 }, (_, place) => {
+    const back = (before - place) * months
+    const from = _addMonths(period.from, -back)
+    const begun = Array.from({ length: months }, (_, month) => ({
+      seq: month + 1,
+      from: _addMonths(from, month),
+    }))
+      .filter((month) => month.from <= today)
+      .map((month, index, { length }) => {
+        const isBehind = !back && index === length - 1 && behind.includes(trainee)
+        const [paidOn] = [addDays(month.from, daysToPay), today].sort()
+        return { ...month, paidOn: isBehind ? null : paidOn! }
+      })
+    return { ...period, from, to: _addMonths(from, months), present: !back, price, begun }
+  })
+}
+
+const paidMonths = ({ begun }: Sale) => begun.filter(({ paidOn }) => paidOn)
+
+const packageOf = (sale: Sale) => ({
+  client_email: sale.email,
+  coach_email: sale.coach,
+  plan_months: sale.months,
+  start_date: sale.from,
+  end_date: addDays(sale.to, sale.frozen?.days ?? 0),
+  sessions_total: sale.months > 1 ? sale.months : 0,
+  sessions_used: sale.months > 1 ? sale.begun.length - 1 : 0,
+  amount_total: sale.price * sale.months,
+  amount_paid: sale.price * paidMonths(sale).length,
+  created_at: `${sale.from} Asia/Jerusalem`,
+})
+
+const chargesOf = ({ email, coach, plan, price, begun }: Sale) =>
+  begun.map(({ from }) => charge(email, coach, from, 'מנוי', price, `${plan} · ${monthOf(from)}`))
+
+const chargeOfExtra = ([trainee, daysAgo, category, amount, text]: (typeof extras)[number]) =>
+  charge(address(trainee), roni, calendarDay(-daysAgo), category, amount, text)
+
+const charge = (
+  client_email: string,
+  coach_email: string,
+  day: string,
+  category: string,
+  amount: number,
+  description: string,
+) => ({
+  client_email,
+  coach_email,
+  type: 'charge',
+  category,
+  amount,
+  description,
+  txn_date: day,
+})
+
+const monthOf = (day: string) => monthNames[Number(day.slice(5, 7)) - 1]!
+
+async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
+  const payments = sales
+    .flatMap((sale, place) => paidMonths(sale).map((month) => ({ sale, month, method: methods[place % 5] })))
+    .sort((a, b) => (a.month.paidOn! < b.month.paidOn! ? -1 : 1))
+  const receipts = payments.map(({ sale, month, method }) => ({
+    coach_email: sale.coach,
+    client_email: sale.email,
+    client_name: nameOf(sale.trainee),
+    amount: sale.price,
+    description: `ליווי עבור ${nameOf(sale.trainee)} · חודש ${Number(month.from.slice(5, 7))} ${monthOf(month.from)} · תשלום ${month.seq} מתוך ${sale.months}`,
+    payment_method: method,
+    receipt_date: month.paidOn,
+  }))
+  const written = await sql`select (private.write_receipt(receipt)).id
+    from json_populate_recordset(null::receipts, ${JSON.stringify(receipts)}::text::json) receipt`
+
+  const marks = payments
+    .map(({ sale, month }, place) => ({ ...month, sale, receipt: written[place]!.id }))
+    .filter(({ sale }) => sale.present)
+    .map(({ sale, seq, paidOn, receipt }) => ({ email: sale.email, seq, paid_at: paidOn, receipt }))
+  await sql.begin(async (tx) => {
+    await tx`select set_config('request.email', ${adminEmail}, true)`
+    await tx`select build_payment_schedule(email) from clients`
+    await tx`update client_payments p
+      set paid = true, paid_at = mark.paid_at, paid_by = p.coach_email, receipt_id = mark.receipt
+      from json_to_recordset(${JSON.stringify(marks)}::text::json)
+        as mark (email text, seq int, paid_at date, receipt bigint)
+      where p.client_email = mark.email and p.seq = mark.seq`
+    // Written just now, but each on its own day.
+    await tx`update receipts set created_at = receipt_date::timestamp at time zone 'Asia/Jerusalem'`
+    await tx`update client_debt_transactions t
+      set created_at = txn_date::timestamp at time zone 'Asia/Jerusalem', created_by = coach.name
+      from coaches coach where coach.email = t.coach_email`
+  })
+}
+
+/** Noga says in her app that she has paid; the coach has not confirmed it yet. */
+const reportPayment = (sql: Sql) =>
+  sql`insert into client_debt_transactions ${sql({
+    client_email: address('noga'),
+    coach_email: roni,
+    type: 'payment',
+    status: 'pending',
+    category: 'העברה בנקאית',
+    amount: 480,
+    note: 'העברתי הבוקר מהחשבון של אמא',
+    txn_date: calendarDay(0),
+    created_by: nameOf('noga'),
+    created_at: hoursAgo(3),
+  })}`
