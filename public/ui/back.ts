@@ -12,7 +12,7 @@ const depthOf = (state: unknown): number => (state as { layers?: number } | null
 
 /** How many entries the history holds for open things. After a reload, the next ones take over what is left. */
 let depth = depthOf(globalThis.history?.state)
-let steppingBack = 0
+let steppingBack: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Registers something that Back closes. When `close` gives false, it stays open and keeps its place in the
@@ -42,7 +42,7 @@ function follow(): void {
   }
   if (depth > open.length) {
     // Should the browser swallow the step, nobody waits for ever.
-    steppingBack = window.setTimeout(arrive, 500, open.length)
+    steppingBack = setTimeout(arrive, 500, open.length)
     history.go(open.length - depth)
   } else {
     for (const done of waiting.splice(0)) done()
@@ -51,7 +51,7 @@ function follow(): void {
 
 function arrive(at: number): void {
   clearTimeout(steppingBack)
-  steppingBack = 0
+  steppingBack = undefined
   depth = at
   follow()
 }

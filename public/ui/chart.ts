@@ -39,7 +39,7 @@ class LineChart extends AsyncDirective {
   #chart!: Chart
   #chosen?: number
 
-  render(chart: Chart): TemplateResult {
+  render(chart: Chart): TemplateResult | typeof nothing {
     if (this.#chart?.points.join() !== chart.points.join()) this.#chosen = undefined
     this.#chart = chart
     return this.#view()
@@ -51,7 +51,7 @@ class LineChart extends AsyncDirective {
   }
 
   #touch = (event: PointerEvent): void => {
-    if (event.type === 'pointermove' && event.pointerType === 'mouse' ? false : !event.isPrimary) return
+    if (!event.isPrimary) return
     const plot = event.currentTarget as HTMLElement
     const box = plot.getBoundingClientRect()
     this.#choose(Math.round(((event.clientX - box.left) / box.width) * (this.#chart.points.length - 1)))
@@ -66,8 +66,9 @@ class LineChart extends AsyncDirective {
     this.#choose(to)
   }
 
-  #view(): TemplateResult {
+  #view(): TemplateResult | typeof nothing {
     const { label, points, series, note, height = 200 } = this.#chart
+    if (!points.length) return nothing
     const chosen = this.#chosen ?? points.length - 1
     const scales = [false, true].map((second) =>
       scaleOf(series.filter((one) => !!one.second === second).flatMap((one) => one.values)),

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+/** A browser's history: a step back arrives later, and tells of it with an event. */
+function fakeHistory() {
+  const entries: unknown[] = [{ page: 'card' }]
+  let at = 0
+  const listeners: ((event: object) => void)[] = []
+  const pageHeard: unknown[] = []
+  const history = {
+    get state() {
+      return entries[at]
+    },
+    get entriesBehind() {
+      return at
+    },
+    pageHeard,
+    pushState(state: unknown) {
+      entries.splice(++at, entries.length, state)
+    },
+    async go(by: number) {
+      await new Promise((done) => setTimeout(done, 5))
+      at += by
+      let stopped = false
+      const event = {
+        state: entries[at],
+        stopImmediatePropagation: () => {
+          stopped = true
+        },
+      }
+      for (const hear of listeners) hear(event)
+      if (!stopped) pageHeard.push(entries[at])
+    },
+  }
+  vi.stubGlobal('history', history)
+  vi.stubGlobal('addEventListener', (_: string, hear: (event: object) => void) => listeners.push(hear))
+  return history
+}
+
+let history: ReturnType<typeof fakeHistory>
+let onBack: typeof import('./back.ts').onBack
+const settled = () => new Promise((done) => setTimeout(done, 40))
+
+beforeEach(async () => {
+  vi.resetModules()
+  history = fakeHistory()
+  ;({ onBack } = await import('./back.ts'))
+})
+
+test('Back closes the top one only, and the page hears nothing of it', async () => {
+  const closed: string[] = []
+  onBack(() => closed.push('sheet'))
+  onBack(() => closed.push('question'))
+  await history.go(-1)
+  expect(closed).toEqual(['question'])
+  await history.go(-1)
+  expect(closed).toEqual(['question', 'sheet'])
+  expect(history.pageHeard).toEqual([])
+  expect(history.state).toEqual({ page: 'card' })
+})
+
+test('what refuses to close keeps its place, also when it asks first', async () => {
+  let asked = 0
+  onBack(async () => {
+    asked += 1
+    await onBack(() => {})() // a question opens above it and is answered
+    return false
+  })
+  await history.go(-1)
+  await settled()
+  expect(history.entriesBehind).toBe(1)
+  await history.go(-1)
+  expect(asked).toBe(2)
+})
+
+test('closed by a button, it leaves no entry behind, and its end waits for that', async () => {
+  const end = onBack(() => {})
+  await end()
+  expect(history.entriesBehind).toBe(0)
+})
+
+test('one closes and the next opens in the same step: Back still closes just the next', async () => {
+  const close = vi.fn()
+  onBack(() => {})()
+  onBack(close)
+  await settled()
+  expect(history.entriesBehind).toBe(1)
+  await history.go(-1)
+  expect(close).toHaveBeenCalledOnce()
+  expect(history.entriesBehind).toBe(0)
+})
