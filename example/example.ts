@@ -9,12 +9,14 @@ import type { Sql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
 import { weighIns } from './bodies.ts'
+import { chats } from './chats.ts'
 import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
 import { deputies } from './deputies.ts'
 import { measurements } from './measurements.ts'
 import { money } from './money.ts'
 import { sales } from './sales.ts'
 import { trainees } from './trainees.ts'
+import { training } from './training.ts'
 
 export interface ExampleAccount {
   role: string
@@ -26,11 +28,13 @@ export interface ExampleAccount {
 const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [
   coaches,
   trainees,
+  training,
   deputies,
   money,
   sales,
   measurements,
   weighIns,
+  chats,
 ]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {

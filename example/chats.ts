@@ -1,0 +1,70 @@
+/**
+ * What people write to each other. Each file in `chats/` is one thread, named after the trainee; `group.txt`
+ * is the group of all. A line `-12` begins a day, counted from today; `-0:45` before a name is 45 minutes ago;
+ * `{12}` stands for the date in 12 days.
+ */
+import { readdirSync, readFileSync } from 'node:fs'
+import type { Sql } from 'postgres'
+import { galit, roni, yael } from './coaches.ts'
+import { at, calendarDay, hoursAgo } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, nameOf, periods } from './trainees.ts'
+
+const folder = new URL('chats/', import.meta.url)
+const coachesByName: Record<string, string> = { רוני: roni, יעל: yael, גלית: galit }
+
+interface Line {
+  who: string
+  content: string
+  created_at: string
+}
+
+export async function chats(sql: Sql) {
+  const threads = readdirSync(folder).filter((file) => file !== 'group.txt')
+  const messages = threads.flatMap((file) => {
+    const trainee = address(file.replace('.txt', ''))
+    const { coach } = periods.find(({ email }) => email === trainee)!
+    return linesOf(file).map(({ who, ...line }) => ({
+      coach_email: coach,
+      client_email: trainee,
+      sender_email: coachesByName[who] ?? trainee,
+      ...line,
+    }))
+  })
+  await addRows(sql, 'messages', messages)
+
+  const everybody = periods.map(({ trainee, email }) => ({ name: nameOf(trainee), email }))
+  const group = linesOf('group.txt').map(({ who, ...line }) => {
+    const member = everybody.find(({ name }) => name.startsWith(`${who} `))
+    return {
+      coach_email: roni,
+      sender_email: member?.email ?? roni,
+      sender_name: line.content.startsWith('🏆 @') ? 'טבלת השיאים' : (member?.name ?? 'רוני לביא'),
+      ...line,
+    }
+  })
+  await addRows(sql, 'group_messages', group)
+}
+
+function linesOf(file: string): Line[] {
+  const lines: Line[] = []
+  let day = 0
+  for (const text of readFileSync(new URL(file, folder), 'utf8').trim().split('\n')) {
+    const written = text.match(/^(-?)(\d+):(\d\d) (.+?): (.*)$/)
+    if (written) {
+      const [, before, hours, minutes, who, content] = written
+      const created_at = before
+        ? hoursAgo(Number(hours) + Number(minutes) / 60)
+        : at(day, `${hours}:${minutes}`)
+      lines.push({ who: who!, content: content!.replace(/\{(\d+)\}/g, dateIn), created_at })
+    } else if (/^-\d+$/.test(text)) {
+      day = Number(text)
+    } else if (text) {
+      lines.at(-1)!.content += `\n${text}`
+    }
+  }
+  return lines
+}
+
+const dateIn = (_: string, days: string) =>
+  calendarDay(Number(days)).split('-').map(Number).reverse().join('.')

@@ -1,0 +1,98 @@
+/** The training plans: who trains by which programme, with which weights, and what he trained by before. */
+import type { Sql } from 'postgres'
+import { type Day, type Exercise, newExercise } from '../domain/training/plan.ts'
+import { repsSet, type SetRecord } from '../domain/training/sets.ts'
+import { parseSetsToArray } from '../domain/training/sets-notation.ts'
+import { calendarDay, hoursAgo } from './days.ts'
+import { programmes, type Row, type Workout } from './programmes.ts'
+import { addRows } from './rows.ts'
+import { address, type Trainee } from './trainees.ts'
+
+/** Who trains by which programme, his share of its weights, and the hours since the coach last changed it. */
+const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share: number, changed: number]>> =
+  {
+    uri: ['threeDays', 1, 74],
+    lior: ['threeDays', 0.75, 300],
+    amir: ['threeDays', 0.9, 170],
+    ido: ['threeDays', 1.3, 50],
+    yuval: ['threeDays', 0.7, 900],
+    dana: ['fullBody', 1, 28],
+    shira: ['fullBody', 0.8, 95],
+    adi: ['fullBody', 1.1, 240],
+    rotem: ['fullBody', 0.9, 410],
+    tal: ['fullBody', 1, 130],
+    karin: ['fullBody', 0.7, 600],
+    maya: ['fullBody', 1.2, 1100],
+    noga: ['fullBody', 0.8, 45],
+    noam: ['upperLower', 1, 60],
+    guy: ['upperLower', 1.4, 190],
+    hila: ['upperLower', 0.55, 20],
+    tomer: ['upperLower', 0.8, 700],
+    omer: ['upperLower', 0.9, 800],
+    eitan: ['gentle', 2.5, 350],
+    zehava: ['gentle', 1, 260],
+    svetlana: ['gentle', 1.5, 500],
+  }
+
+/** Plans that were replaced, oldest first: their name, the programme, the share, and the day from today. */
+const archives: Partial<
+  Record<Trainee, [label: string, keyof typeof programmes, share: number, day: number][]>
+> = {
+  uri: [
+    ['בלוק 1', 'upperLower', 0.7, -110],
+    ['בלוק 2 — חיטוב', 'threeDays', 0.85, -48],
+  ],
+  dana: [['חזרה לאימונים', 'gentle', 1.2, -105]],
+}
+
+export async function training(sql: Sql) {
+  await addRows(
+    sql,
+    'training_plans',
+    Object.entries(plans).map(([trainee, [programme, share, changed]]) => ({
+      client_email: address(trainee),
+      plan: {
+        active: days(programmes[programme], share),
+        archive: (archives[trainee as Trainee] ?? []).map(([label, old, oldShare, day]) => ({
+          label,
+          days: days(programmes[old], oldShare),
+          archived_at: `${calendarDay(day)}T09:30:00.000Z`,
+        })),
+      },
+      updated_at: hoursAgo(changed),
+    })),
+  )
+}
+
+const days = (workouts: Workout[], share: number): Day[] =>
+  workouts.map(({ day, muscles, minutes, rows }) => ({
+    day,
+    muscles,
+    est_min: minutes,
+    exercises: rows.map((row) => exercise(row, share)),
+  }))
+
+function exercise([name, sets, kilos = [], special = {}]: Row, share: number): Exercise {
+  const { rest = 90, technique, tip = '', next = false, last, seconds } = special
+  const weight = (place: number) => Math.round(((kilos[place] ?? kilos.at(-1) ?? 0) * share) / 2.5) * 2.5
+  const records: SetRecord[] = seconds
+    ? seconds.map((work_seconds) => ({ ...repsSet(8, 12, 'timed'), work_seconds, recommended_kg: weight(0) }))
+    : parseSetsToArray(sets).map((set, place) => ({ ...set, recommended_kg: weight(place) }))
+  const final = records.at(-1)!
+  if (last === 'failure') final.set_type = 'failure'
+  if (last === 'drop')
+    records.push({
+      ...final,
+      set_type: 'drop',
+      recommended_kg: Math.round((final.recommended_kg! * 0.7) / 2.5) * 2.5,
+    })
+  return {
+    ...newExercise(),
+    name,
+    sets: records,
+    rest_time: rest,
+    technique,
+    linked_next: next,
+    description: tip,
+  }
+}
