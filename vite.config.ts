@@ -5,6 +5,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import { earlyScripts } from './commands/early-scripts.ts'
 
 const root = join(import.meta.dirname, 'public')
 
@@ -15,7 +16,7 @@ const keptFiles = /\.(webmanifest|txt)$|^sw\.js$/
 export default defineConfig(({ mode }) => ({
   root,
   publicDir: false,
-  plugins: [keepNames(), preloadFont()],
+  plugins: [earlyScripts(root), keepNames(), preloadFont()],
   build: {
     outDir: join(import.meta.dirname, 'dist'),
     emptyOutDir: true,

@@ -1,0 +1,19 @@
+/** The platform owner's page. Anybody else goes where he belongs. */
+import { sb } from '../backend.ts'
+import { account } from '../session/account.ts'
+import { gate } from '../session/gate.ts'
+import { registerServiceWorker } from '../session/service-worker.ts'
+import { settings } from '../settings.ts'
+import { draw } from '../ui/draw.ts'
+import { hideLoader, watchLoader } from '../ui/loading.ts'
+
+async function open(): Promise<void> {
+  const session = await sb.auth.session()
+  if (session?.email !== settings.adminEmail) return location.replace('/login/')
+  draw('page', gate('מנהל המערכת', account(session.email)))
+  hideLoader()
+}
+
+void open()
+watchLoader()
+registerServiceWorker()

@@ -1,0 +1,79 @@
+/** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
+import { sb } from '../backend.ts'
+import { registerServiceWorker } from '../session/service-worker.ts'
+import { draw } from '../ui/draw.ts'
+import { redirect } from './route.ts'
+import { type Mode, type SignIn, signIn } from './view.ts'
+
+const page: SignIn = {
+  mode: 'password',
+  stage: 'open',
+  error: null,
+  done: null,
+  remember: true,
+  setMode,
+  setRemember: (remember) => show({ remember }),
+  submit: () => void handleSubmit(),
+}
+
+const show = (changed: Partial<SignIn>) => {
+  Object.assign(page, changed)
+  draw('entry', signIn(page))
+}
+
+function setMode(mode: Mode): void {
+  show({ mode, error: null, done: null })
+}
+
+/** Enter, the button and a phone's "go" may all come at once, and while a request is under way. */
+async function handleSubmit(): Promise<void> {
+  if (page.stage !== 'open') return
+  await (page.mode === 'password' ? loginWithPassword() : sendLink())
+  if (page.error) field('email').focus()
+}
+
+async function loginWithPassword(): Promise<void> {
+  const email = field('email').value.trim()
+  const password = field('password').value
+  if (!email || !password) return show({ error: 'יש למלא אימייל וסיסמה' })
+  show({ stage: 'busy', error: null })
+  const { error } = await sb.auth.signIn(email, password, page.remember)
+  // Whoever is in is already on his way: signing in has told the listener below.
+  if (error) show({ stage: 'open', error: 'אימייל או סיסמה שגויים' })
+}
+
+async function sendLink(): Promise<void> {
+  const email = field('email').value.trim()
+  if (!email) return show({ error: 'יש להזין כתובת אימייל', done: null })
+  show({ stage: 'busy', error: null, done: null })
+  const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
+  if (error) show({ stage: 'open', error: 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.' })
+  else show({ stage: 'sent', done: '✓ קישור נשלח! בדוק את תיבת הדואר שלך.' })
+}
+
+const field = (name: string) => document.querySelector<HTMLInputElement>(`#entry [name=${name}]`)!
+
+/** Enter works anywhere on the page; on a link or a button it means that one, and a field's form hears its own. */
+document.addEventListener('keydown', (event) => {
+  const isElsewhere = !(event.target as Element).closest('a, button, form')
+  if (event.key === 'Enter' && !event.repeat && isElsewhere) void handleSubmit()
+})
+
+// Coming back with the browser's Back, the page would stand where it was left: on its way.
+addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
+
+const cameByLink = location.hash.includes('sb-link=')
+if (cameByLink) show({ stage: 'leaving' })
+
+sb.auth.onChange((event, session) => {
+  if (session) {
+    show({ stage: 'leaving' })
+    return void redirect(session.email)
+  }
+  if (event !== 'initial') return
+  show({ stage: 'open' })
+  if (cameByLink) show({ mode: 'magic', error: 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.' })
+  field('email').focus()
+})
+
+registerServiceWorker()

@@ -1,0 +1,55 @@
+/** Where a person belongs once he has signed in. */
+import type { Answer } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
+import { settings } from '../settings.ts'
+
+const OWNER_CONSOLE = '/admin/'
+const COACH_PANEL = '/coach/'
+const TRAINEE_APP = '/dashboard/'
+
+const ROUTE_TIMEOUT_MS = 4000
+const ROUTE = 'zv_route'
+
+export async function redirect(email: string): Promise<void> {
+  if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
+  const place = await Promise.race([placeOf(email), later(ROUTE_TIMEOUT_MS)])
+  if (place) remember(place)
+  location.assign(place ?? lastRoute())
+}
+
+/** A coach who also trains with somebody opens his trainee app, unless he is at work as a deputy. Null: no way to tell. */
+async function placeOf(email: string): Promise<string | null> {
+  const answers = await Promise.all([
+    sb.from('coaches').select('email').eq('email', email).maybeOne(),
+    sb.from('clients').select('email').eq('email', email).maybeOne(),
+    sb.from('coach_deputies').select('id').eq('deputy_email', email).eq('active', true).limit(1),
+  ])
+  if (answers.some(isUnanswered)) return null
+  const [coach, trainee, deputies] = answers
+  const isAtWork = !trainee.data || !!deputies.data?.length
+  return coach.data && isAtWork ? COACH_PANEL : TRAINEE_APP
+}
+
+/** A refusal counts as no row. Where no answer came at all, the last route is the better guess. */
+const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 0
+
+const later = (ms: number) => new Promise<null>((done) => setTimeout(done, ms, null))
+
+/** The panel he was last led to; the trainee app when this device knows of none. */
+export function lastRoute(): string {
+  try {
+    const route = localStorage.getItem(ROUTE)
+    if (route === COACH_PANEL || route === OWNER_CONSOLE) return route
+  } catch {
+    // Storage that is forbidden knows of none.
+  }
+  return TRAINEE_APP
+}
+
+function remember(place: string): void {
+  try {
+    localStorage.setItem(ROUTE, place)
+  } catch {
+    // Then a slow answer next time leads to the trainee app.
+  }
+}

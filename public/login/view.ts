@@ -1,0 +1,63 @@
+/** What the sign-in card shows under its head. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { checkField, textField } from '../ui/field.ts'
+import { loading } from '../ui/loading.ts'
+import { tabs } from '../ui/tabs.ts'
+
+export type Mode = 'password' | 'magic'
+
+export interface SignIn {
+  mode: Mode
+  /** Ready for him; asking the server; the link is in the mail; signed in and on the way to his panel. */
+  stage: 'open' | 'busy' | 'sent' | 'leaving'
+  error: string | null
+  done: string | null
+  /** Stays signed in when the browser ends. */
+  remember: boolean
+  setMode(mode: Mode): void
+  setRemember(remember: boolean): void
+  submit(): void
+}
+
+const words = {
+  password: { button: 'כניסה', busy: 'נכנס...', hint: 'הסיסמה הוגדרה עבורך על ידי המאמן.' },
+  magic: { button: 'שלח קישור כניסה', busy: 'שולח...', hint: 'ישלח אליך קישור כניסה ישירות לאימייל.' },
+}
+
+export const signIn = (page: SignIn): TemplateResult =>
+  page.stage === 'leaving'
+    ? html`<div class="leaving">${loading('נכנסים...')}</div>`
+    : html`
+  <p class="said err" role="alert">${page.error ?? nothing}</p>
+  <p class="said ok" role="status">${page.done ?? nothing}</p>
+  ${form(page)}
+  ${page.stage === 'sent' ? html`<button class="button bare again" @click=${() => location.reload()}>שליחה לכתובת אחרת</button>` : nothing}
+  <nav class="legal"><a href="/privacy/">מדיניות פרטיות</a><a href="/terms/">תנאי שימוש</a></nav>`
+
+const form = ({ mode, stage, remember, setMode, setRemember, submit }: SignIn) => html`
+  <form
+    novalidate class=${stage} ?inert=${stage === 'sent'}
+    @submit=${(event: Event) => {
+      event.preventDefault()
+      submit()
+    }}
+  >
+    ${tabs({
+      label: 'דרך הכניסה',
+      chosen: mode,
+      choices: [
+        ['password', 'סיסמה'],
+        ['magic', 'קישור למייל'],
+      ],
+      choose: setMode,
+    })}
+    ${textField({ label: 'כתובת אימייל', name: 'email', type: 'email', autocomplete: 'username' })}
+    <div class="by-password" ?hidden=${mode !== 'password'}>
+      ${textField({ label: 'סיסמה', name: 'password', type: 'password', placeholder: 'הכנס סיסמה', autocomplete: 'current-password' })}
+      ${checkField({ label: 'השאר אותי מחובר', value: remember, change: setRemember })}
+    </div>
+    <button class="button main tall" ?disabled=${stage === 'busy'}>
+      ${stage === 'busy' ? words[mode].busy : words[mode].button}
+    </button>
+    <p class="hint">${words[mode].hint}</p>
+  </form>`

@@ -1,0 +1,66 @@
+/**
+ * The branding of this device's coach, kept for the pages that open before anybody has signed in. The trainee
+ * app writes it at each launch; the splash and the sign-in page paint it on their first frame.
+ */
+const KEY = 'zv_brand_cache'
+
+export interface Brand {
+  /** His app icon, else his logo. */
+  icon: string | null
+  /** The colour behind the icon. */
+  frame: string | null
+  /** The icon brings its frame along, and is shown from edge to edge. */
+  full: boolean
+  color: string | null
+  name: string | null
+}
+
+export interface CoachBranding {
+  app_icon_url: string | null
+  logo_url: string | null
+  icon_frame_color: string | null
+  brand_color: string | null
+  app_name: string | null
+  name: string | null
+}
+
+export function cacheBrandingForEarlyScreens(coach: CoachBranding): void {
+  const appIcon = webAddress(coach.app_icon_url)
+  const brand: Brand = {
+    icon: appIcon ?? webAddress(coach.logo_url),
+    frame: coach.icon_frame_color || coach.brand_color || null,
+    full: appIcon !== null,
+    color: coach.brand_color || null,
+    name: coach.app_name?.trim() || coach.name?.trim() || null,
+  }
+  try {
+    localStorage.setItem(KEY, JSON.stringify(brand))
+  } catch {
+    // Storage that is full or forbidden: the early pages keep the product's own look.
+  }
+}
+
+/** Null: no branding, and the product's own look stays. */
+export function cachedBrand(): Brand | null {
+  try {
+    const brand: Partial<Brand> | null = JSON.parse(localStorage.getItem(KEY) ?? 'null')
+    return (
+      brand && {
+        icon: webAddress(brand.icon),
+        frame: colour(brand.frame),
+        full: brand.full === true,
+        color: colour(brand.color),
+        name: brand.name || null,
+      }
+    )
+  } catch {
+    return null
+  }
+}
+
+/** A picture comes from the web; any other scheme could do more than show one. */
+const webAddress = (address: unknown): string | null =>
+  typeof address === 'string' && /^https?:\/\//i.test(address) ? address : null
+
+const colour = (value: unknown): string | null =>
+  typeof value === 'string' && CSS.supports('color', value) ? value : null

@@ -1,0 +1,26 @@
+/** The product's initials as a drawing, and the coach's icon that takes their place on branded pages. */
+const SVG = 'http://www.w3.org/2000/svg'
+
+export function mark(): SVGSVGElement {
+  const drawing = document.createElementNS(SVG, 'svg')
+  drawing.setAttribute('viewBox', '64 166 400 180')
+  drawing.setAttribute('role', 'img')
+  drawing.setAttribute('aria-label', 'ZV')
+  const letters = document.createElementNS(SVG, 'path')
+  letters.setAttribute(
+    'd',
+    'M106 166H272L263 210 143 302H237L228 346H64L73 302 193 210H97ZM286 166H342L348 282 408 166H464L366 346H304Z',
+  )
+  drawing.append(letters)
+  return drawing
+}
+
+/** A picture that can't be had (a phone without a connection) gives its place back to the initials. */
+export function brandPicture(address: string, isFull: boolean): HTMLImageElement {
+  const picture = new Image()
+  picture.alt = ''
+  picture.className = isFull ? 'full' : ''
+  picture.onerror = () => picture.replaceWith(mark())
+  picture.src = address
+  return picture
+}
