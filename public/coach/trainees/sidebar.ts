@@ -1,5 +1,6 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import type { Failure } from '../../../backend/client/client.ts'
 import { onBack } from '../../ui/back.ts'
 import { ago } from '../../ui/dates.ts'
@@ -12,6 +13,7 @@ import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { selectClient } from '../card/select-client.ts'
 import { renderBottomBar } from '../chrome/bottom-bar.ts'
 import { openChurnModal } from '../churn/churn.ts'
+import { errLine } from '../start/coach-row.ts'
 import { panel, type Trainee } from '../state.ts'
 import { healthOf, healthTone } from './health.ts'
 import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
@@ -24,13 +26,19 @@ const sidebar = {
   /** The drawer of a phone. */
   open: false,
   error: null as Failure | null,
+  /** Grows whenever a row may have changed. */
+  version: 0,
 }
 
 /** Draws the list from what the panel knows; `error` tells that it could not be loaded, or could again. */
 export function renderSidebar(change: { error?: Failure | null } = {}): void {
   Object.assign(sidebar, change)
-  draw('sidebar', drawer({ label: 'המתאמנים שלי', open: sidebar.open, close: closeMobileSidebar }, view()))
+  sidebar.version += 1
+  drawSidebar()
 }
+
+const drawSidebar = () =>
+  draw('sidebar', drawer({ label: 'המתאמנים שלי', open: sidebar.open, close: closeMobileSidebar }, view()))
 
 export const sidebarIsOpen = (): boolean => sidebar.open
 export const closeMobileSidebar = (): void => openSidebar(false)
@@ -43,7 +51,7 @@ function openSidebar(open: boolean): void {
   sidebar.open = open
   if (open) releaseBack = onBack(closeMobileSidebar)
   else releaseBack?.()
-  renderSidebar()
+  drawSidebar()
   renderBottomBar()
 }
 
@@ -58,38 +66,42 @@ const view = () => html`
     value: sidebar.find,
     input: (text) => {
       sidebar.find = text
-      renderSidebar()
+      drawSidebar()
     },
   })}
   ${list()}`
 
-function list(): TemplateResult {
-  if (sidebar.error) {
-    const { code, message } = sidebar.error
-    return loadFailed(loadClients, 'הרשימה לא נטענה', [code, message].filter(Boolean).join(' · '))
-  }
-  if (!panel.clients.length) {
+function list(): unknown {
+  const { error, find } = sidebar
+  if (!error && !panel.clients.length) {
     const add = { label: '+ הוסף', run: openAddModal }
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: panel.canEdit ? add : undefined })
   }
-  const found = matching(panel.clients, sidebar.find)
-  if (!found.length) return empty({ text: 'לא נמצאו מתאמנים' })
-  return html`<ul class="trainees">${found.map(row)}</ul>`
+  const found = new Set(matching(panel.clients, find))
+  return html`
+    ${error ? loadFailed(loadClients, 'הרשימה לא נטענה', errLine(error)) : nothing}
+    ${found.size || error ? nothing : empty({ text: 'לא נמצאו מתאמנים' })}
+    <ul class="trainees">${panel.clients.map((trainee) => row(trainee, found.has(trainee)))}</ul>`
 }
 
+/**
+ * Typing in the search only hides rows and shows them again. Building hundreds of them anew with each letter
+ * would be felt on a phone.
+ */
+const row = (trainee: Trainee, isFound: boolean) => html`
+  <li class="trainee" ?hidden=${!isFound}>${guard([trainee, sidebar.version], () => content(trainee))}</li>`
+
 /** The whole row opens the card; the churn badge in it is a button of its own. */
-function row(trainee: Trainee): TemplateResult {
+function content(trainee: Trainee): TemplateResult {
   const { email, name, last_seen } = trainee
   const status = panel.clientPackageMap.get(email)?.status
   return html`
-    <li class="trainee">
-      <span class=${`dot ${pkgStatusColor(status)}`} title=${pkgStatusLabel(status)}></span>
-      <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
-        <b class="clip">${name?.trim() || email}</b>
-      </button>
-      <span class="badges">${badges(trainee)}</span>
-      <small class="clip quiet">${last_seen ? html`👁 ${ago(last_seen)} · ` : nothing}<bdi>${email}</bdi></small>
-    </li>`
+    <span class=${`dot ${pkgStatusColor(status)}`} title=${pkgStatusLabel(status)}></span>
+    <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
+      <b class="clip">${name?.trim() || email}</b>
+    </button>
+    <span class="badges">${badges(trainee)}</span>
+    <small class="clip quiet">${last_seen ? html`👁 ${ago(last_seen)} · ` : nothing}<bdi>${email}</bdi></small>`
 }
 
 function badges(trainee: Trainee): unknown[] {
