@@ -1,4 +1,87 @@
-/** The trainee's photos of his body. */
+/** Photos of the trainee's body, set by set, with what was measured on that day. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { fullDate } from '../../ui/dates.ts'
+import { draw, slot } from '../../ui/draw.ts'
+import { loadFailed } from '../../ui/loading.ts'
+import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
+import './album.css'
+import { whenNear } from './when-near.ts'
 
-export const albumSection: Section = { id: 'album', view: () => null }
+type PhotoSet = Tables['body_photos']['row']
+
+const MOST_SETS = 24
+const LINK_SECONDS = 3600
+
+const measures = [
+  ['waist', 'מותן'],
+  ['shoulders', 'כתף'],
+  ['arm', 'זרוע'],
+  ['leg', 'רגל'],
+  ['iliac', 'כסל'],
+] as const
+
+export const albumSection: Section = {
+  id: 'album',
+  view: () => html`
+    <section id="album" class="card">
+      <h2>📸 אלבום התקדמות</h2>
+      ${slot('body-album')}
+    </section>`,
+  load: loadBodyAlbum,
+}
+
+async function loadBodyAlbum(card: Card): Promise<void> {
+  const { data, error } = await sb
+    .from('body_photos')
+    .select()
+    .eq('client_email', card.email)
+    .order('uploaded_at', 'desc')
+    .limit(MOST_SETS)
+  if (!card.isOpen()) return
+  if (error) {
+    draw(
+      'body-album',
+      loadFailed(() => loadBodyAlbum(card), `שגיאה: ${error.message}`),
+    )
+  } else if (!data.length) {
+    draw('body-album', html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`)
+  } else {
+    draw('body-album', html`<ul class="list album">${data.map(setView)}</ul>`)
+  }
+}
+
+function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {
+  const measured = (measurements ?? {}) as Record<string, unknown>
+  const sizes = measures.filter(([key]) => measured[key]).map(([key, word]) => `${word} ${measured[key]}`)
+  const weak = Array.isArray(weak_points) ? weak_points.join(', ') : ''
+  return html`
+    <li class="stack">
+      <header class="row wrap">
+        <b>📅 ${fullDate(uploaded_at)}</b>
+        ${source === 'client' ? html`<span class="chip">📤 הועלה ע״י הלקוח</span>` : nothing}
+      </header>
+      ${sizes.length ? html`<p class="quiet">${sizes.join(' · ')}</p>` : nothing}
+      <div class="photos" ${ref((place) => place && whenNear(place, () => showPhotos(place, photo_paths ?? [])))}></div>
+      ${weak ? html`<p>נקודות חלשות: ${weak}</p>` : nothing}
+    </li>`
+}
+
+/** Bodies are private: a photo opens only through a link of its own, and only for a while. */
+async function showPhotos(place: Element, paths: readonly string[]): Promise<void> {
+  const bucket = sb.storage('body-photos')
+  const answers = await Promise.all(paths.map((path) => bucket.signedLink(path, LINK_SECONDS)))
+  const links = answers.flatMap(({ data }) => data ?? [])
+  draw(
+    place,
+    links.length
+      ? links.map(
+          (link, index) => html`
+            <a href=${link} target="_blank" rel="noopener"><img src=${link} alt=${`תמונה ${index + 1}`} loading="lazy"></a>`,
+        )
+      : html`<p class="quiet">התמונות אינן זמינות</p>`,
+  )
+}

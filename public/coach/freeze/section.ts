@@ -1,4 +1,95 @@
-/** Pausing the trainee's subscription. */
+/** Pausing the trainee's subscription: what he does not use now is added to its end. */
+import { html, type TemplateResult } from 'lit-html'
+import { addDays, isFrozen, todayStr } from '../../../domain/calendar.ts'
+import { sb } from '../../backend.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { date } from '../../ui/dates.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Card, openCard } from '../card/card.ts'
+import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
+import { writeToTrainee } from '../chat/write.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
+import { loadClients } from '../trainees/trainees.ts'
+import { askDays } from './days.ts'
 
-export const freezeSection: Section = { id: 'freeze', view: () => null }
+export const freezeSection: Section = { id: 'freeze', view }
+
+function view({ trainee: { frozen_until } }: Card): TemplateResult {
+  return isFrozen(frozen_until)
+    ? html`
+      <section id="freeze" class="card alarm cold">
+        <div class="row wrap">
+          <h2 class="grow">❄️ המנוי מוקפא עד ${date(frozen_until!)}</h2>
+          <button class="button" @click=${press(unfreezeClient)}>בטל הקפאה — הפשר עכשיו</button>
+        </div>
+      </section>`
+    : html`
+      <section id="freeze" class="card">
+        <div class="row wrap">
+          <h2 class="grow">❄️ הקפאת מנוי</h2>
+          <button class="button" @click=${press(freezeClient)}>❄️ הקפא לתקופה</button>
+        </div>
+      </section>`
+}
+
+async function freezeClient(): Promise<void> {
+  if (!requireEdit()) return
+  const card = openCard()
+  const days = await askDays()
+  if (!days || !(await mayFreeze(card))) return
+  const until = addDays(todayStr(), days)
+  if (!(await setFreeze(card, until))) return
+  await writeToTrainee(
+    card.email,
+    `❄️ המנוי שלך הוקפא ל-${days} ימים (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`,
+  )
+  await loadClients()
+  toast(`המנוי הוקפא ל-${days} ימים ❄️`)
+}
+
+/** A trainee who ended his freeze himself is not frozen again for a month, unless his coach insists. */
+async function mayFreeze({ email }: Card): Promise<boolean> {
+  const { data, error } = await sb
+    .from('clients')
+    .select('freeze_blocked_until')
+    .eq('email', email)
+    .maybeOne()
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return false
+  }
+  const blocked = data?.freeze_blocked_until
+  if (!blocked || blocked < todayStr()) return true
+  return ask(
+    `הלקוח הפשיר את הליווי לאחרונה — הקפאה חסומה עד ${date(blocked)}.\nלהקפיא בכל זאת (עקיפת מאמן)?`,
+    { yes: 'הקפא' },
+  )
+}
+
+async function unfreezeClient(): Promise<void> {
+  if (!requireEdit()) return
+  const card = openCard()
+  const { data, error } = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!(await setFreeze(card, null))) return
+  // He may have ended it himself since the card was drawn: then there is nothing to tell him.
+  if (!isFrozen(data?.frozen_until)) return loadClients()
+  await writeToTrainee(card.email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
+  await loadClients()
+  toast('המנוי הופשר ☀️')
+}
+
+/** True when it was stored: only then is there something to tell. */
+async function setFreeze(card: Card, until: string | null): Promise<boolean> {
+  const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
+  const refused = refusal(answer)
+  if (refused) {
+    toast(`שגיאה: ${refused}`, 'err')
+    return false
+  }
+  Object.assign(card.trainee, answer.data![0])
+  renderMain()
+  return true
+}

@@ -1,4 +1,64 @@
-/** The trainee's injuries. */
+/** The trainee's injuries. He reports them in his app, his coach adds what he hears. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { askText } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Card, openCard } from '../card/card.ts'
+import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
 
-export const injuriesSection: Section = { id: 'injuries', view: () => null }
+interface Injury {
+  note: string
+  by?: string
+}
+
+export const injuriesSection: Section = { id: 'injuries', view }
+
+function view({ trainee }: Card): TemplateResult {
+  const injuries = injuriesOf(trainee.injuries)
+  return html`
+    <section id="injuries" class=${`card ${injuries.length ? 'alarm' : ''}`}>
+      <header class="head">
+        <h2>🩹 פציעות ${injuries.length ? `(${injuries.length})` : '— אין'}</h2>
+        <button class="button small" @click=${press(addInjury)}>+ הוסף</button>
+      </header>
+      ${injuries.length ? html`<ul class="list">${injuries.map(row)}</ul>` : ''}
+    </section>`
+}
+
+const row = (injury: Injury): TemplateResult => html`
+  <li class="row">
+    <span class="grow">• <bdi>${injury.note}</bdi> <small class="quiet" style="white-space: nowrap">(${injury.by === 'client' ? 'דיווח הלקוח' : 'מאמן'})</small></span>
+    <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(injury))}>${closeIcon}</button>
+  </li>`
+
+/** Also the trainee's own page writes this list, so it may hold anything. */
+const injuriesOf = (stored: unknown): Injury[] =>
+  Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
+
+async function addInjury(): Promise<void> {
+  if (!requireEdit()) return
+  const card = openCard()
+  const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
+  if (note) changed(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
+}
+
+async function removeInjury(injury: Injury): Promise<void> {
+  if (!requireEdit()) return
+  const card = openCard()
+  changed(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
+}
+
+/** The answer is the list as it stands now, with what others changed meanwhile. */
+function changed(card: Card, answer: Answer<unknown[]>, done: string): void {
+  const refused = refusal(answer)
+  if (!refused) {
+    card.trainee.injuries = answer.data![0]
+    renderMain()
+  }
+  toast(refused ? `שגיאה: ${refused}` : done, refused ? 'err' : 'ok')
+}

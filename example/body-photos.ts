@@ -1,0 +1,92 @@
+/** The trainees' photo albums. The pictures are drawn; nobody stood for them. */
+import { randomUUID } from 'node:crypto'
+import { copyFile, mkdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Sql } from 'postgres'
+import type { Settings } from '../backend/settings.ts'
+import { roni } from './coaches.ts'
+import { at } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, type Trainee } from './trainees.ts'
+
+type Figure = 'man-1' | 'man-2' | 'woman-1' | 'woman-2'
+
+interface PhotoSet {
+  trainee: Trainee
+  day: number
+  figure: Figure
+  /** Sent by the trainee; else taken by his coach, who also measured. */
+  source?: 'client' | 'checkin'
+  measurements?: Partial<Record<'waist' | 'shoulders' | 'arm' | 'leg' | 'iliac', number>>
+  weak?: string[]
+}
+
+const sets: PhotoSet[] = [
+  {
+    trainee: 'uri',
+    day: -160,
+    figure: 'man-1',
+    measurements: { waist: 84, shoulders: 118, arm: 37, leg: 57, iliac: 94 },
+    weak: ['יד קדמית', 'יד אחורית', 'ישבן'],
+  },
+  { trainee: 'uri', day: -62, figure: 'man-1', source: 'checkin' },
+  {
+    trainee: 'uri',
+    day: -13,
+    figure: 'man-2',
+    measurements: { waist: 84, shoulders: 123.5, arm: 40, leg: 60.5, iliac: 97 },
+    weak: ['ישבן'],
+  },
+  {
+    trainee: 'dana',
+    day: -170,
+    figure: 'woman-1',
+    measurements: { waist: 84, shoulders: 104, arm: 31, leg: 60 },
+    weak: ['כתפיים'],
+  },
+  { trainee: 'dana', day: -9, figure: 'woman-2', source: 'client' },
+  { trainee: 'shira', day: -205, figure: 'woman-1', source: 'client' },
+  { trainee: 'shira', day: -31, figure: 'woman-2', source: 'client' },
+  { trainee: 'hila', day: -5, figure: 'woman-2', source: 'checkin' },
+]
+
+const poses = ['front', 'side', 'back']
+
+export async function bodyPhotos(sql: Sql, { dataDir }: Settings) {
+  const folder = join(dataDir, 'files')
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const files = await Promise.all(
+    sets.flatMap(({ trainee, day, figure }) =>
+      poses.map(async (pose, place) => {
+        const id = randomUUID()
+        const picture = fileURLToPath(new URL(`pictures/${figure}-${pose}.webp`, import.meta.url))
+        await copyFile(picture, join(folder, id))
+        const { size } = await stat(picture)
+        return {
+          id,
+          bucket: 'body-photos',
+          path: pathOf(trainee, day, place),
+          content_type: 'image/webp',
+          size,
+        }
+      }),
+    ),
+  )
+  await sql`insert into storage.files ${sql(files)}`
+  await addRows(
+    sql,
+    'body_photos',
+    sets.map(({ trainee, day, source, measurements, weak }) => ({
+      client_email: address(trainee),
+      coach_email: roni,
+      photo_paths: poses.map((_, place) => pathOf(trainee, day, place)),
+      source: source ?? null,
+      measurements: measurements ?? null,
+      weak_points: weak ?? null,
+      uploaded_at: at(day, '09:30'),
+    })),
+  )
+}
+
+const pathOf = (trainee: Trainee, day: number, place: number) => `${address(trainee)}/${-day}_${place}.webp`

@@ -1,0 +1,58 @@
+/** The health declarations that the trainees signed when they came. Some still owe theirs. */
+import { readFileSync } from 'node:fs'
+import type { Sql } from 'postgres'
+import { addRows } from './rows.ts'
+import type { Trainee } from './trainees.ts'
+
+const questions = [
+  'האם רופא קבע שאתה סובל ממחלת לב או בעיה לבבית?',
+  'האם אתה חש כאבים בחזה בזמן מאמץ גופני?',
+  'האם חווית סחרחורת או איבוד הכרה בחודש האחרון?',
+  'האם אתה סובל מלחץ דם גבוה או סוכרת?',
+  'האם יש לך בעיה אורתופדית שעלולה להחמיר במאמץ?',
+  'האם אתה נוטל תרופות באופן קבוע?',
+  'האם עברת ניתוח בשנה האחרונה?',
+  'האם את בהריון? (אם רלוונטי)',
+]
+
+const unsigned: Trainee[] = ['tomer', 'michal', 'noga', 'ben', 'gal.k1990', 'liat', 'moti']
+
+/** To which questions, counted from 1, somebody said yes. */
+const yes: Partial<Record<Trainee, number[]>> = {
+  dana: [5],
+  maya: [5],
+  eitan: [4, 5, 6],
+  lior: [6],
+  zehava: [4, 6],
+  svetlana: [6],
+  tal: [7],
+}
+
+const signatures = [1, 2, 3].map((hand) => {
+  const drawing = readFileSync(new URL(`pictures/signature-${hand}.png`, import.meta.url), 'base64')
+  return `data:image/png;base64,${drawing}`
+})
+
+export async function declarations(sql: Sql) {
+  const people = await sql<{ email: string; name: string; coach_email: string; created_at: Date }[]>`
+    select email, name, coach_email, created_at from clients where name is not null order by email`
+  const signed = people.flatMap(({ email, name, coach_email, created_at }, place) => {
+    const trainee = email.split('@')[0] as Trainee
+    if (unsigned.includes(trainee)) return []
+    return [
+      {
+        client_email: email,
+        coach_email,
+        doc_type: 'health_declaration',
+        full_name: name,
+        id_number: place % 4 ? String(301_442_918 + place * 7_301_117).padStart(9, '0') : null,
+        answers: Object.fromEntries(
+          questions.map((question, index) => [question, yes[trainee]?.includes(index + 1) ? 'כן' : 'לא']),
+        ),
+        signature_data: signatures[place % signatures.length],
+        signed_at: new Date(created_at.getTime() + 20 * 3_600_000),
+      },
+    ]
+  })
+  await addRows(sql, 'signed_documents', signed)
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { typedDays } from './typed-days.ts'
+
+test.each([
+  ['14', 14],
+  [' 10 ימים', 10],
+  ['1', 1],
+  ['365', 365],
+  ['0', null],
+  ['366', null],
+  ['-7', null],
+  ['שבועיים', null],
+  ['', null],
+])('"%s" days are %s', (text, days) => {
+  expect(typedDays(text)).toBe(days)
+})
