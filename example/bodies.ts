@@ -9,8 +9,8 @@ interface Body {
   goal: 'mass' | 'cut' | 'recomp' | 'peak_week' | 'powerlifting'
   /** Kilograms when he came, and today. */
   kg: [then: number, now: number]
-  /** A day's calories, protein, carbohydrates, fat, and litres of water. */
-  eats: [kcal: number, protein: number, carbs: number, fat: number, water: number]
+  /** What he eats a day. */
+  kcal: number
   activity: 'sedentary' | 'light' | 'moderate' | 'high' | 'athlete'
   /** The weekdays on which he steps on the scale; 0 is Sunday. */
   weighs?: string
@@ -18,33 +18,33 @@ interface Body {
 
 // biome-ignore format: a table reads best with a person on each line
 export const bodies: Partial<Record<Trainee, Body>> = {
-  uri: { goal: 'mass', kg: [76.4, 84.9], eats: [3100, 180, 390, 85, 3.5], activity: 'high', weighs: '0135' },
-  dana: { goal: 'cut', kg: [74.8, 66.2], eats: [1650, 130, 150, 55, 2.5], activity: 'moderate', weighs: '024' },
-  yuval: { goal: 'cut', kg: [101.5, 97.8], eats: [2300, 180, 210, 75, 3], activity: 'sedentary', weighs: '0' },
-  maya: { goal: 'recomp', kg: [63.2, 61.9], eats: [1900, 125, 210, 60, 2.5], activity: 'light', weighs: '03' },
-  noam: { goal: 'mass', kg: [68.1, 72.6], eats: [3200, 160, 430, 85, 3], activity: 'moderate', weighs: '04' },
-  shira: { goal: 'cut', kg: [88.3, 74.1], eats: [1700, 135, 155, 57, 2.5], activity: 'moderate', weighs: '01234' },
-  tomer: { goal: 'mass', kg: [70.5, 71.3], eats: [2900, 150, 380, 80, 3], activity: 'light', weighs: '0' },
-  lior: { goal: 'recomp', kg: [86.2, 83.5], eats: [2350, 175, 230, 75, 3], activity: 'sedentary', weighs: '03' },
-  adi: { goal: 'cut', kg: [68.9, 66.4], eats: [1700, 125, 165, 55, 2.5], activity: 'moderate', weighs: '02' },
-  rotem: { goal: 'cut', kg: [64.7, 61.4], eats: [1750, 115, 190, 55, 2.5], activity: 'high', weighs: '04' },
-  guy: { goal: 'powerlifting', kg: [91.8, 93.2], eats: [3300, 190, 400, 95, 4], activity: 'athlete', weighs: '03' },
-  michal: { goal: 'recomp', kg: [71.0, 71.0], eats: [1800, 120, 185, 60, 2.5], activity: 'light' },
-  eitan: { goal: 'cut', kg: [96.7, 92.4], eats: [2200, 170, 200, 75, 3], activity: 'light', weighs: '05' },
-  hila: { goal: 'peak_week', kg: [62.5, 55.3], eats: [1550, 140, 120, 45, 4], activity: 'athlete', weighs: '0123456' },
-  omer: { goal: 'cut', kg: [92.0, 88.9], eats: [2300, 175, 215, 75, 3], activity: 'sedentary', weighs: '0' },
-  tal: { goal: 'recomp', kg: [69.4, 66.8], eats: [2050, 120, 230, 65, 3], activity: 'light', weighs: '03' },
-  ido: { goal: 'mass', kg: [88.0, 95.6], eats: [3600, 220, 440, 95, 4.5], activity: 'athlete', weighs: '0135' },
-  noga: { goal: 'recomp', kg: [60.8, 60.1], eats: [1900, 115, 220, 58, 2.5], activity: 'moderate', weighs: '0' },
-  amir: { goal: 'recomp', kg: [84.6, 82.7], eats: [2500, 175, 260, 78, 3], activity: 'moderate', weighs: '14' },
-  karin: { goal: 'cut', kg: [79.2, 70.6], eats: [1600, 125, 145, 53, 2.5], activity: 'moderate', weighs: '024' },
-  zehava: { goal: 'recomp', kg: [66.3, 65.4], eats: [1650, 95, 190, 55, 2], activity: 'light', weighs: '0' },
-  itamar: { goal: 'mass', kg: [71.2, 74.8], eats: [3400, 150, 480, 95, 3.5], activity: 'athlete', weighs: '0' },
-  svetlana: { goal: 'cut', kg: [84.4, 79.0], eats: [1650, 110, 150, 62, 2.5], activity: 'light', weighs: '03' },
-  sagi: { goal: 'recomp', kg: [82.5, 81.9], eats: [2700, 180, 300, 80, 3.5], activity: 'athlete', weighs: '0' },
-  ronit: { goal: 'cut', kg: [77.5, 72.3], eats: [1650, 120, 155, 55, 2.5], activity: 'moderate', weighs: '03' },
-  meital: { goal: 'recomp', kg: [62.4, 61.8], eats: [1850, 115, 205, 58, 2.5], activity: 'moderate', weighs: '0' },
-  dor: { goal: 'mass', kg: [74.0, 76.2], eats: [3100, 165, 400, 85, 3], activity: 'moderate', weighs: '04' },
+  uri: { goal: 'mass', kg: [76.4, 84.9], kcal: 3100, activity: 'high', weighs: '0135' },
+  dana: { goal: 'cut', kg: [74.8, 66.2], kcal: 1650, activity: 'moderate', weighs: '024' },
+  yuval: { goal: 'cut', kg: [101.5, 97.8], kcal: 2300, activity: 'sedentary', weighs: '0' },
+  maya: { goal: 'recomp', kg: [63.2, 61.9], kcal: 1900, activity: 'light', weighs: '03' },
+  noam: { goal: 'mass', kg: [68.1, 72.6], kcal: 3200, activity: 'moderate', weighs: '04' },
+  shira: { goal: 'cut', kg: [88.3, 74.1], kcal: 1700, activity: 'moderate', weighs: '01234' },
+  tomer: { goal: 'mass', kg: [70.5, 71.3], kcal: 2900, activity: 'light', weighs: '0' },
+  lior: { goal: 'recomp', kg: [86.2, 83.5], kcal: 2350, activity: 'sedentary', weighs: '03' },
+  adi: { goal: 'cut', kg: [68.9, 66.4], kcal: 1700, activity: 'moderate', weighs: '02' },
+  rotem: { goal: 'cut', kg: [64.7, 61.4], kcal: 1750, activity: 'high', weighs: '04' },
+  guy: { goal: 'powerlifting', kg: [91.8, 93.2], kcal: 3300, activity: 'athlete', weighs: '03' },
+  michal: { goal: 'recomp', kg: [71.0, 71.0], kcal: 1800, activity: 'light' },
+  eitan: { goal: 'cut', kg: [96.7, 92.4], kcal: 2200, activity: 'light', weighs: '05' },
+  hila: { goal: 'peak_week', kg: [62.5, 55.3], kcal: 1550, activity: 'athlete', weighs: '0123456' },
+  omer: { goal: 'cut', kg: [92.0, 88.9], kcal: 2300, activity: 'sedentary', weighs: '0' },
+  tal: { goal: 'recomp', kg: [69.4, 66.8], kcal: 2050, activity: 'light', weighs: '03' },
+  ido: { goal: 'mass', kg: [88.0, 95.6], kcal: 3600, activity: 'athlete', weighs: '0135' },
+  noga: { goal: 'recomp', kg: [60.8, 60.1], kcal: 1900, activity: 'moderate', weighs: '0' },
+  amir: { goal: 'recomp', kg: [84.6, 82.7], kcal: 2500, activity: 'moderate', weighs: '14' },
+  karin: { goal: 'cut', kg: [79.2, 70.6], kcal: 1600, activity: 'moderate', weighs: '024' },
+  zehava: { goal: 'recomp', kg: [66.3, 65.4], kcal: 1650, activity: 'light', weighs: '0' },
+  itamar: { goal: 'mass', kg: [71.2, 74.8], kcal: 3400, activity: 'athlete', weighs: '0' },
+  svetlana: { goal: 'cut', kg: [84.4, 79.0], kcal: 1650, activity: 'light', weighs: '03' },
+  sagi: { goal: 'recomp', kg: [82.5, 81.9], kcal: 2700, activity: 'athlete', weighs: '0' },
+  ronit: { goal: 'cut', kg: [77.5, 72.3], kcal: 1650, activity: 'moderate', weighs: '03' },
+  meital: { goal: 'recomp', kg: [62.4, 61.8], kcal: 1850, activity: 'moderate', weighs: '0' },
+  dor: { goal: 'mass', kg: [74.0, 76.2], kcal: 3100, activity: 'moderate', weighs: '04' },
 }
 
 /** The scale is never a straight line: salt, sleep and yesterday's dinner, in kilograms. */
@@ -60,14 +60,16 @@ export async function weighIns(sql: Sql) {
     const body = bodies[trainee]
     if (!body) return []
     const [then, now] = body.kg
-    const first = daysTo(joined)
+    const [first, last] = [daysTo(joined), daysTo(seen)]
     const measured = new Map(meetings.filter(([who]) => who === trainee).map(([, day, fat]) => [day, fat]))
-    return days(first, daysTo(seen))
-      .filter((day) => measured.has(day) || day === first || body.weighs?.includes(String(weekdayOf(day))))
+    const weighed = (day: number) => measured.has(day) || body.weighs?.includes(String(weekdayOf(day)))
+    return days(first, last)
+      .filter((day) => day === first || day === last || weighed(day))
       .map((day, place) => {
         // Most of the way is made in the first months.
-        const way = first ? 1 - (day / first) ** 1.5 : 1
-        const kilograms = then + (now - then) * way + (day === first ? 0 : wobble[place % wobble.length]!)
+        const way = first < last ? 1 - ((last - day) / (last - first)) ** 1.5 : 1
+        const atEitherEnd = day === first || day === last
+        const kilograms = then + (now - then) * way + (atEitherEnd ? 0 : wobble[place % wobble.length]!)
         return {
           client_email: email,
           coach_email: coach,
@@ -81,18 +83,20 @@ export async function weighIns(sql: Sql) {
   })
   await addRows(sql, 'progress_entries', entries)
 
-  const goals = Object.entries(bodies).map(([trainee, { goal, eats, activity }]) => {
-    const [kcal, protein, carbs, fat, water] = eats
-    return { email: address(trainee), goal, activity, kcal, protein, carbs, fat, water }
-  })
+  const goals = Object.entries(bodies).map(([trainee, { goal, kg, kcal, activity }]) => ({
+    email: address(trainee),
+    goal,
+    activity,
+    kcal,
+    water: Math.round(kg[1] / 15) / 2,
+  }))
   await sql`update clients set goal = body.goal, activity_level = body.activity,
-      target_calories = body.kcal, target_protein = body.protein, target_carbs = body.carbs,
-      target_fat = body.fat, target_water = body.water,
+      target_calories = body.kcal, target_water = body.water,
       current_weight = last.weight, body_fat = (
         select body_fat_pct from progress_entries
         where client_email = clients.email and body_fat_pct > 0 order by date desc limit 1)
     from json_to_recordset(${JSON.stringify(goals)}::text::json) as body
-      (email text, goal text, activity text, kcal int, protein int, carbs int, fat int, water numeric)
+      (email text, goal text, activity text, kcal int, water numeric)
     join lateral (
       select weight from progress_entries where client_email = body.email order by date desc limit 1) last on true
     where clients.email = body.email`

@@ -9,14 +9,22 @@ import type { Sql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
 import { weighIns } from './bodies.ts'
+import { bodyPhotos } from './body-photos.ts'
+import { cardTools } from './card-tools.ts'
 import { chats } from './chats.ts'
+import { checkins } from './checkins.ts'
 import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
+import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
 import { measurements } from './measurements.ts'
+import { meetings } from './meetings.ts'
 import { money } from './money.ts'
+import { nutrition } from './nutrition.ts'
 import { sales } from './sales.ts'
+import { steps } from './steps.ts'
 import { trainees } from './trainees.ts'
 import { training } from './training.ts'
+import { workouts } from './workouts.ts'
 
 export interface ExampleAccount {
   role: string
@@ -34,7 +42,15 @@ const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [
   sales,
   measurements,
   weighIns,
+  workouts,
+  nutrition,
+  steps,
+  checkins,
+  meetings,
   chats,
+  cardTools,
+  declarations,
+  bodyPhotos,
 ]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {

@@ -1,0 +1,136 @@
+/** Who eats by which menu, and what he has logged of it in the last three weeks. */
+import type { Sql } from 'postgres'
+import { bodies } from './bodies.ts'
+import { at, calendarDay, hoursAgo } from './days.ts'
+import { type Food, foods, type Meal, menus } from './menus.ts'
+import { addRows } from './rows.ts'
+import { address, type Trainee } from './trainees.ts'
+
+// biome-ignore format: a table reads best in one piece
+const eats: Partial<Record<Trainee, keyof typeof menus>> = {
+  uri: 'heavy', noam: 'heavy', guy: 'heavy', ido: 'heavy', itamar: 'heavy', tomer: 'heavy', amir: 'heavy',
+  lior: 'light', eitan: 'light', omer: 'light', yuval: 'light', dana: 'light', shira: 'light', adi: 'light',
+  rotem: 'light', michal: 'light', hila: 'light', tal: 'light', karin: 'light', maya: 'light', svetlana: 'light',
+  noga: 'green', zehava: 'green',
+}
+
+/** Who logs what he eats. */
+const loggers: Trainee[] = ['uri', 'dana', 'shira', 'hila', 'karin', 'noam', 'lior', 'ido', 'svetlana']
+
+/** Eaten besides the menu. */
+const treats: [name: string, kcal: number, protein: number, carbs: number, fat: number][] = [
+  ['קפה הפוך', 90, 5, 7, 4.5],
+  ['במבה, חצי שקית', 135, 4, 12, 8],
+  ['פלאפל בחצי פיתה', 330, 11, 38, 14],
+  ['קוביית שוקולד מריר', 55, 1, 4, 4],
+]
+
+interface Item {
+  food: string
+  quantity: string
+  calories: number
+  protein: number
+  carbs: number
+  fat: number
+}
+
+export async function nutrition(sql: Sql) {
+  const people = Object.entries(eats).map(([trainee, menu]) => ({
+    trainee: trainee as Trainee,
+    email: address(trainee),
+    meals: scaled(menus[menu], bodies[trainee as Trainee]!.kcal),
+  }))
+  await addRows(
+    sql,
+    'nutrition_plans',
+    people.map(({ email, meals }, place) => ({
+      client_email: email,
+      plan: meals,
+      updated_at: at(-3 - place * 4, '21:00'),
+    })),
+  )
+  // The coach has copied the sums of each menu to the card.
+  await sql`update clients set target_calories = kcal, target_protein = protein, target_carbs = carbs, target_fat = fat
+    from (
+      select client_email, sum((item ->> 'calories')::int) as kcal, round(sum((item ->> 'protein')::numeric)) as protein,
+        round(sum((item ->> 'carbs')::numeric)) as carbs, round(sum((item ->> 'fat')::numeric)) as fat
+      from nutrition_plans, jsonb_path_query(plan, '$[*].items[*]') as item group by client_email
+    ) menu where email = client_email`
+  await sql`update nutrition_plans set day_targets = '{"training": 3200, "rest": 2900}'
+    where client_email = ${address('uri')}`
+
+  const logged = people.filter(({ trainee }) => loggers.includes(trainee))
+  const days = Array.from({ length: 21 }, (_, place) => place - 21)
+  await addRows(
+    sql,
+    'food_logs',
+    days.flatMap((day) => logged.flatMap(({ email, meals }, place) => dayOf(email, day, meals, place))),
+  )
+  await addRows(
+    sql,
+    'food_logs',
+    logged.flatMap(({ email, meals }) => eaten(email, 0, meals[0]!, hoursAgo(0.5))),
+  )
+}
+
+type MenuMeal = ReturnType<typeof scaled>[number]
+
+/** The menu with its portions made larger or smaller, until a day holds the calories that he needs. */
+function scaled(menu: readonly Meal[], calories: number) {
+  const portions = menu.flatMap(({ food }) => food)
+  const share = calories / portions.reduce((sum, [food, grams]) => sum + (foods[food][0] * grams) / 100, 0)
+  const itemsOf = (food: Meal['food']) => food.map(([name, grams]) => portion(name, grams * share))
+  return menu.map(({ name, kind, training, food, or }) => ({
+    meal: name,
+    meal_type: kind,
+    day_type: training ? 'training' : 'any',
+    items: itemsOf(food),
+    ...(or && { variants: [{ label: 'אופציה 2', items: itemsOf(or) }] }),
+  }))
+}
+
+function portion(food: Food, exact: number): Item {
+  const grams = Math.round(exact / 5) * 5
+  const [calories, protein, carbs, fat] = foods[food].map(
+    (value) => Math.round(value * grams) / 100,
+  ) as number[]
+  return {
+    food,
+    quantity: `${grams} גרם`,
+    calories: Math.round(calories!),
+    protein: protein!,
+    carbs: carbs!,
+    fat: fat!,
+  }
+}
+
+/** A day of somebody who keeps to his menu: most meals, enough water, and now and then something else. */
+function dayOf(email: string, day: number, meals: MenuMeal[], place: number) {
+  const nth = day + 21 + place * 5
+  const kept = meals.filter((_, index) => (nth + index * 3) % 8 !== 0)
+  const [name, kcal, protein, carbs, fat] = treats[nth % treats.length]!
+  const treat = { food: name, quantity: '0', calories: kcal, protein, carbs, fat }
+  return [
+    ...kept.flatMap((meal, index) => eaten(email, day, meal, at(day, `${8 + index * 3}:10`))),
+    ...['09:00', '12:30', '16:00', '18:30'].map((time) => row(email, day, 'מים', water, at(day, time))),
+    ...(nth % 3 ? [] : [row(email, day, 'ביניים', treat, at(day, '17:20'))]),
+  ]
+}
+
+const water: Item = { food: '💧 מים', quantity: '500', calories: 0, protein: 0, carbs: 0, fat: 0 }
+
+const eaten = (email: string, day: number, { meal, items }: MenuMeal, when: string) =>
+  items.map((item) => row(email, day, `plan__${meal}`, item, when))
+
+const row = (email: string, day: number, meal: string, item: Item, when: string) => ({
+  client_email: email,
+  log_date: calendarDay(day),
+  meal_type: meal,
+  food_name: item.food,
+  grams: Number.parseInt(item.quantity, 10),
+  calories: item.calories,
+  protein: item.protein,
+  carbs: item.carbs,
+  fat: item.fat,
+  created_at: when,
+})

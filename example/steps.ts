@@ -1,0 +1,55 @@
+/** Steps: what the phones counted, and what people typed in for the records board, their coach among them. */
+import type { Sql } from 'postgres'
+import { roni } from './coaches.ts'
+import { calendarDay, hoursAgo, weekdayOf } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, type Trainee } from './trainees.ts'
+
+/** A usual day's steps. */
+// biome-ignore format: a table reads best in one piece
+const usual: Partial<Record<Trainee, number>> = {
+  uri: 8200, dana: 9100, shira: 10400, noam: 7600, lior: 5200, adi: 8800, rotem: 11800, hila: 12300,
+  tal: 6900, ido: 9300, amir: 12900, karin: 9700, zehava: 5600, svetlana: 10900, eitan: 6100,
+}
+
+/** From Sunday to Saturday: short Fridays, and a rest on Saturday. */
+const week = [1, 1.05, 0.95, 1.1, 1, 0.8, 0.6]
+
+/** In the last week those three compete. */
+const board = [
+  { who: address('svetlana'), steps: [11000, 12150, 10480, 13020, 11640] },
+  { who: address('amir'), steps: [12400, 9800, 14100, 8900, 11200] },
+  { who: roni, steps: [9100, 10300, 8700, 9900, 10050] },
+]
+
+export async function steps(sql: Sql) {
+  const days = Array.from({ length: 60 }, (_, place) => place - 60)
+  await addRows(
+    sql,
+    'daily_steps',
+    Object.entries(usual).flatMap(([trainee, count], place) =>
+      days.map((day) => ({
+        client_email: address(trainee),
+        date: calendarDay(day),
+        steps: Math.round(
+          count * week[weekdayOf(day)]! * (0.85 + (((day + 60) * 7 + place * 5) % 11) * 0.03),
+        ),
+        source: place % 3 ? 'health' : 'sensor',
+        updated_at: `${calendarDay(day + 1)} Asia/Jerusalem`,
+      })),
+    ),
+  )
+  // Today is not over yet.
+  const [uri, shira] = [address('uri'), address('shira')]
+  await addRows(sql, 'daily_steps', [
+    { client_email: uri, date: calendarDay(0), steps: 5120, source: 'sensor', updated_at: hoursAgo(0.4) },
+    { client_email: shira, date: calendarDay(0), steps: 6340, source: 'health', updated_at: hoursAgo(0.1) },
+  ])
+  await addRows(
+    sql,
+    'steps_logs',
+    board.flatMap(({ who, steps }) =>
+      steps.map((count, place) => ({ client_email: who, log_date: calendarDay(place - 5), steps: count })),
+    ),
+  )
+}

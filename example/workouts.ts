@@ -1,0 +1,145 @@
+/** The workouts that were logged: everybody trains by his plan, on his days, a little heavier from month to month. */
+import type { Sql } from 'postgres'
+import type { Day, TrainingPlan } from '../domain/training/plan.ts'
+import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, periods, type Trainee } from './trainees.ts'
+
+/** The weekdays on which each trains (0 is Sunday), and when he is done. */
+// biome-ignore format: a table reads best with a person on each line
+const habits: Partial<Record<Trainee, [weekdays: string, time: string]>> = {
+  uri: ['0135', '19:10'],
+  dana: ['024', '08:50'],
+  yuval: ['14', '20:40'],
+  maya: ['03', '17:30'],
+  noam: ['0235', '13:15'],
+  shira: ['0134', '06:55'],
+  tomer: ['26', '16:20'],
+  lior: ['135', '06:45'],
+  adi: ['024', '19:40'],
+  rotem: ['146', '18:05'],
+  guy: ['0246', '20:30'],
+  eitan: ['03', '09:20'],
+  hila: ['012345', '10:10'],
+  omer: ['25', '21:50'],
+  tal: ['135', '11:25'],
+  ido: ['01346', '17:45'],
+  noga: ['024', '15:30'],
+  amir: ['136', '14:10'],
+  karin: ['0246', '08:15'],
+  zehava: ['03', '10:00'],
+  svetlana: ['14', '11:10'],
+}
+
+/** Who has just come out of the gym: how many hours ago, and which day of his plan he did. */
+const today: Partial<Record<Trainee, [hours: number, planDay: number]>> = {
+  uri: [0.4, 0],
+  shira: [0.6, 2],
+  amir: [0.9, 2],
+}
+
+/** Single heavy attempts after the planned sets. */
+const attempts: [trainee: Trainee, day: number, exercise: string, weight: string, reps: string][] = [
+  ['uri', 0, 'לחיצת חזה עם מוט', '100', '1'],
+  ['amir', 0, 'סקוואט חופשי עם מוט', '95', '6'],
+  ['ido', -4, 'סקוואט חופשי עם מוט', '140', '6'],
+  ['guy', -11, 'סקוואט חופשי עם מוט', '190', '1'],
+]
+
+export async function workouts(sql: Sql) {
+  const plans = await sql<{ client_email: string; plan: TrainingPlan; joined: string; seen: string }[]>`
+    select client_email, plan, to_char(created_at at time zone 'Asia/Jerusalem', 'YYYY-MM-DD') as joined,
+      to_char(last_seen at time zone 'Asia/Jerusalem', 'YYYY-MM-DD') as seen
+    from training_plans join clients on email = client_email`
+  const logs = plans.flatMap(({ client_email, plan, joined, seen }) => {
+    const { trainee, frozen } = periods.find(({ email }) => email === client_email)!
+    const last = frozen ? frozen.left - frozen.days : daysTo(seen)
+    const sessions = sessionsOf(trainee, Math.max(daysTo(joined), -182), Math.min(last, 0))
+    const [, planDay = 0] = today[trainee] ?? []
+    return sessions.map(({ day, finished }, back) => {
+      const { days, weeksLeft } = planOn(plan, day)
+      const planned = days[(((planDay - back) % days.length) + days.length) % days.length]!
+      return {
+        client_email,
+        log_date: calendarDay(day),
+        created_at: finished,
+        ...logged(planned, weeksLeft, day),
+      }
+    })
+  })
+  for (const attempt of attempts) addAttempt(logs, attempt)
+  await addRows(
+    sql,
+    'workout_logs',
+    logs.reverse().map((log) => ({ ...log, total_volume: volumeOf(log.exercises) })),
+  )
+}
+
+/** The days on which he trained, the last one first. Now and then he misses one. */
+function sessionsOf(trainee: Trainee, first: number, last: number) {
+  const [weekdays, time] = habits[trainee] ?? ['', '']
+  const sessions = []
+  if (today[trainee]) sessions.push({ day: 0, finished: hoursAgo(today[trainee][0]) })
+  for (let day = last - 1; day > first; day--) {
+    const isMissed = day % 17 === 0 || day % 23 === 0
+    if (weekdays.includes(String(weekdayOf(day))) && !isMissed)
+      sessions.push({ day, finished: at(day, time) })
+  }
+  return sessions
+}
+
+/** The plan that was valid on that day, and how many weeks it would still be. */
+function planOn({ active, archive }: TrainingPlan, day: number) {
+  const replaced = archive.find(({ archived_at }) => daysTo(archived_at.slice(0, 10)) > day)
+  const until = replaced ? daysTo(replaced.archived_at.slice(0, 10)) : 0
+  return { days: (replaced?.days ?? active) as Day[], weeksLeft: Math.floor((until - day) / 7) }
+}
+
+/** What he wrote down: the planned weight is where he got to by the end, and the last repetitions are hard. */
+function logged({ day: day_name, exercises, est_min = 45 }: Day, weeksLeft: number, day: number) {
+  const share = Math.max(0.75, 1 - weeksLeft * 0.012)
+  const minutes = est_min + ((day * 7) % 13) + 4
+  return {
+    day_name,
+    notes: `משך אימון: ${minutes} דקות · יעד ${est_min} דקות`,
+    exercises: exercises.map(({ name, sets }) => ({
+      name,
+      sets: sets.map(({ set_type, reps_min = 0, reps_max = 0, recommended_kg = 0 }, place) => {
+        const kilos = Math.round((recommended_kg * share) / 2.5) * 2.5
+        const reps = Math.max(reps_min, reps_max - place - (day % 2 ? 0 : 1))
+        const isTimed = set_type === 'timed'
+        return {
+          weight: kilos ? String(kilos) : '',
+          reps: isTimed ? '' : String(reps),
+          completed: true,
+          set_type,
+        }
+      }),
+    })),
+  }
+}
+
+interface Logged {
+  client_email: string
+  log_date: string
+  exercises: {
+    name: string
+    sets: { weight: string; reps: string; completed: boolean; set_type: string }[]
+  }[]
+}
+
+/** Adds the attempt to the newest workout with this exercise that was not later. */
+function addAttempt(logs: Logged[], [trainee, day, name, weight, reps]: (typeof attempts)[number]) {
+  const entry = logs
+    .filter((log) => log.client_email === address(trainee) && log.log_date <= calendarDay(day))
+    .flatMap(({ exercises }) => exercises)
+    .find((exercise) => exercise.name === name)
+  entry?.sets.push({ weight, reps, completed: true, set_type: 'working' })
+}
+
+const volumeOf = (exercises: Logged['exercises']) =>
+  Math.round(
+    exercises
+      .flatMap(({ sets }) => sets)
+      .reduce((sum, { weight, reps }) => sum + Number(weight) * Number(reps), 0),
+  )
