@@ -14,6 +14,7 @@ import { cardTools } from './card-tools.ts'
 import { chats } from './chats.ts'
 import { checkins } from './checkins.ts'
 import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
+import { credits } from './credits.ts'
 import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
 import { measurements } from './measurements.ts'
@@ -21,7 +22,9 @@ import { meetings } from './meetings.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
 import { sales } from './sales.ts'
+import { alon, selfServe } from './self-serve.ts'
 import { steps } from './steps.ts'
+import { studio } from './studio.ts'
 import { trainees } from './trainees.ts'
 import { training } from './training.ts'
 import { workouts } from './workouts.ts'
@@ -47,6 +50,9 @@ const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [
   steps,
   checkins,
   meetings,
+  studio,
+  credits,
+  selfServe,
   chats,
   cardTools,
   declarations,
@@ -88,5 +94,6 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('pending', 'noa@example.test'),
     account('trainee', 'uri@example.test'),
     account('coach-trainee', sagi),
+    account('self-serve', alon),
   ]
 }
