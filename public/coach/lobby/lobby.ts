@@ -73,7 +73,7 @@ const tile = (label: string, value: unknown, tone = '') => html`
 const attention = (entries: Attention[]) =>
   entries.length
     ? html`
-  <section class="card">
+  <section class="card" aria-label="דורשים תשומת לב">
     <h2>⚠️ דורשים תשומת לב</h2>
     <ul class="list">${entries.map(
       ({ email, tone, line }) => html`
