@@ -1,8 +1,11 @@
 /** Asks for how many days to freeze. */
 import { html, type TemplateResult } from 'lit-html'
+import { openDialog } from '../../ui/dialog.ts'
 import { numberField } from '../../ui/field.ts'
-import { openSheet } from '../../ui/sheet.ts'
 import { typedDays } from './typed-days.ts'
+
+const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
+const USUAL = 14
 
 /** Null when the coach thought better of it. */
 export async function askDays(): Promise<number | null> {
@@ -10,21 +13,20 @@ export async function askDays(): Promise<number | null> {
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     days = typedDays(String(new FormData(event.currentTarget as HTMLFormElement).get('days')))
-    if (days) sheet.close()
-    else sheet.draw(view({ error: 'הזן מספר ימים בין 1 ל-365' }))
+    if (days) dialog.close()
+    else dialog.draw(view({ error: 'הזן מספר ימים בין 1 ל-365' }))
   }
   const view = (field: { value?: number; error?: string }): TemplateResult => html`
     <form class="stack" novalidate @submit=${submit}>
-      ${numberField({ label: 'ימי הקפאה', name: 'days', whole: true, unit: 'ימים', ...field })}
-      <div class="buttons"><button class="button main">❄️ הקפא</button></div>
+      <h2>${QUESTION}</h2>
+      <p class="quiet">תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.</p>
+      ${numberField({ label: 'ימי הקפאה', name: 'days', whole: true, unit: 'ימים', autofocus: true, ...field })}
+      <div class="buttons">
+        <button type="button" class="button" @click=${() => dialog.close()}>ביטול</button>
+        <button class="button main">❄️ הקפא</button>
+      </div>
     </form>`
-  const sheet = openSheet(
-    {
-      title: 'הקפאת מנוי — לכמה ימים להקפיא?',
-      note: 'תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.',
-    },
-    view({ value: 14 }),
-  )
-  await sheet.closed
+  const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view({ value: USUAL }))
+  await dialog.closed
   return days
 }

@@ -30,7 +30,7 @@ const kinds = (Object.keys(NOTE_KINDS) as Kind[]).map(
 )
 const kindOf = ({ kind }: Note) => NOTE_KINDS[kind as Kind] ?? NOTE_KINDS.note
 
-/** How many are in sight before the coach asks for the rest. */
+/** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
 const IN_SIGHT = 4
 
 interface Diary {
@@ -79,16 +79,16 @@ function noteList(diary: Diary): TemplateResult {
   if (notes === 'loading') return skeleton(2)
   if (notes === 'failed') return loadFailed(() => loadClientNotes(diary), 'ההערות לא נטענו')
   if (!notes.length) return html`<p class="quiet">אין הערות עדיין</p>`
-  const rest = notes.length - IN_SIGHT
+  const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
   return html`
-    <ul class="list">${(showsAll ? notes : notes.slice(0, IN_SIGHT)).map((note) => noteRow(note, diary))}</ul>
+    <ul class="list">${notes.slice(0, notes.length - rest).map((note) => noteRow(note, diary))}</ul>
     ${
-      showsAll || rest <= 0
-        ? nothing
-        : html`<button class="button bare" @click=${() => {
+      rest
+        ? html`<button class="button bare" @click=${() => {
             diary.showsAll = true
             show(diary)
-          }}>עוד ${rest}</button>`
+          }}>עוד ${rest} הערות</button>`
+        : nothing
     }`
 }
 

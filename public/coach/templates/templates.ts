@@ -15,6 +15,7 @@ import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
+import './templates.css'
 
 /** What the editor of a plan or of a menu lends to its templates. */
 export interface TemplateEditor {
@@ -99,8 +100,8 @@ async function list(library: Library): Promise<void> {
 function row({ id, name, plan, created_at }: Template, library: Library): TemplateResult {
   const count = Array.isArray(plan) ? plan.length : 0
   return html`
-    <li class="stack tight item">
-      <span class="text"><b>${name}</b><small>${count} ${words[library.editor.kind].count} · ${date(created_at)}</small></span>
+    <li class="stack template">
+      <p><b>${name}</b><br><small class="quiet">${count} ${words[library.editor.kind].count} · ${date(created_at)}</small></p>
       <span class="row">
         <button class="button grow" @click=${press(() => applyTemplate(id, library))}>↧ החל על המתאמן</button>
         <button class="button bare icon" aria-label=${`מחק את ${name}`} @click=${press(() => deleteTemplate(id, library))}>🗑</button>
