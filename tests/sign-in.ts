@@ -18,8 +18,11 @@ export async function openAs(page: Page, town: Town, role: string, path: string)
   if (error) throw new Error(error.message)
   // From any file of the site: a script that runs before each page would sign him in again after he left.
   await page.goto(`${town.url}/manifest.webmanifest`)
-  await page.evaluate((entries) => {
-    for (const [name, value] of entries) localStorage.setItem(name, value)
-  }, [...kept])
+  await page.evaluate(
+    (entries) => {
+      for (const [name, value] of entries) localStorage.setItem(name, value)
+    },
+    [...kept],
+  )
   await page.goto(town.url + path)
 }

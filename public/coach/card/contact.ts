@@ -13,7 +13,7 @@ import { toast } from '../../ui/toast.ts'
 import { refusal, requireEdit } from '../edit-rights.ts'
 import { isDeputyFor, type Package, panel, type Trainee, traineeOf } from '../state.ts'
 import { pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
-import { deleteClientCoach } from './delete-trainee.ts'
+import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 
 const sources = [
   [null, '— לא צוין —'],
@@ -23,7 +23,7 @@ const sources = [
 ] as const
 
 let sheet: Dialog | null = null
-let isSaving = false
+let busy: 'saving' | 'deleting' | null = null
 
 export function openClientCard(email: string): void {
   if (traineeOf(email)) sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(email))
@@ -39,7 +39,7 @@ function view(email: string): TemplateResult {
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
   const isLocked = !panel.canEdit || isDeputyFor(email)
   return html`
-    <div class="row">${avatar(name, { size: 64 })}<h3 class="grow">${name?.trim() || 'ללא שם'}</h3></div>
+    <div class="row">${avatar(name, { size: 64 })}<h2 class="grow">${name?.trim() || 'ללא שם'}</h2></div>
     <dl class="facts">
       <dt>מייל</dt><dd><a href=${`mailto:${email}`}><bdi dir="ltr">${email}</bdi></a></dd>
       <dt>טלפון</dt><dd>${phoneLinks(phone, number, chat)}</dd>
@@ -52,7 +52,7 @@ function view(email: string): TemplateResult {
       label: 'דרך הגעה',
       value: trainee.acq_source,
       choices: sources,
-      disabled: isLocked || isSaving,
+      disabled: isLocked || busy !== null,
       change: (source) => saveClientAcq(email, source),
     })}
     <div class="buttons">
@@ -67,9 +67,9 @@ function view(email: string): TemplateResult {
     ${
       isLocked
         ? nothing
-        : html`<button class="button danger" @click=${press(async () => {
-            if (await deleteClientCoach(trainee)) closeClientCard()
-          })}>🗑 מחק לקוח</button>`
+        : html`<button class="button danger" @click=${press(() => remove(trainee))}>
+            ${busy === 'deleting' ? 'מוחק...' : '🗑 מחק לקוח'}
+          </button>`
     }`
 }
 
@@ -105,12 +105,10 @@ function packageFacts(bought: Package): TemplateResult {
 /** Saved with the choice. A refused one leaves the list at what is stored. */
 async function saveClientAcq(email: string, source: string | null): Promise<void> {
   if (requireEdit()) {
-    isSaving = true
-    redraw(email)
+    show('saving', email)
     const refused = refusal(
       await sb.from('clients').update({ acq_source: source }).eq('email', email).returning('email'),
     )
-    isSaving = false
     if (refused) {
       toast(`שגיאה בשמירת דרך ההגעה: ${refused}`, 'err')
     } else {
@@ -119,8 +117,18 @@ async function saveClientAcq(email: string, source: string | null): Promise<void
       toast('✓ דרך הגעה נשמרה')
     }
   }
-  redraw(email)
+  show(null, email)
+}
+
+async function remove(trainee: Trainee): Promise<void> {
+  if (!requireEdit() || !(await isSureToDelete(trainee))) return
+  show('deleting', trainee.email)
+  await deleteClientCoach(trainee)
+  show(null, trainee.email)
 }
 
 /** Unless he left the list meanwhile. */
-const redraw = (email: string) => traineeOf(email) && sheet?.draw(view(email))
+function show(work: typeof busy, email: string): void {
+  busy = work
+  if (traineeOf(email)) sheet?.draw(view(email))
+}

@@ -13,7 +13,7 @@ import { openClientCard } from './contact.ts'
 const MANY_ABSENCES = 3
 
 export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
-  const name = trainee.name?.trim() || 'ללא שם'
+  const name = trainee.name?.trim() || trainee.email
   const absences = trainee.no_show_count
   return html`
     <header class="card trainee-head">
@@ -22,16 +22,18 @@ export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateR
           ? html`<p class="quiet">👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
           : nothing
       }
-      <div class="row">
-        ${avatar(trainee.name, { size: 56 })}
-        <div class="grow">
-          <small class="quiet">פרטי מתאמן</small>
-          <h1>${name}</h1>
-          <p class="quiet">${period(trainee)}</p>
-        </div>
-      </div>
-      ${health(trainee)}
       <div class="row wrap">
+        <div class="who">
+          ${avatar(trainee.name, { size: 64 })}
+          <div class="grow">
+            <small class="quiet">פרטי מתאמן</small>
+            <h1><bdi>${name}</bdi></h1>
+            <p class="quiet">${period(trainee)}</p>
+          </div>
+        </div>
+        ${health(trainee)}
+      </div>
+      <div class="marks">
         <button class="button small contact" @click=${() => openClientCard(trainee.email)}>
           <span class="clip">👤 כרטיס קשר — ${name}</span>
         </button>
@@ -58,7 +60,7 @@ function health(trainee: Trainee): TemplateResult {
   const found = healthOf(trainee)
   const title = `ציון בריאות: ${found.label}`
   return html`
-    <div class="row">
+    <div class="health">
       ${ring({ label: title, value: found.score ?? 100, tone: healthTone(found) }, found.score ?? '❄️', 64)}
       <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.join(' · ')}</small></p>
     </div>`

@@ -9,7 +9,7 @@ import { progressSection } from '../progress/section.ts'
 import { trainingSection } from '../training/section.ts'
 import type { Section } from './section.ts'
 
-const jumps: readonly (readonly [Section, string])[] = [
+const jumps = (): readonly (readonly [Section, string])[] => [
   [trainingSection, 'אימון'],
   [menuSection, '🥗 תזונה'],
   [cycleSection, '🔄 סייקל'],
@@ -21,7 +21,7 @@ const jumps: readonly (readonly [Section, string])[] = [
 
 /** Only what is on the card has a button. */
 export function quickNav(shown: readonly Section[]): TemplateResult | typeof nothing {
-  const buttons = jumps.filter(([section]) => shown.includes(section))
+  const buttons = jumps().filter(([section]) => shown.includes(section))
   if (!buttons.length) return nothing
   return html`
     <nav class="quick-nav" aria-label="ניווט בכרטיס">

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draw } from '../../ui/draw.ts'
-import { loading } from '../../ui/loading.ts'
+import { loadFailed, loading } from '../../ui/loading.ts'
 import { panel } from '../state.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
 import './card.css'
@@ -19,26 +19,32 @@ const begun = new WeakMap<Card, Set<Section>>()
 export function renderMain(): void {
   if (!cardIsOpen()) return
   const card = openCard()
-  const listed = panel.selfMode ? ownSections : [...chips, ...sections]
-  const ready = listed.filter((section) => !section.afterReading || isRead(card))
-  const shown = new Map(ready.map((section) => [section, section.view(card)] as const))
-  for (const [section, view] of shown) if (!view) shown.delete(section)
-  const viewOf = (section: Section) => shown.get(section) ?? nothing
+  const shown: Section[] = []
+  const viewOf = (section: Section): unknown => {
+    const view = section.afterReading && !isRead(card) ? null : safely(section, card)
+    if (view) shown.push(section)
+    return view ?? nothing
+  }
+  draw('card', keyed(card, panel.selfMode ? ownSections().map(viewOf) : wholeCard(card, viewOf, shown)))
+  startLoads(card, shown)
+}
 
-  draw(
-    'card',
-    keyed(
-      card,
-      panel.selfMode
-        ? ownSections.map(viewOf)
-        : html`
-          ${quickNav([...shown.keys()])}
-          ${cardHead(card, chips.map(viewOf))}
-          ${sections.map(viewOf)}
-          ${isRead(card) ? nothing : html`<section class="card">${loading()}</section>`}`,
-    ),
-  )
-  startLoads(card, [...shown.keys()])
+/** A section that can't make sense of what is stored leaves the rest of the card usable. */
+function safely(section: Section, card: Card): unknown {
+  try {
+    return section.view(card)
+  } catch (error) {
+    console.error(error)
+    return html`<section id=${section.id} class="card">${loadFailed(renderMain, 'החלק הזה לא נטען')}</section>`
+  }
+}
+
+function wholeCard(card: Card, viewOf: (section: Section) => unknown, shown: readonly Section[]) {
+  const marks = chips().map(viewOf)
+  const views = sections().map(viewOf)
+  return html`
+    ${quickNav(shown)} ${cardHead(card, marks)} ${views}
+    ${isRead(card) ? nothing : html`<section class="card">${loading()}</section>`}`
 }
 
 function startLoads(card: Card, shown: readonly Section[]): void {

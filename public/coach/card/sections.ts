@@ -1,4 +1,7 @@
-/** What stands on a trainee's card, from top to bottom. */
+/**
+ * What stands on a trainee's card, from top to bottom. These are functions because sections import the card and
+ * the card its sections: a list made while the modules load could find some of them missing.
+ */
 import { albumSection } from '../album/section.ts'
 import { cardioSection } from '../cardio/section.ts'
 import { chatSection } from '../chat/section.ts'
@@ -24,9 +27,9 @@ import { trainingSection } from '../training/section.ts'
 import type { Section } from './section.ts'
 
 /** Small marks in the card's head, beside the trainee's name. */
-export const chips: readonly Section[] = [declarationSection, habitsSection]
+export const chips = (): readonly Section[] => [declarationSection, habitsSection]
 
-export const sections: readonly Section[] = [
+export const sections = (): readonly Section[] => [
   injuriesSection,
   freezeSection,
   notesSection,
@@ -50,4 +53,4 @@ export const sections: readonly Section[] = [
 ]
 
 /** A self-serve trainee who edits his own plans sees these alone. */
-export const ownSections: readonly Section[] = [trainingSection, menuSection]
+export const ownSections = (): readonly Section[] => [trainingSection, menuSection]

@@ -2,6 +2,7 @@
 import { ask } from '../../ui/ask.ts'
 import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome } from '../chrome/home.ts'
+import { showCard } from '../chrome/main-area.ts'
 import { flushNutriSave, hasUnsavedNutrition } from '../menu/section.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { traineeOf } from '../state.ts'
@@ -9,6 +10,7 @@ import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
 import { markChatSeen } from '../trainees/unread.ts'
 import { cardIsOpen, openCard, takeCard } from './card.ts'
 import { closeClientCard } from './contact.ts'
+import { withCardLocked } from './lock.ts'
 import { readDocuments } from './reading.ts'
 import { renderMain } from './render-main.ts'
 
@@ -31,6 +33,7 @@ export async function selectClient(email: string): Promise<void> {
 
   const reading = readDocuments(card)
   renderMain()
+  showCard()
   if (await reading) renderMain()
 }
 
@@ -49,24 +52,15 @@ async function leaveByBack(): Promise<boolean> {
   return (await ask(question, { yes: 'יציאה', no: 'הישאר' })) && closeCard()
 }
 
-/**
- * Saves what is pending in the open trainee's menu, before another takes his place. Meanwhile nothing on the
- * old card can be pressed: it would be done to a trainee whom the coach has left.
- */
-async function menuIsSaved(): Promise<boolean> {
+/** Saves what is pending in the open trainee's menu, before another takes his place. */
+export async function menuIsSaved(): Promise<boolean> {
   if (!cardIsOpen() || !hasUnsavedNutrition()) return true
-  const card = openCard()
-  const place = document.getElementById('card')
-  place?.toggleAttribute('inert', true)
-  try {
-    // A deputy's menu goes to his senior as a proposal, when he says so: there is nothing to save on the way out.
-    if ((await flushNutriSave()) || card.isDeputy) return true
-    return await ask('התפריט לא נשמר\nהשינויים האחרונים בתפריט יאבדו אם תצא עכשיו.', {
-      yes: 'צא בלי לשמור',
-      no: 'הישאר',
-      danger: true,
-    })
-  } finally {
-    place?.toggleAttribute('inert', false)
-  }
+  const { isDeputy } = openCard()
+  // A deputy's menu goes to his senior as a proposal, when he says so: there is nothing to save on the way out.
+  if ((await withCardLocked(flushNutriSave)) || isDeputy) return true
+  return ask('התפריט לא נשמר\nהשינויים האחרונים בתפריט יאבדו אם תצא עכשיו.', {
+    yes: 'צא בלי לשמור',
+    no: 'הישאר',
+    danger: true,
+  })
 }

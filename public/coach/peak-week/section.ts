@@ -1,4 +1,156 @@
-/** The seven days before a competition. */
+/** The plan of the seven days before a competition: salt, macros, water and the exact menu of each. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../domain/calendar.ts'
+import { sb } from '../../backend.ts'
+import { press } from '../../ui/button.ts'
+import { numberField, textArea } from '../../ui/field.ts'
+import { loadFailed, loading } from '../../ui/loading.ts'
+import { readNumber } from '../../ui/numbers.ts'
+import { tabs } from '../../ui/tabs.ts'
+import { toast } from '../../ui/toast.ts'
+import type { Card } from '../card/card.ts'
+import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
+import { formOf, isReadOnly } from '../profile/form.ts'
+import { panel } from '../state.ts'
+import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
 
-export const peakWeekSection: Section = { id: 'peak-week', view: () => null }
+/** Stands on the card while the profile form has a peak week for a goal, saved or not. */
+export const peakWeekSection: Section = {
+  id: 'peak-week',
+  view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
+  load: loadPeakWeekPlan,
+}
+
+interface PeakWeekPlan {
+  card: Card
+  /** Null while it loads, and when it could not be read: nothing is saved from what was not loaded. */
+  days: PwDay[] | null
+  hasFailed: boolean
+  /** The day shown, 0 to 6. */
+  active: number
+}
+
+let plan: PeakWeekPlan | null = null
+
+async function loadPeakWeekPlan(card: Card): Promise<void> {
+  plan = { card, days: null, hasFailed: false, active: 0 }
+  const { data, error } = await sb
+    .from('peak_week_plans')
+    .select('days')
+    .eq('client_email', card.email)
+    .maybeOne()
+  if (!card.isOpen()) return
+  plan = { card, days: error ? null : openDays(data?.days, datesOf(card)), hasFailed: !!error, active: 0 }
+  renderMain()
+}
+
+function datesOf(card: Card): PeakWeekDates {
+  const { peak_week_start, stage_date } = formOf(card).typed
+  return { start: peak_week_start || null, stage: stage_date || null }
+}
+
+function peakWeekCard(card: Card): TemplateResult {
+  const shown = plan?.card === card ? plan : null
+  return html`
+    <section id="peak-week" class="card">
+      <header class="head">
+        <h2>🏆 פייק וויק — 7 ימים</h2>
+        ${
+          shown?.days && !isReadOnly(card)
+            ? html`<button class="button" @click=${press(() => savePeakWeekPlan(card))}>💾 שמור תוכנית</button>`
+            : nothing
+        }
+      </header>
+      ${shown?.days ? week(shown, shown.days) : shown?.hasFailed ? failed(card) : loading()}
+    </section>`
+}
+
+const failed = (card: Card) => loadFailed(() => loadPeakWeekPlan(card), 'הטעינה לא הושלמה — רענן את העמוד')
+
+const longDate = new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' })
+
+function week(shown: PeakWeekPlan, days: readonly PwDay[]): TemplateResult {
+  const { card, active } = shown
+  const dates = datesOf(card)
+  const today = todayStr()
+  const mark = (index: number) => {
+    if (isStageDay(index, dates)) return html`<span class="tone warn">יום ${index + 1} 🏆</span>`
+    return `יום ${index + 1}${dateOf(index, dates) === today ? ' ←' : ''}`
+  }
+  const date = dateOf(active, dates)
+  return html`
+    ${tabs({
+      label: 'יום',
+      chosen: active,
+      choices: days.map((_, index) => [index, mark(index)] as const),
+      choose: (index) => {
+        shown.active = index
+        renderMain()
+      },
+    })}
+    <h3>
+      יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
+      · ${date ? longDate.format(new Date(`${date}T12:00`)) : `יום ${active + 1}`}
+    </h3>
+    ${day(days[active]!, isReadOnly(card))}`
+}
+
+function day(shown: PwDay, disabled: boolean): TemplateResult {
+  const amount = (
+    label: string,
+    key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',
+    placeholder: string,
+  ) =>
+    numberField({
+      label,
+      placeholder,
+      disabled,
+      value: readNumber(shown[key]),
+      input: (value) => {
+        shown[key] = String(value ?? '')
+      },
+    })
+  return html`
+    <div class="grid">
+      ${amount('מלח (mg)', 'sodium_mg', '3000')}
+      ${amount('חלבון (g)', 'protein_g', '220')}
+      ${amount('פחמימה (g)', 'carbs_g', '300')}
+      ${amount('שומן (g)', 'fat_g', '50')}
+      ${amount('מים (ליטר)', 'water_l', '4.0')}
+    </div>
+    ${textArea({
+      label: 'תפריט יומי מדויק',
+      rows: 8,
+      placeholder: '07:00 — 6 חלבונים, 80 ג׳ שיבולת שועל\n11:00 — 200 ג׳ חזה עוף, 150 ג׳ אורז\n15:00 — ...',
+      disabled,
+      value: shown.menu,
+      input: (menu) => {
+        shown.menu = menu
+      },
+    })}`
+}
+
+async function savePeakWeekPlan(card: Card): Promise<void> {
+  if (!requireEdit() || plan?.card !== card || !plan.days) return
+  const dates = datesOf(card)
+  const refused = refusal(
+    await sb
+      .from('peak_week_plans')
+      .upsert(
+        {
+          client_email: card.email,
+          coach_email: panel.coachEmail,
+          peak_week_start: dates.start,
+          stage_date: dates.stage,
+          days: labelled(plan.days, dates),
+          updated_at: new Date().toISOString(),
+        },
+        ['client_email'],
+      )
+      .returning('client_email'),
+  )
+  if (refused) toast(`שגיאה בשמירת פייק וויק: ${refused}`, 'err')
+  else toast('✓ תוכנית פייק וויק נשמרה')
+}

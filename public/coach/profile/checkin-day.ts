@@ -1,0 +1,37 @@
+/** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
+import { sb } from '../../backend.ts'
+import { selectField } from '../../ui/field.ts'
+import { toast } from '../../ui/toast.ts'
+import type { Card } from '../card/card.ts'
+import { renderMain } from '../card/render-main.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
+
+const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
+
+export const checkinDay = (card: Card) =>
+  selectField({
+    label: '⚖️ יום עדכון שבועי',
+    name: 'e-checkin-day',
+    value: card.trainee.checkin_day,
+    choices: [
+      [null, 'בלי תזכורת אוטומטית'],
+      ...weekdays.map((name, day) => [day, `כל יום ${name}`] as const),
+    ],
+    hint: 'ביום שנבחר המתאמן מקבל התראה לשקילה, תמונות ועדכון קצר אליך',
+    change: (day) => setCheckinDay(card, day),
+  })
+
+async function setCheckinDay({ email, trainee }: Card, day: number | null): Promise<void> {
+  if (requireEdit()) {
+    const refused = refusal(
+      await sb.from('clients').update({ checkin_day: day }).eq('email', email).returning('email'),
+    )
+    if (refused) {
+      toast(`שגיאה: ${refused}`, 'err')
+    } else {
+      trainee.checkin_day = day
+      toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
+    }
+  }
+  renderMain()
+}

@@ -1,0 +1,61 @@
+/** The profile form of the open card: what is typed, and what it was painted from. */
+
+import { todayStr } from '../../../domain/calendar.ts'
+import { planEnd, planMonths } from '../../../domain/prices.ts'
+import { toast } from '../../ui/toast.ts'
+import type { Card } from '../card/card.ts'
+import { renderMain } from '../card/render-main.ts'
+import { panel } from '../state.ts'
+import { changes, type Profile, profileOf, repainted } from './values.ts'
+
+export interface Form {
+  card: Card
+  painted: Profile
+  typed: Profile
+  /** By field. */
+  mistakes: Partial<Record<keyof Profile, string>>
+}
+
+let form: Form | null = null
+
+/** The card's form, up to date with its trainee's row. What the coach typed into it stays. */
+export function formOf(card: Card): Form {
+  const row = card.trainee
+  if (form?.card !== card) {
+    form = { card, painted: profileOf(row), typed: profileOf(row), mistakes: {} }
+  } else {
+    form.typed = repainted(form.painted, form.typed, row)
+    form.painted = profileOf(row)
+  }
+  return form
+}
+
+export const isChanged = ({ painted, typed }: Form): boolean =>
+  Object.keys(changes(painted, typed)).length > 0
+
+/** Others' trainees are read, not written: the database would refuse the save. */
+export const isReadOnly = ({ isDeputy }: Card): boolean => isDeputy || !panel.canEdit
+
+export function type(form: Form, change: Partial<Profile>): void {
+  form.typed = { ...form.typed, ...change }
+  for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
+  renderMain()
+}
+
+/** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */
+export function syncClientEnd(
+  form: Form,
+  change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
+): void {
+  const { coaching_start, plan_type, coaching_end } = { ...form.typed, ...change }
+  type(form, { ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
+}
+
+export function renewFromToday(form: Form): void {
+  if (planMonths(form.typed.plan_type)) {
+    syncClientEnd(form, { coaching_start: todayStr() })
+    toast('התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים', 'info', { seconds: 5 })
+  } else {
+    toast('בחר סוג מנוי קודם', 'err')
+  }
+}

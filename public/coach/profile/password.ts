@@ -1,0 +1,27 @@
+/** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
+import { isPhone, phoneDigits } from '../../../domain/phone.ts'
+import { adminCall } from '../../session/session.ts'
+import { toast } from '../../ui/toast.ts'
+import { requireEdit } from '../edit-rights.ts'
+import { type Form, type } from './form.ts'
+
+const SHORTEST = 6
+
+export async function setClientPassword(form: Form): Promise<void> {
+  if (!requireEdit()) return
+  const text = form.typed.phone?.trim() ?? ''
+  if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
+  const password = isPhone(text) ? phoneDigits(text) : text
+  if (password.length < SHORTEST) {
+    const tooShort = isPhone(text)
+      ? 'מספר טלפון קצר מדי (מינימום 6 ספרות)'
+      : 'סיסמה קצרה מדי (מינימום 6 תווים)'
+    return toast(tooShort, 'err')
+  }
+
+  const { error } = await adminCall({ action: 'set_password', email: form.card.email, password })
+  if (error) return toast(`שגיאה בהגדרת סיסמה: ${error}`, 'err')
+  toast('✓ סיסמה הוגדרה')
+  // A password has no place in a field that is saved and shown: the phone returns to it.
+  if (!isPhone(text)) type(form, { phone: form.painted.phone })
+}

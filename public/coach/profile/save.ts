@@ -1,0 +1,77 @@
+/** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
+import { sb } from '../../backend.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Card, openCard } from '../card/card.ts'
+import { withCardLocked } from '../card/lock.ts'
+import { renderMain } from '../card/render-main.ts'
+import { menuIsSaved, selectClient } from '../card/select-client.ts'
+import { loadDeputyState } from '../deputies/deputies.ts'
+import { refusal, requireEdit } from '../edit-rights.ts'
+import { panel, traineeOf } from '../state.ts'
+import { loadClients } from '../trainees/trainees.ts'
+import { type Form, formOf, type } from './form.ts'
+import { changes, mistakes, type Profile } from './values.ts'
+
+export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
+  if (!requireEdit()) return
+  const change = changes(form.painted, form.typed)
+  form.mistakes = mistakes(change)
+  renderMain()
+  const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
+  if (wrong) {
+    wrong.focus()
+    return toast(Object.values(form.mistakes)[0] ?? wrong.validationMessage, 'err')
+  }
+
+  const { email, ...columns } = change
+  if (email) return saveWithAddress(form.card, email, columns)
+  if (await saveColumns(form.card.email, columns)) toast('פרטים נשמרו ✓')
+  renderMain()
+}
+
+/** Whatever comes of it, the list is loaded again and shows what is stored. */
+async function saveColumns(email: string, columns: Partial<Profile>): Promise<boolean> {
+  let refused: string | null = null
+  if (Object.keys(columns).length) {
+    const answer = await sb.from('clients').update(withStudio(columns)).eq('email', email).returning()
+    refused = refusal(answer)
+    Object.assign(traineeOf(email) ?? {}, answer.data?.[0])
+  }
+  if (refused) toast(`שגיאה בשמירה: ${refused}`, 'err')
+  await loadClients()
+  return !refused
+}
+
+/** Whoever trains in the studio belongs to it. */
+const withStudio = (columns: Partial<Profile>) =>
+  columns.client_type
+    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
+    : columns
+
+/**
+ * The database moves the trainee's rows, his files and his sign-in account to the new address in one step. Then
+ * the card is opened anew, so that nothing on it still carries the old one.
+ */
+async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
+  const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
+  if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (!(await menuIsSaved())) return
+
+  let isSaved = false
+  const isMoved = await withCardLocked(async () => {
+    const { error } = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
+    if (error) {
+      toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
+      return false
+    }
+    card.trainee.email = email
+    await loadDeputyState()
+    isSaved = await saveColumns(email, columns)
+    return true
+  })
+  if (isMoved && isSaved) toast('פרטים נשמרו ✓')
+  if (!isMoved || !card.isOpen()) return
+  await selectClient(email)
+  // What was refused stays typed.
+  if (!isSaved && panel.activeEmail === email) type(formOf(openCard()), columns)
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { changes, mistakes, type Profile, profileOf, repainted } from './values.ts'
+
+const row: Profile = {
+  name: 'דנה לוי',
+  phone: '050-1234567',
+  email: 'dana@example.test',
+  coaching_start: '2026-01-01',
+  plan_type: 'ליווי זוגי',
+  coaching_end: '2026-06-30',
+  subscription_price: null,
+  auto_renew: false,
+  client_type: null,
+  sessions_remaining: null,
+  gender: null,
+  goal: null,
+  peak_week_start: null,
+  stage_date: null,
+  target_calories: null,
+  target_protein: 140,
+  target_carbs: null,
+  target_fat: null,
+  target_water: 2.5,
+  current_weight: 61.5,
+}
+const painted = profileOf(row)
+
+test.each<[string, Partial<Profile>, Partial<Profile>]>([
+  ['a form nobody touched writes nothing, not even what it shows in place of an odd value', {}, {}],
+  ['no price is the price list, 0 is free', { subscription_price: 0 }, { subscription_price: 0 }],
+  [
+    'a target or a weight of 0 is none',
+    { target_protein: 0, current_weight: 0 },
+    { target_protein: null, current_weight: null },
+  ],
+  [
+    'macros keep whole numbers, weight its decimals',
+    { target_calories: 1850.7, current_weight: 61.2 },
+    { target_calories: 1850, current_weight: 61.2 },
+  ],
+  ['addresses are kept in lower case', { email: ' Dana.L@Example.test ' }, { email: 'dana.l@example.test' }],
+  ['an emptied address changes nothing', { email: ' ' }, {}],
+  ['blanks around a name are no change', { name: ' דנה לוי ' }, {}],
+  ['a cleared date is none', { goal: 'peak_week', stage_date: '' }, { goal: 'peak_week' }],
+])('%s', (_rule, typed, written) => {
+  expect(changes(painted, { ...painted, ...typed })).toEqual(written)
+})
+
+test('when his row changes, the form shows it and keeps what was typed', () => {
+  const typed = { ...painted, name: 'דנה כהן' }
+  const now = repainted(painted, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
+  expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
+})
+
+test('a free password never gets into the phone column, and a period has both its ends', () => {
+  expect(mistakes({ phone: 'gym2024' })).toHaveProperty('phone')
+  expect(mistakes({ phone: '+972 (50) 123-4567' })).toEqual({})
+  expect(mistakes({ phone: null, email: 'a@b', coaching_end: '' })).toEqual({
+    email: 'מייל לא תקין',
+    coaching_end: 'צריך תאריך',
+  })
+})

@@ -1,0 +1,104 @@
+/** A coach works on a trainee's card. */
+import { expect, type Page, test } from '@playwright/test'
+import postgres, { type Sql } from 'postgres'
+import { openAs } from './sign-in.ts'
+import { startTown, type Town } from './town.ts'
+
+const uri = 'uri@example.test'
+const dana = 'dana@example.test'
+let town: Town
+let sql: Sql
+
+test.beforeAll(async () => {
+  town = await startTown()
+  sql = postgres(town.settings.databaseUrl, { max: 2, onnotice: () => {} })
+})
+test.afterAll(async () => {
+  await sql?.end()
+  await town?.stop()
+})
+test.beforeEach(({ page }) => openAs(page, town, 'senior', '/coach/'))
+
+const row = async (email: string) => (await sql`select * from clients where email = ${email}`)[0]!
+const openTrainee = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const notice = (page: Page, text: string) => expect(page.locator('.toasts')).toContainText(text)
+const save = (page: Page) => page.getByRole('button', { name: 'שמור פרטים' }).click()
+
+test('a save writes what was changed, and keeps what changed elsewhere meanwhile', async ({ page }) => {
+  await openTrainee(page, 'אורי כהן')
+  await sql`update clients set current_weight = 79.5, coaching_end = '2099-01-31' where email = ${uri}`
+
+  await page.getByLabel('שם', { exact: true }).fill('אורי כהן-לוי')
+  await page.getByLabel('מחיר לחודש (₪)').fill('0')
+  await save(page)
+  await notice(page, 'פרטים נשמרו ✓')
+  await expect(page.getByRole('heading', { level: 1, name: 'אורי כהן-לוי' })).toBeVisible()
+  expect(await row(uri)).toMatchObject({
+    name: 'אורי כהן-לוי',
+    subscription_price: '0.00',
+    current_weight: '79.5',
+  })
+  await expect(page.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('2099-01-31')
+
+  await page.getByLabel('טלפון (סיסמה)').fill('gym2024')
+  await save(page)
+  await notice(page, 'לא מספר טלפון')
+  expect((await row(uri)).phone).not.toBe('gym2024')
+})
+
+test('of two quick clicks the last one counts, and a late answer of the first changes nothing', async ({
+  page,
+}) => {
+  await page.route('**/rest/v1/training_plans/select', async (route) => {
+    if (route.request().postData()?.includes(uri)) await new Promise((done) => setTimeout(done, 600))
+    await route.continue()
+  })
+  await openTrainee(page, 'דנה לוי')
+  await page.evaluate(() => {
+    const click = (name: string) =>
+      [...document.querySelectorAll('button')]
+        .find(({ textContent }) => textContent?.trim().startsWith(name))!
+        .click()
+    click('אורי כהן')
+    click('דנה לוי')
+  })
+  const heading = page.getByRole('heading', { level: 1, name: 'דנה לוי' })
+  await expect(heading).toBeVisible()
+  await page.waitForTimeout(800)
+  await expect(heading).toBeVisible()
+  await page.getByLabel('משקל נוכחי (ק״ג)').fill('61,5')
+  await save(page)
+  await notice(page, 'פרטים נשמרו ✓')
+  expect((await row(dana)).current_weight).toBe('61.5')
+})
+
+test('a refused save says why, and claims nothing', async ({ page }) => {
+  await openTrainee(page, 'דנה לוי')
+  await sql`update clients set coach_email = 'amit@example.test' where email = ${dana}`
+  await page.getByLabel('שם', { exact: true }).fill('דנה')
+  await save(page)
+  await notice(page, 'שגיאה בשמירה: אין הרשאה למתאמן הזה')
+  await sql`update clients set coach_email = 'roni@example.test' where email = ${dana}`
+})
+
+test('a new address takes everything along, and a deletion leaves no half', async ({ page }) => {
+  await sql`insert into training_plans ${sql({ client_email: dana, plan: sql.json([]) })} on conflict do nothing`
+  await openTrainee(page, 'דנה לוי')
+  await page.getByLabel('מייל', { exact: true }).fill('Dana.Levi@example.test ')
+  await page.getByLabel('חלבון (g)').fill('120')
+  await save(page)
+  await notice(page, 'פרטים נשמרו ✓')
+  const moved = 'dana.levi@example.test'
+  expect(await row(moved)).toMatchObject({ target_protein: '120' })
+  await expect(page.getByLabel('מייל', { exact: true })).toHaveValue(moved)
+  const plans = () => sql`select from training_plans where client_email = ${moved}`
+  expect(await plans()).toHaveLength(1)
+
+  await page.getByRole('button', { name: '👤 כרטיס קשר' }).click()
+  await page.getByRole('button', { name: '🗑 מחק לקוח' }).click()
+  await page.getByRole('button', { name: 'מחק', exact: true }).click()
+  await page.getByRole('button', { name: 'מחק לצמיתות' }).click()
+  await notice(page, 'דנה לוי נמחק בהצלחה')
+  await expect(page.getByText('← בחר לקוח מהרשימה')).toBeVisible()
+  expect(await plans()).toHaveLength(0)
+})
