@@ -12,7 +12,7 @@ export async function deputies(sql: Sql) {
   await sql`insert into coach_deputies ${sql({
     senior_email: roni,
     deputy_email: yael,
-    note: 'מחליפה אותי בחופשות, ומלווה את הגיל השלישי',
+    note: 'יעל סגל',
     created_at: at(-130, '10:00'),
   })}`
   const pairs = Object.entries(exposed).map(([trainee, pct]) => ({

@@ -7,7 +7,7 @@ import { address, nameOf } from './trainees.ts'
 
 // biome-ignore format: a table reads best with an entry on each line
 const otherIncome: [daysAgo: number, amount: number, what: string][] = [
-  [2, 350, 'ייעוץ תזונה חד־פעמי'],
+  [0, 350, 'ייעוץ תזונה חד־פעמי'],
   [6, 1800, 'סדנת כוח לעובדים — חברת סייבר'],
   [13, 420, 'תוכנית אימונים לטריאתלט'],
   [24, 900, 'הרצאה בבית ספר תיכון'],
@@ -50,7 +50,7 @@ export async function sales(sql: Sql) {
       client_name: what,
       plan_price: amount,
       status: 'manual',
-      created_at: at(-daysAgo, '12:00'),
+      created_at: at(-daysAgo, '00:00'),
     })),
   )
   await addRows(

@@ -44,7 +44,7 @@ const people = {
   adi: { name: 'עדי שלום', woman: true, age: 28, height: 170, phone: '0505550209', came: 'instagram', seen: 9 },
   rotem: { name: 'רותם אזולאי', woman: true, age: 20, height: 164, phone: '053-5550210', came: 'friend', seen: 2.2 },
   guy: { name: 'גיא חדד', age: 36, height: 176, phone: '052-5550211', came: 'gym', seen: 0.7 },
-  michal: { name: 'מיכל בן־דוד רוזנבלום־אלקיים', woman: true, age: 43, height: 167, phone: '054-5550212', seen: 7 },
+  michal: { name: 'מיכל בן־דוד רוזנבלום־אלקיים', woman: true, age: 43, height: 167, phone: '054-5550212', seen: 3 },
   eitan: { name: 'איתן שרון', age: 52, height: 179, phone: '050-5550213', came: 'friend', seen: 75 },
   hila: { name: 'הילה נחום', woman: true, age: 27, height: 166, phone: '052-5550214', came: 'instagram', seen: 2 },
   omer: { name: 'עומר קדוש', age: 33, height: 181, phone: '054-5550215', came: 'gym', seen: 410 },

@@ -32,6 +32,8 @@ const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share:
     eitan: ['gentle', 2.5, 350],
     zehava: ['gentle', 1, 260],
     svetlana: ['gentle', 1.5, 500],
+    itamar: ['upperLower', 0.6, 360],
+    michal: ['fullBody', 0.6, 25],
   }
 
 /** Plans that were replaced, oldest first: their name, the programme, the share, and the day from today. */

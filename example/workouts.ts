@@ -29,6 +29,8 @@ const habits: Partial<Record<Trainee, [weekdays: string, time: string]>> = {
   karin: ['0246', '08:15'],
   zehava: ['03', '10:00'],
   svetlana: ['14', '11:10'],
+  itamar: ['03', '18:20'],
+  michal: ['0123456', '20:50'],
 }
 
 /** Who has just come out of the gym: how many hours ago, and which day of his plan he did. */
@@ -80,7 +82,7 @@ function sessionsOf(trainee: Trainee, first: number, last: number) {
   const [weekdays, time] = habits[trainee] ?? ['', '']
   const sessions = []
   if (today[trainee]) sessions.push({ day: 0, finished: hoursAgo(today[trainee][0]) })
-  for (let day = last - 1; day > first; day--) {
+  for (let day = last - 1; day >= first; day--) {
     const isMissed = day % 17 === 0 || day % 23 === 0
     if (weekdays.includes(String(weekdayOf(day))) && !isMissed)
       sessions.push({ day, finished: at(day, time) })
