@@ -65,15 +65,27 @@ addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
 const cameByLink = location.hash.includes('sb-link=')
 if (cameByLink) show({ stage: 'leaving' })
 
+/** Arriving by a link is told twice: as a sign-in, and as who was found when the page opened. */
+let onHisWay: string | null = null
+
 sb.auth.onChange((event, session) => {
   if (session) {
+    if (session.email === onHisWay) return
+    onHisWay = session.email
     show({ stage: 'leaving' })
     return void redirect(session.email)
   }
-  if (event !== 'initial') return
+  onHisWay = null
   show({ stage: 'open' })
-  if (cameByLink) show({ mode: 'magic', error: 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.' })
+  if (event === 'initial' && cameByLink) tellOfLink()
   field('email').focus()
 })
+
+/** A link that the server could not be asked about still stands in the address. */
+function tellOfLink(): void {
+  const isUnasked = location.hash.includes('sb-link=')
+  if (isUnasked) show({ error: 'אין חיבור לאינטרנט. רענן את הדף כדי להיכנס עם הקישור.' })
+  else show({ mode: 'magic', error: 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.' })
+}
 
 registerServiceWorker()

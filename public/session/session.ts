@@ -28,8 +28,11 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await post('admin', JSON.stringify(work))
     .then((response): Promise<AccountAnswer> => response.json())
     .catch(() => ({ error: 'network' }))
-  // Whoever moved his own address goes on under the new one: his rows already have.
-  if (!answer.error && work.action === 'rename_email') await sb.auth.renew()
+  if (!answer.error && work.action === 'rename_email') {
+    // Whoever moved his own address goes on under the new one: his rows already have.
+    const session = await sb.auth.session()
+    if (session?.email === work.old_email) await sb.auth.renew()
+  }
   return answer
 }
 
