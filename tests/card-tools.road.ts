@@ -58,12 +58,12 @@ test('a freeze moves the end of coaching once, also from two tabs, and ending it
   await openTrainee(page, 'נועם פרץ')
   const other = await secondTab(context, 'נועם פרץ')
 
-  await freeze(page, '366')
-  await expect(page.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
-  await page.getByLabel('ימי הקפאה').fill('10 ימים')
-  await page.getByRole('button', { name: '❄️ הקפא', exact: true }).click()
+  await freeze(page, '10 ימים')
   await notice(page, 'המנוי הוקפא ל-10 ימים ❄️')
-  await freeze(other, '10')
+  await freeze(other, '366')
+  await expect(other.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
+  await other.getByLabel('ימי הקפאה').fill('10')
+  await other.keyboard.press('Enter')
   await notice(other, 'המנוי הוקפא ל-10 ימים ❄️')
   expect(await periodOf(noam)).toEqual({ frozen: addDays(todayStr(), 10), end: addDays(end, 10) })
   expect((await lastMessage(noam)).content).toContain('המנוי שלך הוקפא ל-10 ימים')
@@ -126,6 +126,28 @@ test('injuries that were added in two tabs are both kept', async ({ page, contex
   await notice(page, 'הוסר')
   await expect(page.locator('#injuries')).toContainText('ברך ימין')
   await expect(page.locator('#injuries')).not.toContainText('כתף שמאל')
+})
+
+test('a plan kept as a template goes on another trainee, and waits there for a save', async ({ page }) => {
+  await openTrainee(page, 'עידו שפירא')
+  await page.getByRole('button', { name: '💾 שמור כתבנית' }).click()
+  await page.getByRole('textbox', { name: 'שם התבנית' }).fill('כוח לחורף')
+  await page.keyboard.press('Enter')
+  await notice(page, 'התבנית נשמרה 📚 ✓')
+
+  await page.getByRole('button', { name: 'בן רביבו', exact: true }).click()
+  await expect(page.getByRole('heading', { level: 1, name: 'בן רביבו' })).toBeVisible()
+  await page.getByRole('button', { name: '📚 תבניות' }).click()
+  const template = page.getByRole('listitem').filter({ hasText: 'כוח לחורף' })
+  await template.getByRole('button', { name: '↧ החל על המתאמן' }).click()
+  await notice(page, 'התבנית הוחלה — בדוק ולחץ שמור ✓')
+  await expect(page.locator('#training')).toContainText('יש שינויים שלא נשמרו')
+  expect(await sql`select from training_plans where client_email = 'ben@example.test'`).toHaveLength(0)
+
+  await page.getByRole('button', { name: '📚 תבניות' }).click()
+  await template.getByRole('button', { name: 'מחק את כוח לחורף' }).click()
+  await page.getByRole('button', { name: 'מחק', exact: true }).click()
+  await expect(template).toHaveCount(0)
 })
 
 test('photos of a body open for the coach, and not for his deputy', async ({ page, browser }) => {

@@ -50,7 +50,7 @@ async function loadBodyAlbum(card: Card): Promise<void> {
   } else if (!data.length) {
     draw('body-album', html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`)
   } else {
-    draw('body-album', html`<ul class="list album">${data.map(setView)}</ul>`)
+    draw('body-album', html`<ul class="list">${data.map(setView)}</ul>`)
   }
 }
 

@@ -50,7 +50,7 @@ function view(shown: CardioCard): TemplateResult {
   const log = yearLog(year, target, cardio, workouts)
   return html`
     <div class="stack">
-      <form class="row cardio-target" @submit=${press(() => saveCardioTarget(shown))}>
+      <form class="row target" @submit=${press(() => saveCardioTarget(shown))}>
         ${numberField({
           label: 'יעד אירובי יומי (דקות)',
           value: typed || null,
@@ -67,7 +67,7 @@ function view(shown: CardioCard): TemplateResult {
         state === 'failed'
           ? loadFailed(() => loadCardioForClient(shown))
           : html`
-            <div class="stack cardio-year" aria-busy=${state === 'loading'}>
+            <div class="stack log" aria-busy=${state === 'loading'}>
               ${figures(log, minutesToday(cardio), target)}
               <div class="row year-switch">
                 <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, shown)}>‹</button>

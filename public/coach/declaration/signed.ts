@@ -20,7 +20,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
       <dt>ת״ז:</dt><dd>${id_number ? html`<bdi dir="ltr">${id_number}</bdi>` : '—'}</dd>
       <dt>נחתם:</dt><dd>${dateTime(signed_at)}</dd>
     </dl>
-    <ul class="list answers">
+    <ul class="list signed-answers">
       ${answered.map(
         ([question, answer]) => html`
           <li class="row">
@@ -31,7 +31,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
     </ul>
     ${
       drawing
-        ? html`<figure class="signature"><figcaption class="quiet">חתימה:</figcaption><img src=${drawing} alt="חתימת המתאמן"></figure>`
+        ? html`<figure class="signed-by"><figcaption class="quiet">חתימה:</figcaption><img src=${drawing} alt="חתימת המתאמן"></figure>`
         : nothing
     }`
 }

@@ -1,11 +1,9 @@
 /** Asks for how many days to freeze. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from '../../ui/dialog.ts'
-import { numberField } from '../../ui/field.ts'
 import { typedDays } from './typed-days.ts'
 
 const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
-const USUAL = 14
 
 /** Null when the coach thought better of it. */
 export async function askDays(): Promise<number | null> {
@@ -14,19 +12,29 @@ export async function askDays(): Promise<number | null> {
     event.preventDefault()
     days = typedDays(String(new FormData(event.currentTarget as HTMLFormElement).get('days')))
     if (days) dialog.close()
-    else dialog.draw(view({ error: 'הזן מספר ימים בין 1 ל-365' }))
+    else dialog.draw(view('הזן מספר ימים בין 1 ל-365'))
   }
-  const view = (field: { value?: number; error?: string }): TemplateResult => html`
-    <form class="stack" novalidate @submit=${submit}>
+  const view = (error?: string): TemplateResult => html`
+    <form class="stack" @submit=${submit}>
       <h2>${QUESTION}</h2>
       <p class="quiet">תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.</p>
-      ${numberField({ label: 'ימי הקפאה', name: 'days', whole: true, unit: 'ימים', autofocus: true, ...field })}
+      <div class="field">
+        <label class="number">
+          <input
+            class="input num" name="days" value="14" inputmode="numeric" autocomplete="off" autofocus
+            aria-label="ימי הקפאה" aria-invalid=${!!error}
+            @focus=${(event: Event) => (event.currentTarget as HTMLInputElement).select()}
+          >
+          <span class="unit" aria-hidden="true">ימים</span>
+        </label>
+        ${error ? html`<p class="error" role="alert">${error}</p>` : nothing}
+      </div>
       <div class="buttons">
         <button type="button" class="button" @click=${() => dialog.close()}>ביטול</button>
         <button class="button main">❄️ הקפא</button>
       </div>
     </form>`
-  const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view({ value: USUAL }))
+  const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view())
   await dialog.closed
   return days
 }

@@ -100,7 +100,7 @@ async function list(library: Library): Promise<void> {
 function row({ id, name, plan, created_at }: Template, library: Library): TemplateResult {
   const count = Array.isArray(plan) ? plan.length : 0
   return html`
-    <li class="stack template">
+    <li class="stack plan-template">
       <p><b>${name}</b><br><small class="quiet">${count} ${words[library.editor.kind].count} · ${date(created_at)}</small></p>
       <span class="row">
         <button class="button grow" @click=${press(() => applyTemplate(id, library))}>↧ החל על המתאמן</button>
