@@ -33,6 +33,8 @@ export const panel = {
 
   /** His trainees and those exposed to him, sorted by name. */
   clients: [] as Trainee[],
+  /** Packages and debts were read; until then nothing is said about them. */
+  moneyIsKnown: false,
   /** By trainee: his newest package, his approved debt, his unread messages, his newest open churn alert. */
   clientPackageMap: new Map<string, Package>(),
   clientDebtMap: new Map<string, number>(),

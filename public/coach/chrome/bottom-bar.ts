@@ -6,7 +6,8 @@ import { bottomBar, countMark } from '../../ui/nav.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { remember, remembered } from '../device.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
-import { type ChromeItem, inBottomBar, inLibraries, inManagement } from './items.ts'
+import { type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
+import { lobbyIsShown } from './main-area.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
@@ -19,6 +20,7 @@ export function renderBottomBar(): void {
     'bottom-bar',
     html`
     ${bottomBar('ניווט', [
+      { icon: home.icon, label: home.label, current: lobbyIsShown() && !sidebarIsOpen(), go: home.run },
       { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
       ...(libraries.length
         ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]

@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw.ts'
 import { renderBottomBar } from './bottom-bar.ts'
 import './frame.css'
-import { warnBeforeLeaving } from './leave-warning.ts'
+import { warnBeforeLeaving } from './leave.ts'
 import { watchScroll } from './scroll-top.ts'
 import { renderTopBar } from './top-bar.ts'
 

@@ -5,7 +5,7 @@
 import { closeCard } from '../card/select-client.ts'
 import { panel } from '../state.ts'
 import { goHome } from './home.ts'
-import { logout } from './logout.ts'
+import { logout, openOwnApp } from './leave.ts'
 
 export interface ChromeItem {
   icon: string
@@ -17,22 +17,28 @@ export interface ChromeItem {
   shown?(): boolean
 }
 
-const home: ChromeItem = {
+export const home: ChromeItem = {
   icon: '🏠',
   label: 'בית',
   run: () => (panel.activeEmail ? closeCard() : goHome()),
 }
+const ownApp: ChromeItem = {
+  icon: '🏋️',
+  label: 'החלף מצב — מתאמן',
+  run: openOwnApp,
+  shown: () => panel.isAlsoTrainee,
+}
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
-const topBarItems: readonly ChromeItem[] = [home, signOut]
+const topBarItems: readonly ChromeItem[] = [ownApp, home, signOut]
 
-/** On a phone, in the bar at its foot, between "מתאמנים" and "ניהול"; the middle one is raised. */
+/** On a phone, in the bar at its foot, before "ניהול"; the middle one is raised. */
 const bottomBarItems: readonly (ChromeItem & { raised?: true })[] = []
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []
-const manageItems: readonly ChromeItem[] = [home, signOut]
+const manageItems: readonly ChromeItem[] = [ownApp, signOut]
 
 const shown =
   <Item extends ChromeItem>(items: readonly Item[]) =>

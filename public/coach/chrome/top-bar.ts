@@ -1,25 +1,39 @@
 /** The bar on top of the panel: whose panel it is, what waits, and on a desk the ways to everything. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { draw } from '../../ui/draw.ts'
+import { switchField } from '../../ui/field.ts'
 import { countMark } from '../../ui/nav.ts'
 import { bellButton } from '../bell/bell.ts'
 import { tokensBalance } from '../credits/credits.ts'
 import { panel } from '../state.ts'
 import { type ChromeItem, inTopBar } from './items.ts'
+import { openOwnApp } from './leave.ts'
 
 export function renderTopBar(): void {
   draw(
     'top-bar',
     html`
-    <div class="title grow">
+    <div class="title">
       <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
-      ${panel.coachEmail ? html`<p class="clip quiet"><span class="only-desk">פאנל מאמן · </span>${tokensBalance()}</p>` : ''}
+      ${panel.coachEmail ? html`<p class="clip quiet"><span class="only-desk">פאנל מאמן · </span>${tokensBalance()}</p>` : nothing}
     </div>
-    ${inTopBar().map(button)}
+    <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
+    ${panel.isAlsoTrainee ? coachSwitch() : nothing}
     ${bellButton()}`,
   )
 }
 
+/** Switched off, it leads to his own app; should he stay after all, it is on again. */
+const coachSwitch = () =>
+  switchField({
+    label: 'מצב מאמן',
+    value: true,
+    change: async () => {
+      await openOwnApp()
+      renderTopBar()
+    },
+  })
+
 const button = ({ icon, label, run, count }: ChromeItem) => html`
-  <button class="button bare only-desk" @click=${press(run)}>${icon} ${label} ${countMark(count?.())}</button>`
+  <button class="button bare" @click=${press(run)}>${icon} ${label} ${countMark(count?.())}</button>`

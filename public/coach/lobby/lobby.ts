@@ -42,7 +42,9 @@ async function monthRevenue(): Promise<number | null> {
 
 function view(): TemplateResult {
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
-  const count = (status: string) => statuses.filter((other) => other === status).length
+  const isKnown = panel.moneyIsKnown || !panel.clients.length
+  const known = (value: unknown) => (isKnown ? value : '—')
+  const count = (status: string) => known(statuses.filter((other) => other === status).length)
   const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
   return html`
     <div class="figures">
@@ -55,20 +57,24 @@ function view(): TemplateResult {
       <h2>💰 מצב כספי כללי</h2>
       <div class="figures">
         <div class="tile income"><b class="num huge">${revenue === null ? '—' : money(revenue)}</b><span>הכנסה החודש</span></div>
-        ${tile('חוב פתוח כולל', money(sum(debts)))}
-        ${tile('מתאמנים עם חוב', debts.length)}
+        ${tile('חוב פתוח כולל', known(money(sum(debts))))}
+        ${tile('מתאמנים עם חוב', known(debts.length))}
       </div>
     </section>
     ${lobbyCards.map(({ place }) => slot(place, true))}
     ${attention(needAttention())}
-    <p class="hint quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
-    <button class="hint button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
+    ${panel.clients.length ? hint() : nothing}`
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
 const tile = (label: string, value: unknown, tone = '') => html`
   <div class=${`tile ${tone}`}><b class="num">${value}</b><span>${label}</span></div>`
+
+/** On a phone the list is not in sight: the words open it. */
+const hint = () => html`
+  <p class="hint quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
+  <button class="hint button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
 
 const attention = (entries: Attention[]) =>
   entries.length

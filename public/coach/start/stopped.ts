@@ -8,7 +8,7 @@ import { press } from '../../ui/button.ts'
 import { draw } from '../../ui/draw.ts'
 import { checkIcon } from '../../ui/icons.ts'
 import { hideLoader } from '../../ui/loading.ts'
-import { logout } from '../chrome/logout.ts'
+import { logout } from '../chrome/leave.ts'
 import { errLine, isAuthErr } from './coach-row.ts'
 import './stopped.css'
 

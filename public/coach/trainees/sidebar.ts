@@ -94,9 +94,11 @@ const row = (trainee: Trainee, isFound: boolean) => html`
 /** The whole row opens the card; the churn badge in it is a button of its own. */
 function content(trainee: Trainee): TemplateResult {
   const { email, name, last_seen } = trainee
-  const status = panel.clientPackageMap.get(email)?.status
+  const bought = panel.clientPackageMap.get(email)
   return html`
-    <span class=${`dot ${pkgStatusColor(status)}`} title=${pkgStatusLabel(status)}></span>
+    <span
+      class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
+    ></span>
     <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
       <b class="clip">${name?.trim() || email}</b>
     </button>

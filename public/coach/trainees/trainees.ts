@@ -40,9 +40,11 @@ async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: 
     sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at'),
     panel.myAssignedClients.length
       ? sb.from('clients').select().in('email', panel.myAssignedClients).order('created_at')
-      : { data: [] },
+      : { data: [], error: null },
   ])
   if (own.error) return own
+  // Without the exposed ones a deputy would take a failed load for an empty list.
+  if (exposed.error && !own.data.length) return exposed
   const known = new Set(own.data.map(({ email }) => email))
   const others = (exposed.data ?? []).filter(({ email }) => !known.has(email))
   const all: Trainee[] = [...own.data, ...others.map((trainee) => ({ ...trainee, _deputy: true as const }))]
@@ -63,6 +65,7 @@ export async function loadClientDecorations(): Promise<void> {
   ])
   if (packages.data) panel.clientPackageMap = newestPackages(packages.data)
   if (debts.data) panel.clientDebtMap = debtBalances(debts.data)
+  panel.moneyIsKnown ||= !packages.error && !debts.error
   renderSidebar()
   drawLobby()
 }
