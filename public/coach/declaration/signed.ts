@@ -17,7 +17,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
   return html`
     <dl class="facts">
       <dt>שם:</dt><dd><bdi>${full_name}</bdi></dd>
-      <dt>ת״ז:</dt><dd>${id_number ? html`<bdi dir="ltr">${id_number}</bdi>` : '—'}</dd>
+      <dt>ת"ז:</dt><dd>${id_number ? html`<bdi dir="ltr">${id_number}</bdi>` : '—'}</dd>
       <dt>נחתם:</dt><dd>${dateTime(signed_at)}</dd>
     </dl>
     <ul class="list signed-answers">
