@@ -1,5 +1,5 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
-import type { Tables } from '../../backend/client/client.ts'
+import type { Failure, Tables } from '../../backend/client/client.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
@@ -33,6 +33,8 @@ export const panel = {
 
   /** His trainees and those exposed to him, sorted by name. */
   clients: [] as Trainee[],
+  /** Why the list could not be loaded the last time; those who were known stay in it. */
+  clientsLoadError: null as Failure | null,
   /** Packages and debts were read; until then nothing is said about them. */
   moneyIsKnown: false,
   /** By trainee: his newest package, his approved debt, his unread messages, his newest open churn alert. */

@@ -2,11 +2,11 @@
 import { html } from 'lit-html'
 import { draw } from '../../ui/draw.ts'
 import { downIcon, upIcon } from '../../ui/icons.ts'
-import { bottomBar, countMark } from '../../ui/nav.ts'
+import { type BarItem, bottomBar, countMark } from '../../ui/nav.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { remember, remembered } from '../device.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
-import { type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
+import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
 import { lobbyIsShown } from './main-area.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
@@ -20,17 +20,29 @@ export function renderBottomBar(): void {
     'bottom-bar',
     html`
     ${bottomBar('ניווט', [
-      { icon: home.icon, label: home.label, current: lobbyIsShown() && !sidebarIsOpen(), go: home.run },
+      { ...item(home), current: lobbyIsShown() && !sidebarIsOpen() },
       { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
       ...(libraries.length
         ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
         : []),
-      ...inBottomBar().map(({ run, count, ...item }) => ({ ...item, count: count?.(), go: run })),
+      ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}
     <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`,
   )
 }
+
+/** The bar stands above the open list, and leads away from it. */
+const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
+  icon,
+  label,
+  raised,
+  count: count?.(),
+  go() {
+    closeMobileSidebar()
+    run()
+  },
+})
 
 /** A sheet of doors, large enough for a thumb. It closes before what was chosen begins. */
 function openItems(title: string, items: readonly ChromeItem[]): void {
@@ -41,7 +53,7 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
   }
   const sheet = openSheet(
     { title },
-    html`<div class="grid">${items.map(
+    html`<div class="grid ways">${items.map(
       (item) => html`
       <button class="door" @click=${() => choose(item)}>
         <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}</span>${item.label}

@@ -17,6 +17,10 @@ export interface ChromeItem {
   shown?(): boolean
 }
 
+export interface BottomBarItem extends ChromeItem {
+  raised?: boolean
+}
+
 export const home: ChromeItem = {
   icon: '🏠',
   label: 'בית',
@@ -33,12 +37,12 @@ const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [ownApp, home, signOut]
 
-/** On a phone, in the bar at its foot, before "ניהול"; the middle one is raised. */
-const bottomBarItems: readonly (ChromeItem & { raised?: true })[] = []
+/** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
+const bottomBarItems: readonly BottomBarItem[] = []
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []
-const manageItems: readonly ChromeItem[] = [ownApp, signOut]
+const manageItems: readonly ChromeItem[] = [signOut]
 
 const shown =
   <Item extends ChromeItem>(items: readonly Item[]) =>

@@ -6,7 +6,7 @@ import { money } from '../../ui/numbers.ts'
 import { selectClient } from '../card/select-client.ts'
 import { lobbyIsShown } from '../chrome/main-area.ts'
 import { panel, traineeOf } from '../state.ts'
-import { toggleMobileSidebar } from '../trainees/sidebar.ts'
+import { noList, toggleMobileSidebar } from '../trainees/sidebar.ts'
 import { type Attention, needAttention } from './attention.ts'
 import { lobbyCards } from './cards.ts'
 import './lobby.css'
@@ -42,7 +42,7 @@ async function monthRevenue(): Promise<number | null> {
 
 function view(): TemplateResult {
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
-  const isKnown = panel.moneyIsKnown || !panel.clients.length
+  const isKnown = panel.moneyIsKnown || (!panel.clients.length && !panel.clientsLoadError)
   const known = (value: unknown) => (isKnown ? value : '—')
   const count = (status: string) => known(statuses.filter((other) => other === status).length)
   const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
@@ -63,7 +63,7 @@ function view(): TemplateResult {
     </section>
     ${lobbyCards.map(({ place }) => slot(place, true))}
     ${attention(needAttention())}
-    ${panel.clients.length ? hint() : nothing}`
+    ${panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)

@@ -1,7 +1,6 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import type { Failure } from '../../../backend/client/client.ts'
 import { onBack } from '../../ui/back.ts'
 import { ago } from '../../ui/dates.ts'
 import { draw } from '../../ui/draw.ts'
@@ -25,14 +24,12 @@ const sidebar = {
   find: '',
   /** The drawer of a phone. */
   open: false,
-  error: null as Failure | null,
   /** Grows whenever a row may have changed. */
   version: 0,
 }
 
-/** Draws the list from what the panel knows; `error` tells that it could not be loaded, or could again. */
-export function renderSidebar(change: { error?: Failure | null } = {}): void {
-  Object.assign(sidebar, change)
+/** Draws the list from what the panel knows. */
+export function renderSidebar(): void {
   sidebar.version += 1
   drawSidebar()
 }
@@ -72,16 +69,20 @@ const view = () => html`
   ${list()}`
 
 function list(): unknown {
-  const { error, find } = sidebar
-  if (!error && !panel.clients.length) {
-    const add = { label: '+ הוסף', run: openAddModal }
-    return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: panel.canEdit ? add : undefined })
-  }
-  const found = new Set(matching(panel.clients, find))
+  const found = new Set(matching(panel.clients, sidebar.find))
   return html`
-    ${error ? loadFailed(loadClients, 'הרשימה לא נטענה', errLine(error)) : nothing}
-    ${found.size || error ? nothing : empty({ text: 'לא נמצאו מתאמנים' })}
+    ${noList()}
+    ${panel.clients.length && !found.size ? empty({ text: 'לא נמצאו מתאמנים' }) : nothing}
     <ul class="trainees">${panel.clients.map((trainee) => row(trainee, found.has(trainee)))}</ul>`
+}
+
+/** The list could not be loaded, or has nobody in it yet: why, and the way on. */
+export function noList(): TemplateResult | typeof nothing {
+  const { clientsLoadError: error, clients, canEdit } = panel
+  if (error) return loadFailed(loadClients, 'הרשימה לא נטענה', errLine(error))
+  if (clients.length) return nothing
+  const add = { label: '+ הוסף', run: openAddModal }
+  return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
 }
 
 /**

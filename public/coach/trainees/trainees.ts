@@ -21,13 +21,19 @@ export async function loadClients(): Promise<void> {
   const { data, error } = await myTrainees()
   if (turn < shown) return // a later question was answered already
   shown = turn
+  panel.clientsLoadError = error
   if (error) {
-    renderSidebar({ error })
+    renderSidebar()
+    drawLobby()
     toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
     return
   }
   panel.clients = data
-  renderSidebar({ error: null })
+  if (!data.length) {
+    panel.clientPackageMap.clear()
+    panel.clientDebtMap.clear()
+  }
+  renderSidebar()
   void renderLobby()
   void loadUnreadCounts()
   setupGlobalMsgRealtime()
