@@ -1,6 +1,7 @@
 /** A coach works on a trainee's card. */
 import { expect, type Page, test } from '@playwright/test'
 import postgres, { type Sql } from 'postgres'
+import { connect } from '../backend/client/client.ts'
 import { openAs } from './sign-in.ts'
 import { startTown, type Town } from './town.ts'
 
@@ -39,11 +40,39 @@ test('a save writes what was changed, and keeps what changed elsewhere meanwhile
     current_weight: '79.5',
   })
   await expect(page.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('2099-01-31')
+})
 
-  await page.getByLabel('טלפון (סיסמה)').fill('gym2024')
+test('a free password opens the app for the trainee, and is stored nowhere to be read', async ({ page }) => {
+  await openTrainee(page, 'איתן שרון')
+  const { email, phone } = (await sql`select email, phone from clients where name = 'איתן שרון'`)[0]!
+  const field = page.getByLabel('טלפון (סיסמה)')
+  await field.fill('gym-2024!')
   await save(page)
   await notice(page, 'לא מספר טלפון')
-  expect((await row(uri)).phone).not.toBe('gym2024')
+  await page.getByRole('button', { name: '🔑 הגדר סיסמה' }).click()
+  await notice(page, '✓ סיסמה הוגדרה')
+  await expect(field).toHaveValue(phone)
+  expect((await row(email)).phone).toBe(phone)
+  const { url, settings } = town
+  const entered = await connect({ url, key: settings.publishableKey }).auth.signIn(email, 'gym-2024!')
+  expect(entered.error).toBeNull()
+})
+
+test('a peak week appears with its goal, and its days are kept', async ({ page }) => {
+  await openTrainee(page, 'איתן שרון')
+  await page.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
+  await page.getByLabel('תחילת פייק וויק').fill('2027-03-01')
+  await page.getByRole('tab', { name: 'יום 3' }).click()
+  await page.getByLabel('מים (ליטר)').fill('4,5')
+  await page.getByRole('tab', { name: 'יום 1' }).click()
+  await page.locator('#peak-week').getByRole('button', { name: '💾 שמור תוכנית' }).click()
+  await notice(page, '✓ תוכנית פייק וויק נשמרה')
+  await save(page)
+  await notice(page, 'פרטים נשמרו ✓')
+  await page.reload()
+  await page.getByRole('tab', { name: 'יום 3' }).click()
+  await expect(page.getByLabel('מים (ליטר)')).toHaveValue('4.5')
+  await expect(page.getByText('יום רביעי, 3 במרץ 2027')).toBeVisible()
 })
 
 test('of two quick clicks the last one counts, and a late answer of the first changes nothing', async ({

@@ -16,7 +16,8 @@ export interface Card {
 }
 
 let current: Card | null = null
-let releaseBack: (() => unknown) | null = null
+let releaseBack: (() => Promise<void>) | null = null
+let released: Promise<void> = Promise.resolve()
 
 /** The card that is open now. Only for what a click begins; work that goes on keeps the card it began with. */
 export function openCard(): Card {
@@ -46,9 +47,11 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
   return card
 }
 
-export function leaveCard(): void {
+/** Completes when the browser's history is in order again: go to another page only then. */
+export function leaveCard(): Promise<void> {
   current = null
   panel.activeEmail = null
-  releaseBack?.()
+  if (releaseBack) released = releaseBack()
   releaseBack = null
+  return released
 }

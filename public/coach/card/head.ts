@@ -53,7 +53,7 @@ function period({ plan_type, coaching_end }: Trainee): unknown {
   const tone = left < 0 ? 'bad' : left < 7 ? 'warn' : ''
   const rest =
     left < 0 ? 'הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
-  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} · <span class=${tone && `tone ${tone}`}>${rest}</span>`
+  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} · <span class=${`rest tone ${tone}`}>${rest}</span>`
 }
 
 function health(trainee: Trainee): TemplateResult {

@@ -8,7 +8,7 @@ import { rememberOpenClient } from '../start/last-open.ts'
 import { traineeOf } from '../state.ts'
 import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
 import { markChatSeen } from '../trainees/unread.ts'
-import { cardIsOpen, openCard, takeCard } from './card.ts'
+import { cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
 import { closeClientCard } from './contact.ts'
 import { withCardLocked } from './lock.ts'
 import { readDocuments } from './reading.ts'
@@ -37,11 +37,12 @@ export async function selectClient(email: string): Promise<void> {
   if (await reading) renderMain()
 }
 
-/** Back to the lobby, unless the coach stays with what is not saved: then false. */
+/** Back to the lobby, unless the coach stays with what is not saved: then false. Then the page may be left. */
 export async function closeCard(): Promise<boolean> {
   if (!(await menuIsSaved())) return false
   closeClientCard()
   goHome()
+  await leaveCard()
   return true
 }
 
