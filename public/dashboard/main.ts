@@ -2,8 +2,8 @@
 import { sb } from '../backend.ts'
 import { cacheBrandingForEarlyScreens } from '../session/brand.ts'
 import { draw } from '../ui/draw.ts'
-import { hideLoader, loadFailed, watchLoader } from '../ui/loading.ts'
-import { type Home, home } from './view.ts'
+import { hideLoader, watchLoader } from '../ui/loading.ts'
+import { failed, type Home, home } from './view.ts'
 
 const COACH = 'name,phone,whatsapp_number,logo_url,brand_color,app_name,app_icon_url,icon_frame_color'
 
@@ -16,7 +16,7 @@ async function open(): Promise<void> {
     sb.from('coaches').select('email').eq('email', email).maybeOne(),
   ])
   const error = trainee.error ?? coachRow.error
-  if (error) return show(loadFailed(open, 'לא הצלחנו לטעון את הנתונים שלך כרגע.', error.message))
+  if (error) return show(failed(email, open, error.message))
   void sb.rpc('update_own_last_seen')
   const isCoach = !!coachRow.data
   const coach = await coachOf(trainee.data?.coach_email)

@@ -4,6 +4,7 @@ import type { Tables } from '../../backend/client/client.ts'
 import { internationalPhone } from '../../domain/phone.ts'
 import { account } from '../session/account.ts'
 import { gate } from '../session/gate.ts'
+import { loadFailed } from '../ui/loading.ts'
 
 type Coach = Pick<Tables['coaches']['row'], 'name' | 'phone' | 'whatsapp_number' | 'app_icon_url'>
 
@@ -25,6 +26,15 @@ export const home = ({ email, name, isTrainee, isCoach, coach }: Home): Template
     <hr>
     ${account(email)}`,
     coach?.app_icon_url,
+  )
+
+export const failed = (email: string, retry: () => unknown, detail: string): TemplateResult =>
+  gate(
+    'אזור אישי',
+    html`
+    ${loadFailed(retry, 'לא הצלחנו לטעון את הנתונים שלך כרגע.', detail)}
+    <hr>
+    ${account(email)}`,
   )
 
 /** His coach, and the ways to reach him. */

@@ -56,7 +56,7 @@ const form = ({ mode, stage, remember, setMode, setRemember, submit }: SignIn) =
       ${textField({ label: 'סיסמה', name: 'password', type: 'password', placeholder: 'הכנס סיסמה', autocomplete: 'current-password' })}
       ${checkField({ label: 'השאר אותי מחובר', value: remember, change: setRemember })}
     </div>
-    <button class="button main tall" ?disabled=${stage === 'busy'}>
+    <button class="button main tall" ?disabled=${stage === 'busy'} aria-busy=${stage === 'busy'}>
       ${stage === 'busy' ? words[mode].busy : words[mode].button}
     </button>
     <p class="hint">${words[mode].hint}</p>
