@@ -1,5 +1,5 @@
 /** Where the trainees want to get to, and how their weight went on the way. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { meetings } from './measurements.ts'
 import { addRows } from './rows.ts'

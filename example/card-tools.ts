@@ -1,5 +1,5 @@
 /** What a coach keeps beside the plans: templates, notes, injuries, and how habits and cardio go. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni, yael } from './coaches.ts'
 import { at, calendarDay, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'

@@ -4,7 +4,7 @@
  * `{12}` stands for the date in 12 days.
  */
 import { readdirSync, readFileSync } from 'node:fs'
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { galit, roni, yael } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'

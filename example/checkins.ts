@@ -1,5 +1,5 @@
 /** The weekly check-ins: how the week was, in the trainee's own words. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'

@@ -1,5 +1,5 @@
 /** The coaches: each role that the system knows, and what they ask for their work. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { hoursAgo } from './days.ts'
 
 /** The senior coach whose panel the example fills. */

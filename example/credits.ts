@@ -1,8 +1,9 @@
 /** AI credits: what the coaches bought from the platform's owner, and what they spent them on. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { galit, roni } from './coaches.ts'
 import { hoursAgo } from './days.ts'
+import { signIn } from './rows.ts'
 
 const plan = [100, 'תוכנית אימון', 'plan'] as const
 const menu = [150, 'תפריט תזונה', 'nutrition'] as const
@@ -23,19 +24,17 @@ const ledger: [coach: string, hours: number, change: number | typeof plan | type
 ]
 
 export async function credits(sql: Sql, { adminEmail }: Settings) {
-  await sql.begin(async (tx) => {
-    const signIn = (email: string) => tx`select set_config('request.email', ${email}, true)`
-    for (const [coach, hours, change] of ledger) {
-      if (typeof change === 'number') {
-        await signIn(adminEmail)
-        await tx`select grant_coach_tokens(${coach}, ${change})`
-      } else {
-        await signIn(coach)
-        await tx`select spend_tokens(${change[0]}, ${change[1]}, ${change[2]})`
-      }
-      await tx`update token_usage set created_at = ${hoursAgo(hours)} where id = (select max(id) from token_usage)`
+  for (const [coach, hours, change] of ledger) {
+    if (typeof change === 'number') {
+      await signIn(sql, adminEmail)
+      await sql`select grant_coach_tokens(${coach}, ${change})`
+    } else {
+      await signIn(sql, coach)
+      await sql`select spend_tokens(${change[0]}, ${change[1]}, ${change[2]})`
     }
-  })
+    await sql`update token_usage set created_at = ${hoursAgo(hours)} where id = (select max(id) from token_usage)`
+  }
+  await signIn(sql, '')
   await sql`insert into token_requests ${sql({
     coach_email: galit,
     coach_name: 'גלית אדלר',

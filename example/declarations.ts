@@ -1,6 +1,6 @@
 /** The health declarations that the trainees signed when they came. Some still owe theirs. */
 import { readFileSync } from 'node:fs'
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { addRows } from './rows.ts'
 import type { Trainee } from './trainees.ts'
 

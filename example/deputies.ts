@@ -1,5 +1,5 @@
 /** The deputy: whom she sees, and what she and the senior coach share of their payments. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni, yael } from './coaches.ts'
 import { at, calendarDay } from './days.ts'
 import { addRows } from './rows.ts'

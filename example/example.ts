@@ -5,7 +5,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Sql } from 'postgres'
+import type { Sql, TransactionSql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
 import { weighIns } from './bodies.ts'
@@ -36,7 +36,7 @@ export interface ExampleAccount {
 }
 
 /** Chapters run in this order; each finds the rows of those before it. */
-const chapters: ((sql: Sql, settings: Settings) => Promise<void>)[] = [
+const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] = [
   coaches,
   trainees,
   training,
@@ -65,18 +65,26 @@ export async function isEmpty(sql: Sql): Promise<boolean> {
   return !row?.used
 }
 
-/** Fills the tables, makes an account for each kind of person, and keeps their passwords for their owner's eyes. */
+/**
+ * Fills the tables, makes an account for each kind of person, and keeps their passwords for their owner's eyes.
+ * All or nothing: a database that was left half full would never be filled again.
+ */
 export async function fillExample(sql: Sql, settings: Settings): Promise<ExampleAccount[]> {
-  await sql`update private.settings set admin_email = ${settings.adminEmail}`
   const accounts = exampleAccounts(settings)
-  const signIns = Promise.all(accounts.map(({ email, password }) => createAccount(sql, email, password)))
-  for (const chapter of chapters) await chapter(sql, settings)
-  await signIns
+  await sql.begin(async (tx) => {
+    await tx`update private.settings set admin_email = ${settings.adminEmail}`
+    const signIns = accounts.map(({ email, password }) => createAccount(tx, email, password))
+    await Promise.all([tellChapters(tx, settings), ...signIns])
+  })
   mkdirSync(settings.dataDir, { recursive: true })
   writeFileSync(join(settings.dataDir, 'accounts.json'), `${JSON.stringify(accounts, null, 2)}\n`, {
     mode: 0o600,
   })
   return accounts
+}
+
+async function tellChapters(sql: TransactionSql, settings: Settings) {
+  for (const chapter of chapters) await chapter(sql, settings)
 }
 
 function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {

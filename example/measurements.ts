@@ -1,5 +1,5 @@
 /** What the coach measures when he meets a trainee, and who is on a cycle or on the way to a stage. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { calendarDay } from './days.ts'
 import { addRows } from './rows.ts'

@@ -1,5 +1,5 @@
 /** Meetings of the senior coach: yesterday's, today's and the coming ones. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'

@@ -2,12 +2,12 @@
  * What trainees bought and paid. Each pays month by month, and the few who are behind are named here. Payment
  * schedules and receipts are written by the database's own procedures, as in real life.
  */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { _addMonths, addDays } from '../domain/calendar.ts'
 import { roni } from './coaches.ts'
 import { calendarDay, hoursAgo } from './days.ts'
-import { addRows } from './rows.ts'
+import { addRows, signIn } from './rows.ts'
 import { address, nameOf, type Period, periods, type Trainee } from './trainees.ts'
 
 /** Who has not paid the month that runs. */
@@ -133,20 +133,19 @@ async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
     .map(({ sale, month }, place) => ({ ...month, sale, receipt: written[place]!.id }))
     .filter(({ sale }) => sale.present)
     .map(({ sale, seq, paidOn, receipt }) => ({ email: sale.email, seq, paid_at: paidOn, receipt }))
-  await sql.begin(async (tx) => {
-    await tx`select set_config('request.email', ${adminEmail}, true)`
-    await tx`select build_payment_schedule(email) from clients`
-    await tx`update client_payments p
-      set paid = true, paid_at = mark.paid_at, paid_by = p.coach_email, receipt_id = mark.receipt
-      from json_to_recordset(${JSON.stringify(marks)}::text::json)
-        as mark (email text, seq int, paid_at date, receipt bigint)
-      where p.client_email = mark.email and p.seq = mark.seq`
-    // Written just now, but each on its own day.
-    await tx`update receipts set created_at = receipt_date::timestamp at time zone 'Asia/Jerusalem'`
-    await tx`update client_debt_transactions t
-      set created_at = txn_date::timestamp at time zone 'Asia/Jerusalem', created_by = coach.name
-      from coaches coach where coach.email = t.coach_email`
-  })
+  await signIn(sql, adminEmail)
+  await sql`select build_payment_schedule(email) from clients`
+  await signIn(sql, '')
+  await sql`update client_payments p
+    set paid = true, paid_at = mark.paid_at, paid_by = p.coach_email, receipt_id = mark.receipt
+    from json_to_recordset(${JSON.stringify(marks)}::text::json)
+      as mark (email text, seq int, paid_at date, receipt bigint)
+    where p.client_email = mark.email and p.seq = mark.seq`
+  // Written just now, but each on its own day.
+  await sql`update receipts set created_at = receipt_date::timestamp at time zone 'Asia/Jerusalem'`
+  await sql`update client_debt_transactions t
+    set created_at = txn_date::timestamp at time zone 'Asia/Jerusalem', created_by = coach.name
+    from coaches coach where coach.email = t.coach_email`
 }
 
 /** Noga says in her app that she has paid; the coach has not confirmed it yet. */

@@ -1,5 +1,5 @@
 /** Who eats by which menu, and what he has logged of it in the last three weeks. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { bodies } from './bodies.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
 import { type Food, foods, type Meal, menus } from './menus.ts'

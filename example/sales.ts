@@ -1,5 +1,5 @@
 /** What the senior coach sells and spends: closed deals, leads, other income, expenses, friends brought. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'

@@ -1,7 +1,8 @@
 /** People who train without a coach: one builds his plans with AI credits, another has asked to. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'
+import { signIn } from './rows.ts'
 import { address } from './trainees.ts'
 
 export const alon = address('alon')
@@ -10,10 +11,9 @@ export async function selfServe(sql: Sql, { adminEmail }: Settings) {
   const terms = 'fl-2026-09-25-m3'
   await sql`select request_freelancer('אלון ברגר', ${alon}, '052-5550261', 'natural', ${terms}, 'm3')`
   await sql`select request_freelancer('ירדן סויסה', ${address('yarden')}, '054-5550262', 'natural', ${terms}, 'm3')`
-  await sql.begin(async (tx) => {
-    await tx`select set_config('request.email', ${adminEmail}, true)`
-    await tx`select approve_freelancer(${alon})`
-  })
+  await signIn(sql, adminEmail)
+  await sql`select approve_freelancer(${alon})`
+  await signIn(sql, '')
   await sql`update clients set last_seen = ${hoursAgo(16)}, gender = 'male', age = 31, height = 179,
       current_weight = 81, goal = 'mass' where email = ${alon}`
 }

@@ -1,5 +1,5 @@
 /** Steps: what the phones counted, and what people typed in for the records board, their coach among them. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { calendarDay, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'

@@ -1,5 +1,5 @@
 /** Galit's studio: its week, who comes to which class, who did not show up, and what is left on the cards. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { amit, galit, roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'

@@ -1,5 +1,5 @@
 /** The trainees: who they are, since when they train and on what terms. Other chapters tell what they did. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import { _addMonths, addDays } from '../domain/calendar.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
 import { amit, galit, roni, sagi } from './coaches.ts'
@@ -48,7 +48,7 @@ const people = {
   eitan: { name: 'איתן שרון', age: 52, height: 179, phone: '050-5550213', came: 'friend', seen: 75 },
   hila: { name: 'הילה נחום', woman: true, age: 27, height: 166, phone: '052-5550214', came: 'instagram', seen: 2 },
   omer: { name: 'עומר קדוש', age: 33, height: 181, phone: '054-5550215', came: 'gym', seen: 410 },
-  tal: { name: 'טל וקנין', woman: true, age: 30, height: 160, phone: '052-5550216', came: 'friend', seen: 21 },
+  tal: { name: 'טל וקנין', woman: true, age: 30, height: 160, phone: '052-5550216', came: 'friend', seen: 98 },
   ido: { name: 'עידו שפירא', age: 39, height: 177, phone: '050-5550217', came: 'gym', seen: 5 },
   noga: { name: 'נוגה פלד', woman: true, age: 23, height: 172, phone: '058-5550218', came: 'instagram', seen: 2.8 },
   amir: { name: 'אמיר חורי', age: 35, height: 182, phone: '052-5550219', came: 'gym', seen: 0.8 },
@@ -56,7 +56,7 @@ const people = {
   zehava: { name: 'זהבה פרידמן', woman: true, age: 68, height: 158, phone: '050-5550221', came: 'friend', seen: 11 },
   itamar: { name: 'איתמר לב־ארי', age: 16, height: 186, phone: '053-5550222', came: 'gym', seen: 9 },
   svetlana: { name: 'סבטלנה גורביץ׳', woman: true, age: 55, height: 161, phone: '054-5550223', seen: 31 },
-  sagi: { name: 'שגיא מור', age: 32, height: 180, phone: '050-5550103', came: 'friend', seen: 8 },
+  sagi: { name: 'שגיא מור', age: 32, height: 180, phone: '050-5550103', came: 'friend', seen: 150 },
   liat: { name: 'ליאת ממן', woman: true, age: 40, height: 167, phone: '054-5550224', came: 'instagram', seen: 1240 },
   ben: { name: 'בן רביבו', age: 19, came: 'friend' },
   'gal.k1990': { name: null, seen: 4.8 },

@@ -1,5 +1,5 @@
 /** The workouts that were logged: everybody trains by his plan, on his days, a little heavier from month to month. */
-import type { Sql } from 'postgres'
+import type { ISql as Sql } from 'postgres'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
