@@ -101,12 +101,19 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
   expect((await row(dana)).current_weight).toBe('61.5')
 })
 
-test('a refused save says why, and claims nothing', async ({ page }) => {
+test('a refused save says why, claims nothing, and what was typed is not lost by a click', async ({
+  page,
+}) => {
   await openTrainee(page, 'דנה לוי')
   await sql`update clients set coach_email = 'amit@example.test' where email = ${dana}`
   await page.getByLabel('שם', { exact: true }).fill('דנה')
   await save(page)
   await notice(page, 'שגיאה בשמירה: אין הרשאה למתאמן הזה')
+
+  await openTrainee(page, 'איתן שרון')
+  await expect(page.getByText('יש עריכה שטרם נשמרה. לצאת מכרטיס המתאמן?')).toBeVisible()
+  await page.getByRole('button', { name: 'הישאר' }).click()
+  await expect(page.getByLabel('שם', { exact: true })).toHaveValue('דנה')
   await sql`update clients set coach_email = 'roni@example.test' where email = ${dana}`
 })
 

@@ -4,6 +4,7 @@ import { toast } from '../../ui/toast.ts'
 import { openMenu } from '../menu/section.ts'
 import { ensureLibs } from '../start/libraries.ts'
 import { panel } from '../state.ts'
+import { takePlan } from '../training/plan.ts'
 import { openTraining } from '../training/section.ts'
 import type { Card } from './card.ts'
 
@@ -16,6 +17,7 @@ export const isRead = (card: Card): boolean => card === lastRead
 export async function readDocuments(card: Card): Promise<boolean> {
   panel.currentPackage = undefined
   panel.clientDebtTxns = undefined
+  takePlan(null)
   const { email } = card
   const me = panel.coachEmail
 

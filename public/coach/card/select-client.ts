@@ -4,10 +4,12 @@ import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome } from '../chrome/home.ts'
 import { showCard } from '../chrome/main-area.ts'
 import { flushNutriSave, hasUnsavedNutrition } from '../menu/section.ts'
+import { hasUnsavedProfile } from '../profile/form.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { traineeOf } from '../state.ts'
 import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
 import { markChatSeen } from '../trainees/unread.ts'
+import { hasUnsavedTraining } from '../training/plan.ts'
 import { cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
 import { closeClientCard } from './contact.ts'
 import { withCardLocked } from './lock.ts'
@@ -18,11 +20,14 @@ let clicks = 0
 
 /** Completes when the whole card is on screen. Of two quick clicks, the last one counts. */
 export async function selectClient(email: string): Promise<void> {
+  const click = ++clicks
+  if (traineeOf(email) && (await mayLeave()) && click === clicks) await showTrainee(email)
+}
+
+/** Opens him without asking about the card that is open now. */
+export async function showTrainee(email: string): Promise<void> {
   const trainee = traineeOf(email)
   if (!trainee) return
-  const click = ++clicks
-  if (!(await menuIsSaved()) || click !== clicks) return
-
   const card = takeCard(trainee, leaveByBack)
   rememberOpenClient(email)
   caTrack('view_client', { client: email })
@@ -38,19 +43,29 @@ export async function selectClient(email: string): Promise<void> {
 }
 
 /** Back to the lobby, unless the coach stays with what is not saved: then false. Then the page may be left. */
-export async function closeCard(): Promise<boolean> {
-  if (!(await menuIsSaved())) return false
+export const closeCard = async (): Promise<boolean> => (await mayLeave()) && leave()
+
+/** Back is pressed by mistake too easily to close a card without asking. */
+const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await menuIsSaved()) && leave()
+
+async function leave(): Promise<true> {
   closeClientCard()
   goHome()
   await leaveCard()
   return true
 }
 
-/** Back is pressed by mistake too easily to close a card without asking. */
-async function leaveByBack(): Promise<boolean> {
+async function mayLeave(): Promise<boolean> {
+  if (!cardIsOpen()) return true
+  // The menu saves itself; a plan and a profile are saved by a button, and would be lost.
+  const isSure = !(hasUnsavedTraining() || hasUnsavedProfile()) || (await isSureToLeave())
+  return isSure && menuIsSaved()
+}
+
+function isSureToLeave(): Promise<boolean> {
   const leave = 'לצאת מכרטיס המתאמן?'
-  const question = hasUnsavedNutrition() ? `יש עריכה שטרם נשמרה. ${leave}` : leave
-  return (await ask(question, { yes: 'יציאה', no: 'הישאר' })) && closeCard()
+  const isUnsaved = hasUnsavedNutrition() || hasUnsavedTraining() || hasUnsavedProfile()
+  return ask(isUnsaved ? `יש עריכה שטרם נשמרה. ${leave}` : leave, { yes: 'יציאה', no: 'הישאר' })
 }
 
 /** Saves what is pending in the open trainee's menu, before another takes his place. */

@@ -33,6 +33,8 @@ export function formOf(card: Card): Form {
 export const isChanged = ({ painted, typed }: Form): boolean =>
   Object.keys(changes(painted, typed)).length > 0
 
+export const hasUnsavedProfile = (): boolean => !!form?.card.isOpen() && isChanged(form)
+
 /** Others' trainees are read, not written: the database would refuse the save. */
 export const isReadOnly = ({ isDeputy }: Card): boolean => isDeputy || !panel.canEdit
 

@@ -4,11 +4,12 @@ import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { withCardLocked } from '../card/lock.ts'
 import { renderMain } from '../card/render-main.ts'
-import { menuIsSaved, selectClient } from '../card/select-client.ts'
+import { menuIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { refusal, requireEdit } from '../edit-rights.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
+import { hasUnsavedTraining } from '../training/plan.ts'
 import { type Form, formOf, type } from './form.ts'
 import { changes, mistakes, type Profile } from './values.ts'
 
@@ -53,6 +54,8 @@ const withStudio = (columns: Partial<Profile>) =>
  * the card is opened anew, so that nothing on it still carries the old one.
  */
 async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
+  // The card opens anew under the new address, and with it the editor.
+  if (hasUnsavedTraining()) return toast('שמור קודם את תוכנית האימונים', 'err')
   const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
   if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await menuIsSaved())) return
@@ -71,7 +74,7 @@ async function saveWithAddress(card: Card, email: string, columns: Partial<Profi
   })
   if (isMoved && isSaved) toast('פרטים נשמרו ✓')
   if (!isMoved || !card.isOpen()) return
-  await selectClient(email)
+  await showTrainee(email)
   // What was refused stays typed.
   if (!isSaved && panel.activeEmail === email) type(formOf(openCard()), columns)
 }
