@@ -68,6 +68,37 @@ test('the list finds a trainee while one types, and counts the messages that he 
   await expect(list(page).getByText('לא נמצאו מתאמנים')).toBeVisible()
 })
 
+test('five hundred trainees are on screen within a second of the answer, and the search keeps up with typing', async ({
+  page,
+}) => {
+  await sql`insert into clients (email, name, coach_email, coaching_start, coaching_end, last_seen)
+    select 'many' || n || '@example.test', 'מתאמן ' || n, 'galit@example.test', '2026-01-01', '2099-01-01', now()
+    from generate_series(1, 500) n`
+  await open(page, 'studio-owner')
+  const shown = await page.waitForFunction(
+    () => document.querySelectorAll('.trainee').length >= 500 && performance.now(),
+  )
+  const answered = await page.evaluate(() => {
+    const requests = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    return requests.findLast(({ name }) => name.endsWith('/clients/select'))!.responseEnd
+  })
+  expect(Number(await shown.jsonValue()) - answered).toBeLessThan(1000)
+
+  await expect(page.locator('#loader')).toBeHidden()
+  const letters = await page.getByRole('searchbox').evaluate(async (input: HTMLInputElement) => {
+    const times: number[] = []
+    for (const text of ['4', '49', '499', '49', '4', '']) {
+      const start = performance.now()
+      input.value = text
+      input.dispatchEvent(new Event('input'))
+      await new Promise((frame) => requestAnimationFrame(() => setTimeout(frame)))
+      times.push(performance.now() - start)
+    }
+    return times.sort((a, b) => a - b)
+  })
+  expect(letters[3]).toBeLessThan(100)
+})
+
 test('a list that can not be loaded keeps its trainees and offers another try', async ({ page }) => {
   await open(page, 'senior')
   await expect(trainee(page, 'אורי כהן')).toBeVisible()

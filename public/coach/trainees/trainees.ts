@@ -58,7 +58,7 @@ async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: 
 }
 
 /** Packages and debts come after the list is on screen. What can't be read leaves what was known. */
-export async function loadClientDecorations(): Promise<void> {
+async function loadClientDecorations(): Promise<void> {
   const emails = panel.clients.map(({ email }) => email)
   const [packages, debts] = await Promise.all([
     sb.from('client_packages').select().eq('coach_email', panel.coachEmail).in('client_email', emails),

@@ -12,7 +12,7 @@ import { countUnread } from './unread-count.ts'
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 
 /** By trainee: the time at which the coach last saw his chat. */
-export function getChatSeen(): Record<string, string> {
+function getChatSeen(): Record<string, string> {
   try {
     const seen: unknown = JSON.parse(remembered(seenKey()) ?? '{}')
     return seen && typeof seen === 'object' ? (seen as Record<string, string>) : {}
