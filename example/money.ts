@@ -135,6 +135,9 @@ async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
     .map(({ sale, seq, paidOn, receipt }) => ({ email: sale.email, seq, paid_at: paidOn, receipt }))
   await signIn(sql, adminEmail)
   await sql`select build_payment_schedule(email) from clients`
+  // Written for the wrong trainee this morning: it is cancelled, and stays on record.
+  await sql`select cancel_receipt((issue_receipt(${address('karin')}, 800, 'ליווי חודשי', ${calendarDay(0)}, 'ביט')).id,
+    'הונפקה למתאמנת הלא נכונה')`
   await signIn(sql, '')
   await sql`update client_payments p
     set paid = true, paid_at = mark.paid_at, paid_by = p.coach_email, receipt_id = mark.receipt
