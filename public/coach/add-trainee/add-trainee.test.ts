@@ -1,0 +1,46 @@
+import { describe, expect, test } from 'vitest'
+import { asStored, mistakeIn } from './new-trainee.ts'
+import { dbErrHe } from './refused.ts'
+
+const typed = {
+  name: ' דנה לוי ',
+  email: ' \u202aDana.Levi@Example.com\u202c ',
+  start: '2026-12-05',
+  end: '2027-01-05',
+  plan: 'ליווי חודשי',
+  gender: 'female',
+  code: ' ur1k7 ',
+} as const
+
+test('addresses are stored in lower case, without blanks and without the marks that Hebrew text puts around them', () => {
+  expect(asStored(typed)).toMatchObject({ name: 'דנה לוי', email: 'dana.levi@example.com', code: 'UR1K7' })
+})
+
+test.each([
+  [{}, null],
+  [{ end: '2026-12-05' }, null],
+  [{ end: '2026-12-04' }, 'תאריך סיום המנוי מוקדם מתאריך ההתחלה'],
+  [{ name: '  ' }, 'יש למלא את כל השדות'],
+  [{ start: '' }, 'יש למלא את כל השדות'],
+  [{ email: 'dana@example' }, 'כתובת המייל אינה תקינה'],
+  [{ email: 'dana@example.c' }, 'כתובת המייל אינה תקינה'],
+  [{ email: 'dana levi@example.com' }, 'כתובת המייל אינה תקינה'],
+  [{ email: 'dana@levi@example.com' }, 'כתובת המייל אינה תקינה'],
+])('with %o the form is told: %s', (changed, mistake) => {
+  expect(mistakeIn(asStored({ ...typed, ...changed }))).toBe(mistake)
+})
+
+describe('a refusal of the database is told in words that help', () => {
+  test.each([
+    ['23505', '', 'כבר רשום במערכת'],
+    ['', 'Duplicate key value violates …', 'כבר רשום במערכת'],
+    ['42501', '', 'אין הרשאה להוסיף מתאמן'],
+    ['', 'new row violates row-level security policy', 'אין הרשאה להוסיף מתאמן'],
+    ['23514', '', 'אינו נתמך'],
+    ['23503', '', 'המאמן המשויך לא נמצא'],
+    ['', 'Failed to fetch', 'אין חיבור לשרת'],
+    ['57014', 'canceling statement', 'שגיאה בשמירה: canceling statement'],
+  ])('%s %s', (code, message, words) => {
+    expect(dbErrHe({ code, message })).toContain(words)
+  })
+})

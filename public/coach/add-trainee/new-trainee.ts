@@ -1,0 +1,31 @@
+/** What a coach fills in for a new trainee, and what can be wrong with it. */
+
+export interface NewTrainee {
+  name: string
+  email: string
+  start: string
+  end: string
+  plan: string
+  gender: string
+  /** The code of the trainee who brought him; may be empty. */
+  code: string
+}
+
+/** As it is stored: addresses in lower case, codes in upper case. */
+export const asStored = (typed: NewTrainee): NewTrainee => ({
+  ...typed,
+  name: typed.name.trim(),
+  email: typed.email.replace(directionMarks, '').trim().toLowerCase(),
+  code: typed.code.trim().toUpperCase(),
+})
+
+/** An address copied out of a Hebrew chat brings these along. Nobody sees them, and nobody could sign in. */
+const directionMarks = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
+
+const isAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text)
+
+export function mistakeIn({ name, email, start, end }: NewTrainee): string | null {
+  if (!name || !email || !start || !end) return 'יש למלא את כל השדות'
+  if (!isAddress(email)) return 'כתובת המייל אינה תקינה'
+  return end < start ? 'תאריך סיום המנוי מוקדם מתאריך ההתחלה' : null
+}

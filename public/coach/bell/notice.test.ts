@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { type Notice, wordsOf } from './notice.ts'
+
+const notice = (data: unknown, client_name: string | null = 'דנה לוי') =>
+  ({ client_email: 'dana@example.test', client_name, data }) as Notice
+
+test.each([
+  [{ kind: 'churn_risk', reasons: ['א', 'ב'] }, '🚨 דנה לוי — סיכון נטישה 0%', 'א · ב'],
+  [
+    { kind: 'payment_claim', amount: 2100, method: 'ביט' },
+    'דנה לוי',
+    '💰 דיווח על תשלום 2,100 ₪ (ביט) — ⏳ לאישור',
+  ],
+  [
+    { kind: 'renewal_due', reason: 'period', days_left: 7, coaching_end: '2027-01-05' },
+    'דנה לוי',
+    '⏳ הליווי מסתיים בעוד 7 ימים (5.1.2027)',
+  ],
+  [
+    { kind: 'renewal_due', reason: 'low_card', sessions_remaining: 1 },
+    'דנה לוי',
+    '🎫 נשאר אימון אחד בכרטיסייה',
+  ],
+  [{ kind: 'new_lead', note: 'לפני החתונה', phone: '' }, '🎯 דנה לוי — פנייה חדשה', 'לפני החתונה'],
+])('%o is told in its own words', (data, title, line) => {
+  expect(wordsOf(notice(data))).toEqual({ title, lines: [line] })
+})
+
+test('a record that somebody wrote wrongly does not break the bell', () => {
+  for (const data of [
+    null,
+    'x',
+    [],
+    { prs: [null, 7], day_name: {} },
+    { kind: 'constructor' },
+    { kind: 'churn_risk', reasons: 'x' },
+  ])
+    expect(wordsOf(notice(data, null)).title).toContain('dana')
+})
