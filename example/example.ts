@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import type { Sql, TransactionSql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
+import { alerts } from './alerts.ts'
 import { weighIns } from './bodies.ts'
 import { bodyPhotos } from './body-photos.ts'
 import { cardTools } from './card-tools.ts'
@@ -21,6 +22,7 @@ import { measurements } from './measurements.ts'
 import { meetings } from './meetings.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
+import { questionnaires } from './questionnaires.ts'
 import { sales } from './sales.ts'
 import { alon, selfServe } from './self-serve.ts'
 import { steps } from './steps.ts'
@@ -57,6 +59,8 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   cardTools,
   declarations,
   bodyPhotos,
+  alerts,
+  questionnaires,
 ]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {
