@@ -32,9 +32,9 @@ const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share:
     eitan: ['gentle', 2.5, 350],
     zehava: ['gentle', 1, 260],
     svetlana: ['gentle', 1.5, 500],
-  ronit: ['fullBody', 0.9, 220],
-  yosef: ['gentle', 2, 130],
-  moti: ['gentle', 1.5, 190],
+    ronit: ['fullBody', 0.9, 220],
+    yosef: ['gentle', 2, 130],
+    moti: ['gentle', 1.5, 190],
     itamar: ['upperLower', 0.6, 360],
     michal: ['fullBody', 0.6, 25],
   }

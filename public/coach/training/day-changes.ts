@@ -1,0 +1,140 @@
+/** What a coach does to the days of a plan, and to the list of exercises of one. */
+import { type Day, type Exercise, newDay, newExercise } from '../../../domain/training/plan.ts'
+import { mayLink, withoutExercise } from '../../../domain/training/supersets.ts'
+import { estimatedMinutes } from '../../../domain/training/times.ts'
+import { toast } from '../../ui/toast.ts'
+import {
+  changeDay,
+  changeExercise,
+  changeExercises,
+  changePlan,
+  drawPlan,
+  indexOf,
+  keyOf,
+  latest,
+  training,
+} from './plan.ts'
+
+/**
+ * Days that show only their head, by position: a coach who works on the third day of everybody's plan finds
+ * the others closed on each card.
+ */
+export const collapsedDays = new Set<number>()
+
+export function toggleDayCollapse(index: number): void {
+  if (!collapsedDays.delete(index)) collapsedDays.add(index)
+  drawPlan()
+}
+
+/** A day that joins the plan is open, also where another trainee's day was closed. */
+export function appendDays(days: readonly Day[]): void {
+  const { length } = training.plan.active
+  days.forEach((_, i) => {
+    collapsedDays.delete(length + i)
+  })
+  changePlan((plan) => ({ ...plan, active: [...plan.active, ...days] }))
+}
+
+export function addDay(): void {
+  const day = newDay()
+  appendDays([day])
+  writeInto(`day-${keyOf(day)}`)
+}
+
+/** At once and without a question: a slip of the thumb is taken back by the notice. */
+export function removeDay(day: Day): void {
+  const { card } = training
+  const { active } = training.plan
+  const index = indexOf(active, day)
+  const removed = active[index]
+  if (!removed) return
+  shiftCollapsed(index, -1)
+  changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 1) }))
+  offerUndo(removed.day.trim() || 'היום', () => {
+    if (training.card !== card) return
+    shiftCollapsed(index, 1)
+    changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 0, removed) }))
+  })
+}
+
+/** The days behind one that goes or comes back stay as they are, closed or open. */
+function shiftCollapsed(index: number, by: 1 | -1): void {
+  const closed = [...collapsedDays]
+  collapsedDays.clear()
+  for (const other of closed) {
+    if (other < index) collapsedDays.add(other)
+    else if (by === 1 || other > index) collapsedDays.add(other + by)
+  }
+}
+
+export const nameDay = (day: Day, title: string): void =>
+  changeDay(day, (now) => ({ ...now, day: title }), 'typed')
+
+export const toggleMuscle = (day: Day, muscle: string): void =>
+  changeDay(day, (now) => ({
+    ...now,
+    muscles: now.muscles.includes(muscle)
+      ? now.muscles.filter((other) => other !== muscle)
+      : [...now.muscles, muscle],
+  }))
+
+export const setDayEstMin = (day: Day, typed: number | null): void =>
+  changeDay(
+    day,
+    ({ est_min: _, ...now }) => {
+      const minutes = estimatedMinutes(typed)
+      return minutes ? { ...now, est_min: minutes } : now
+    },
+    'typed',
+  )
+
+export function addExercise(day: Day): void {
+  const exercise = newExercise()
+  changeExercises(day, (exercises) => {
+    // A link without a next exercise had no effect; it must not reach for this one.
+    const last = exercises.length - 1
+    return [...exercises.map((other, i) => (i === last ? { ...other, linked_next: false } : other)), exercise]
+  })
+  writeInto(`exercise-${keyOf(exercise)}`)
+}
+
+export const moveExercise = (day: Day, exercise: Exercise, by: -1 | 1): void =>
+  changeExercises(day, (exercises) => {
+    const index = indexOf(exercises, exercise)
+    const neighbour = exercises[index + by]
+    return neighbour ? exercises.with(index, neighbour).with(index + by, exercises[index]!) : exercises
+  })
+
+export function toggleLinkNext(day: Day, exercise: Exercise): void {
+  const { exercises } = latest(day)
+  if (exercise.linked_next || mayLink(exercises, indexOf(exercises, exercise)))
+    changeExercise(exercise, (now) => ({ ...now, linked_next: !now.linked_next }))
+  else toast('מקסימום 3 תרגילים בקבוצת סופר-סט/טריפל-סט', 'err')
+}
+
+export function removeExercise(day: Day, exercise: Exercise): void {
+  const before = latest(day).exercises
+  const index = indexOf(before, exercise)
+  const removed = before[index]
+  if (!removed) return
+  changeExercises(day, (exercises) => withoutExercise(exercises, index))
+  offerUndo(removed.name.trim() || 'התרגיל', () =>
+    changeExercises(day, (exercises) => {
+      const previous = before[index - 1]
+      const relinked = exercises.map((other) =>
+        previous?.linked_next && keyOf(other) === keyOf(previous) ? { ...other, linked_next: true } : other,
+      )
+      return relinked.toSpliced(index, 0, removed)
+    }),
+  )
+}
+
+const offerUndo = (what: string, undo: () => void): void =>
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo } })
+
+/** Puts the caret into the first field of something new, so that it can be named at once. */
+function writeInto(id: string): void {
+  const place = document.getElementById(id)
+  place?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  place?.scrollIntoView({ block: 'nearest' })
+}
