@@ -38,13 +38,15 @@ create table if not exists feed_likes (
 );
 alter table feed_likes enable row level security;
 
--- Who reads a post reads its likes.
+-- Who reads a post reads its likes, and may like it.
 drop policy if exists fl_sel on feed_likes;
 create policy fl_sel on feed_likes for select to signed_in using (
   exists (select from feed_posts where id = post_id));
 
 drop policy if exists fl_cud on feed_likes;
-create policy fl_cud on feed_likes for all to signed_in using (user_email = (select caller_email()));
+create policy fl_cud on feed_likes for all to signed_in
+  using (user_email = (select caller_email()))
+  with check (user_email = (select caller_email()) and exists (select from feed_posts where id = post_id));
 
 -- A report outlives its post.
 create table if not exists feed_reports (

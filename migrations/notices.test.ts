@@ -5,6 +5,7 @@ import { whoMay } from './access.ts'
 
 const db = await testDatabase()
 await addPeople(db)
+await db.sql`insert into feed_posts (id, coach_email, author_email) values (900, ${coach}, ${trainee})`
 afterAll(() => db.close())
 
 const coachAndOwner = {
@@ -71,6 +72,15 @@ whoMay(db, {
     insert: 'trainee coach owner',
     update: 'nobody',
     delete: 'trainee coach owner',
+  },
+  feed_likes: {
+    row: { post_id: 900, user_email: trainee },
+    signed: (me) => ({ user_email: me }),
+    change: { created_at: '2026-03-01' },
+    read: 'trainee coach owner',
+    insert: 'trainee coach owner',
+    update: 'trainee',
+    delete: 'trainee',
   },
   feed_reports: {
     row: { post_id: 1, reporter_email: trainee, coach_email: coach, reason: 'אחר' },
