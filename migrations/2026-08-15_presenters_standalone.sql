@@ -17,12 +17,8 @@ alter table presenters enable row level security;
 drop policy if exists presenters_owner_all on presenters;
 create policy presenters_owner_all on presenters for all to signed_in using ((select is_admin()));
 
-create or replace function fn_presenters_touch() returns trigger
-language plpgsql set search_path = public, pg_temp as $$
-begin
-  new.updated_at := now();
-  return new;
-end $$;
+create or replace function fn_presenters_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
 
 drop trigger if exists trg_presenters_touch on presenters;
 create trigger trg_presenters_touch before update on presenters

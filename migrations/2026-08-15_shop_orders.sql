@@ -50,12 +50,8 @@ create policy orders_owner_all on shop_orders for all to signed_in using ((selec
 drop policy if exists updates_owner_all on tg_updates;
 create policy updates_owner_all on tg_updates for all to signed_in using ((select is_admin()));
 
-create or replace function fn_orders_touch() returns trigger
-language plpgsql set search_path = public, pg_temp as $$
-begin
-  new.updated_at := now();
-  return new;
-end $$;
+create or replace function fn_orders_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
 
 drop trigger if exists trg_orders_touch on shop_orders;
 create trigger trg_orders_touch before update on shop_orders

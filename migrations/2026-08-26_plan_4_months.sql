@@ -17,7 +17,7 @@ grant execute on function plan_months(text) to signed_in;
    by its months. A price list is typed by hand: what is no number in it is no price. */
 create or replace function private.monthly_price(trainee clients) returns numeric
 language sql stable as $$
-  select coalesce(nullif(trainee.subscription_price, 'NaN'), (
+  select coalesce(trainee.subscription_price, (
     select round((plan_prices ->> trainee.plan_type)::numeric / plan_months(trainee.plan_type), 2)
     from coaches
     where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
@@ -98,7 +98,6 @@ begin
   end loop;
   return renewed;
 end $$;
-revoke execute on function run_auto_renewals() from server;
 
 -- Every day at 03:10 UTC: early morning in Israel, when no coach is in the middle of an edit.
 do $$ begin

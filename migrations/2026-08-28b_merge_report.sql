@@ -13,9 +13,8 @@ declare
   volume    numeric;
   deleted   int;
 begin
-  if caller_email() is null then
-    raise exception 'לא מזוהה';
-  elsif coalesce(cardinality(p_ids), 0) < 2 then
+  perform private.must_be_signed_in();
+  if coalesce(cardinality(p_ids), 0) < 2 then
     raise exception 'צריך לפחות שני אימונים למיזוג';
   end if;
 
@@ -29,9 +28,7 @@ begin
   end if;
 
   select * into base from workout_logs where id = any (p_ids) order by log_date, created_at, id limit 1;
-  if base.client_email not in (select my_trainees()) and not is_admin() then
-    raise exception 'אין הרשאה למתאמן הזה';
-  end if;
+  perform private.must_be_coach_of(base.client_email);
 
   -- Exercises of one name become one, with all their sets in the order of the workout. One without a name
   -- stays by itself.
@@ -70,4 +67,3 @@ begin
     'log_date', base.log_date, 'day_name', base.day_name);
 end $$;
 grant execute on function merge_workout_logs(bigint[]) to signed_in;
-revoke execute on function merge_workout_logs(bigint[]) from server;

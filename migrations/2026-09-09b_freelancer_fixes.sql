@@ -47,7 +47,7 @@ declare
   plan    text;
   loaded  int;
 begin
-  perform private.only_owner('רק בעל הפלטפורמה מאשר פרילנסר');
+  perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
   select coalesce(freelancer_plan, 'm3') into plan from clients where email = p_client;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);

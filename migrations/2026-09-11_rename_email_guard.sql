@@ -20,4 +20,4 @@ begin
   perform private.check_new_address(p_old, p_new);
   perform private.move_address(p_old, p_new);
 end $$;
-grant execute on function rename_client_email(text, text) to signed_in;
+grant execute on function rename_client_email(text, text) to signed_in, server;

@@ -9,12 +9,11 @@ $$ select exists (select from clients where email = caller_email() and client_ty
 create or replace function spend_tokens(p_amount int, p_label text, p_kind text default 'plan') returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me     constant text := caller_email();
+  me     constant text := private.must_be_signed_in();
   charge token_usage;
   after  int;
   spend  bigint;
 begin
-  if me is null then raise exception 'לא מזוהה'; end if;
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
 
   if exists (select from coaches where email = me) then
@@ -41,11 +40,10 @@ end $$;
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me       constant text := caller_email();
+  me       constant text := private.must_be_signed_in();
   refunded int;
   after    int;
 begin
-  if me is null then raise exception 'לא מזוהה'; end if;
   if exists (select from coaches where email = me) then
     update token_usage set refunded_at = now()
     where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null
@@ -72,9 +70,8 @@ end $$;
 create or replace function save_own_plan(p_kind text, p_plan jsonb) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me constant text := caller_email();
+  me constant text := private.must_be_signed_in();
 begin
-  if me is null then raise exception 'לא מזוהה'; end if;
   if p_kind is null or p_kind not in ('training', 'nutrition') then raise exception 'סוג לא מוכר'; end if;
   if jsonb_typeof(p_plan) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
   if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
@@ -92,7 +89,7 @@ end $$;
 create or replace function save_own_day_targets(p_targets jsonb) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
+  perform private.must_be_signed_in();
   if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
   p_targets := nullif(nullif(p_targets, 'null'), '{}');
   if jsonb_typeof(p_targets) <> 'object' or exists (

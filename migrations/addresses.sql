@@ -150,3 +150,4 @@ begin
   perform private.check_new_address(p_old, p_new);
   perform private.move_address(p_old, p_new);
 end $$;
+grant execute on function rename_coach_email(text, text) to server;

@@ -60,7 +60,6 @@ exception when others then
   raise warning 'automatic reply not queued for message %: %', new.id, sqlerrm; -- the message itself goes out
   return null;
 end $$;
-grant execute on function fn_autopilot_enqueue() to signed_in;
 
 drop trigger if exists trg_autopilot_enqueue on messages;
 create trigger trg_autopilot_enqueue after insert on messages

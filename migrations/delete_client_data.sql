@@ -24,3 +24,4 @@ begin
   get diagnostics deleted = row_count;
   return counts || jsonb_build_object('clients', deleted);
 end $$;
+grant execute on function delete_client_data(text) to server;

@@ -1,18 +1,6 @@
 -- A managed deload: for some weeks the trainee lifts a part of what he could lift on the day it began.
 -- That day's weights are stored, because the lighter ones he then logs would pull every next week down.
 
-/* Stops whoever is neither the trainee's coach nor the owner. */
-create or replace function private.must_be_coach_of(p_client text) returns void
-language plpgsql stable set search_path = public, pg_temp as $$
-begin
-  if caller_email() is null then
-    raise exception 'לא מזוהה';
-  elsif not exists (
-    select from clients where email = p_client and (coach_email = caller_email() or is_admin())) then
-    raise exception 'אין הרשאה למתאמן הזה';
-  end if;
-end $$;
-
 /* What the trainee can lift: of each exercise the best working set in its three newest appearances. Three
    and not one, so that a single bad day does not count. */
 create or replace function private.lifts_now(p_client text) returns jsonb
@@ -58,4 +46,3 @@ begin
 end $$;
 
 grant execute on function start_deload(text), cancel_deload(text) to signed_in;
-revoke execute on function start_deload(text), cancel_deload(text) from server;

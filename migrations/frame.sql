@@ -17,11 +17,10 @@ end $$;
 
 create extension if not exists pg_trgm;
 
--- Procedures say themselves who may call them; nobody may by default.
+-- Procedures say themselves who may call them; nobody may by default, not even the server.
 alter default privileges revoke execute on functions from public;
 alter default privileges in schema public grant select, insert, update, delete on tables to signed_in, server;
 alter default privileges in schema public grant usage, select on sequences to signed_in, server;
-alter default privileges in schema public grant execute on functions to server;
 revoke create on schema public from public;
 grant usage on schema public to guest, signed_in, server;
 

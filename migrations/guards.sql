@@ -89,5 +89,3 @@ end $$;
 drop trigger if exists trg_guard_coach_self_update on coaches;
 create trigger trg_guard_coach_self_update before insert or update on coaches
   for each row execute function guard_coach_self_update();
-
-revoke execute on function guard_client_self_update(), guard_client_credits(), guard_coach_self_update() from server;

@@ -53,7 +53,7 @@ test('guests read the shared libraries and call what a sign-up page needs, nothi
   ])
 })
 
-test('jobs and removals are no business of a signed-in person', async () => {
+test('jobs and removals are no business of a signed-in person, and the server calls only what is its own', async () => {
   const open = await proceduresOf('signed_in')
   const closed = [
     'run_auto_renewals',
@@ -64,6 +64,41 @@ test('jobs and removals are no business of a signed-in person', async () => {
   ]
   expect(open).toContain('spend_tokens')
   expect(open.filter((name) => closed.includes(name))).toEqual([])
+  expect(await proceduresOf('server')).toEqual([
+    'caller_email',
+    'delete_client_data',
+    'is_admin',
+    'rename_client_email',
+    'rename_coach_email',
+    'search_food',
+    'update_own_last_seen',
+  ])
+})
+
+test('a procedure asks first who calls', async () => {
+  // Not the sets that row rules ask for, like my_trainees(): nobody's are empty.
+  const procedures = await db.sql`
+    select proname as name, format('%I(%s)', proname, array_to_string(array_fill('null'::text, array[pronargs]), ', ')) as call
+    from pg_proc join pg_language on pg_language.oid = prolang
+    where pronamespace = 'public'::regnamespace and prosecdef and lanname = 'plpgsql'
+      and (provolatile = 'v' or pronargs > 0) and has_function_privilege('signed_in', pg_proc.oid, 'execute')
+    order by proname`
+  const answers: Record<string, string> = {}
+  for (const { name, call } of procedures) {
+    answers[name] = await db.sql
+      .begin(async (sql) => {
+        await sql`set local role signed_in` // a token without an address
+        return String((await sql.unsafe(`select ${call} as answer`))[0]?.answer)
+      })
+      .catch((error) => error.message)
+  }
+  const answered = Object.entries(answers).filter(([, answer]) => !/^(לא מזוהה|forbidden)$/.test(answer))
+  expect(Object.keys(answers)).toContain('spend_tokens')
+  expect(Object.fromEntries(answered)).toEqual({
+    build_payment_schedule: '0',
+    rename_client_email: '', // nothing to do
+    request_freelancer: 'כתובת מייל לא תקינה', // open to visitors
+  })
 })
 
 test("a procedure with its owner's rights looks for names in fixed places", async () => {

@@ -95,13 +95,14 @@ drop policy if exists foodref_read on food_reference;
 create policy foodref_read on food_reference for select to guest, signed_in using (true);
 
 /* National foods whose names hold words of the question: most words first, then the plainer food. Only the
-   listed signs part words: a class like \W takes Hebrew letters away under some locales. */
+   listed signs part words: a class like \W takes Hebrew letters away under some locales. Every word costs a
+   look at every food, and guests may ask: no more than a page is read. */
 create or replace function search_food(q text, lim int default 10)
 returns table (name text, kcal int, protein numeric, carbs numeric, fat numeric, hits int)
 language sql stable parallel safe set search_path = public, pg_temp as $$
   with words as (
     select distinct '%' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || '%' as pattern
-    from string_to_table(lower(translate(q, E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
+    from string_to_table(lower(translate(left(q, 1000), E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
     where length(word) >= 2
   )
   select food.name, food.kcal, food.protein, food.carbs, food.fat, count(*)::int as hits
@@ -110,7 +111,7 @@ language sql stable parallel safe set search_path = public, pg_temp as $$
   order by hits desc, length(food.name), food.id
   limit lim
 $$;
-grant execute on function search_food(text, int) to guest, signed_in;
+grant execute on function search_food(text, int) to guest, signed_in, server;
 
 -- One menu a trainee, written whole.
 create table if not exists nutrition_plans (

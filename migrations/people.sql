@@ -94,7 +94,8 @@ create table if not exists clients (
   cardio_daily_min     int,
   checkin_day          smallint constraint clients_checkin_day_range check (checkin_day between 0 and 6), -- 0: Sunday
 
-  subscription_price   numeric(10,2),                      -- per month; empty: the coach's price list, 0: free
+  subscription_price   numeric(10,2)                       -- per month; empty: the coach's price list, 0: free
+                       check (subscription_price >= 0 and subscription_price < 'NaN'),
   auto_renew           boolean not null default false,
   last_auto_renew_at   date,
 
@@ -155,7 +156,7 @@ end $$;
 /* The caller's own coach. */
 create or replace function my_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
-$$ begin return (select coach_email from clients where email = caller_email()); end $$;
+$$ begin return (select nullif(coach_email, '') from clients where email = caller_email()); end $$;
 
 /* The trainees who belong to the caller's own studio. */
 create or replace function my_studio_members() returns setof text
@@ -189,6 +190,35 @@ $$ select is_admin() or exists (select from coaches where email = caller_email()
 
 grant execute on function
   my_trainees(), my_coach(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
+
+-- Procedures with their owner's rights pass all row rules, so they ask first who calls.
+
+/* The caller's address; whoever has none is refused. */
+create or replace function private.must_be_signed_in() returns text
+language plpgsql stable as $$
+begin
+  if caller_email() is null then raise exception 'לא מזוהה'; end if;
+  return caller_email();
+end $$;
+
+/* Refuses everybody but the trainee's coach and the platform's owner. */
+create or replace function private.must_be_coach_of(p_client text) returns void
+language plpgsql stable as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  if not exists (select from clients where email = p_client and (coach_email = me or is_admin())) then
+    raise exception 'אין הרשאה למתאמן הזה';
+  end if;
+end $$;
+
+/* Refuses everybody but the platform's owner. */
+create or replace function private.must_be_owner(p_refusal text) returns void
+language plpgsql stable as $$
+begin
+  perform private.must_be_signed_in();
+  if not is_admin() then raise exception '%', p_refusal; end if;
+end $$;
 
 -- Trainees. A deputy's rule stands with the deputies. PostgreSQL asks the rules of a table from the last
 -- name to the first, and no further than it must: the common case comes last in the alphabet.
@@ -241,4 +271,4 @@ create policy sc_del on studio_coaches for delete to signed_in using (
 create or replace function update_own_last_seen() returns void
 language sql security definer set search_path = public, pg_temp as
 $$ update clients set last_seen = now() where email = caller_email() $$;
-grant execute on function update_own_last_seen() to signed_in;
+grant execute on function update_own_last_seen() to signed_in, server;

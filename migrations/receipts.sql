@@ -124,14 +124,13 @@ declare
   trainee clients;
   r       receipts;
 begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
-  select * into trainee from clients where email = p_client and (coach_email = caller_email() or is_admin());
-  if trainee.coach_email is null then raise exception 'אין הרשאה למתאמן הזה'; end if;
+  perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
   if coalesce(trim(p_description), '') = '' then raise exception 'יש להזין תיאור שירות'; end if;
   if p_date is null then raise exception 'יש לבחור תאריך'; end if;
 
-  r.coach_email := trainee.coach_email;
+  select * into trainee from clients where email = p_client;
+  r.coach_email := coalesce(trainee.coach_email, caller_email()); -- who has no coach is the owner's
   r.client_email := trainee.email;
   r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
   r.amount := p_amount;

@@ -121,7 +121,9 @@ describe('the nightly renewal', () => {
   })
 
   test('goes on past one trainee whose price makes no sense', async () => {
-    await change({ auto_renew: true, subscription_price: 'NaN', plan_type: 'ליווי שנתי' })
+    for (const subscription_price of [-1, 'NaN'])
+      await expect(change({ subscription_price })).rejects.toMatchObject({ code: '23514' })
+    await change({ auto_renew: true, plan_type: 'ליווי שנתי' })
     await change({ auto_renew: true, subscription_price: 100, coaching_end: '2026-01-01' }, otherTrainee)
     expect(await renew()).toBe(2)
     expect(await charges()).toHaveLength(1)

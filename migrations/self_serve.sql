@@ -19,7 +19,7 @@ language plpgsql security definer set search_path = public, pg_temp set timezone
 declare
   expired int;
 begin
-  perform private.only_owner('רק בעל הפלטפורמה');
+  perform private.must_be_owner('רק בעל הפלטפורמה');
   update clients set freelancer_status = 'expired'
   where freelancer_status = 'pending' and add_business_days(pending_since, 3) < current_date;
   get diagnostics expired = row_count;
@@ -30,7 +30,7 @@ end $$;
 create or replace function sign_waiver(p_version text) returns timestamptz
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
+  perform private.must_be_signed_in();
   if coalesce(trim(p_version), '') = '' then raise exception 'חסרה גרסת נוסח'; end if;
   update clients set waiver_signed_at = now(), waiver_version = trim(p_version) where email = caller_email();
   if not found then raise exception 'לא נמצאה רשומת מתאמן'; end if;
@@ -44,7 +44,7 @@ declare
   packs constant int := coalesce(p_packs, 1);
   me    clients;
 begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
+  perform private.must_be_signed_in();
   if packs not between 1 and 10 then raise exception 'כמות לא תקינה'; end if;
   select * into me from clients
   where email = caller_email() and (client_type = 'freelancer' or freelancer_status is not null)

@@ -27,12 +27,8 @@ create policy shop_sel on shop_products for select to guest, signed_in using (vi
 drop policy if exists shop_owner_all on shop_products;
 create policy shop_owner_all on shop_products for all to signed_in using ((select is_admin()));
 
-create or replace function fn_shop_touch() returns trigger
-language plpgsql set search_path = public, pg_temp as $$
-begin
-  new.updated_at := now();
-  return new;
-end $$;
+create or replace function fn_shop_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
 
 drop trigger if exists trg_shop_touch on shop_products;
 create trigger trg_shop_touch before update on shop_products

@@ -180,7 +180,4 @@ test('the classes of a week are numbered through the whole week and carry the da
   await expect(db.as('guest', (sql) => sql`select studio_week_workouts(now(), now())`)).rejects.toThrow(
     'permission denied',
   )
-  await expect(db.as('server', (sql) => sql`select studio_week_workouts(now(), now())`)).rejects.toThrow(
-    'לא מזוהה',
-  )
 })

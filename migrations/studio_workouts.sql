@@ -23,7 +23,7 @@ create or replace function studio_week_workouts(p_from timestamptz, p_to timesta
 returns table (booking_id bigint, seq int, split_day int, split_total int, label text)
 language plpgsql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
+  perform private.must_be_signed_in();
   return query
     with booked as (
       select b.id, b.client_email, s.slot_start,

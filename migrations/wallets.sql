@@ -102,11 +102,10 @@ $$ select json_build_object('ok', false, 'reason', 'insufficient', 'balance', co
 create or replace function buy_autopilot_hours(p_hours int) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me     constant text := caller_email();
+  me     constant text := private.must_be_signed_in();
   charge token_usage;
   ends   timestamptz;
 begin
-  if me is null then raise exception 'לא מזוהה'; end if;
   if not exists (select from coaches where email = me) then raise exception 'אין ארנק לחשבון הזה'; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
   if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
@@ -125,14 +124,6 @@ begin
 end $$;
 grant execute on function buy_autopilot_hours(int) to signed_in;
 
-/* Refuses everybody but the platform's owner. */
-create or replace function private.only_owner(p_refusal text) returns void
-language plpgsql as $$
-begin
-  if caller_email() is null then raise exception 'לא מזוהה'; end if;
-  if not is_admin() then raise exception '%', p_refusal; end if;
-end $$;
-
 /* The owner adds credits to a coach's wallet. */
 create or replace function grant_coach_tokens(
   p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים'
@@ -141,7 +132,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   after int;
 begin
-  perform private.only_owner('רק בעל הפלטפורמה טוען טוקנים');
+  perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   insert into coach_tokens as wallet (coach_email, balance) values (p_coach, p_tokens)
   on conflict (coach_email) do update set balance = wallet.balance + p_tokens, updated_at = now()
@@ -157,7 +148,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   before int;
 begin
-  perform private.only_owner('רק בעל הפלטפורמה טוען טוקנים');
+  perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_balance, -1) < 0 then raise exception 'כמות לא תקינה'; end if;
   insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
   select balance into before from coach_tokens where coach_email = p_coach for update;
@@ -173,7 +164,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   after int;
 begin
-  perform private.only_owner('רק בעל הפלטפורמה טוען טוקנים');
+  perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   update clients set tokens_balance = coalesce(tokens_balance, 0) + p_tokens where email = p_client
   returning tokens_balance into after;

@@ -33,7 +33,7 @@ begin
       'ממוצע שבועי: ' || private.kilograms(avg(weight)) || ' (' || count(*) || ' שקילות)') as content
     from clients c
     join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
-    where c.coach_email <> '' and (c.coaching_end is null or c.coaching_end >= sunday)
+    where c.coach_email <> '' and c.coaching_end >= sunday
     group by c.email
   ), claimed as ( -- of two runs at once, one gets the trainee
     insert into weigh_in_reports (client_email, week_start) select email, sunday from reports
@@ -45,7 +45,6 @@ begin
   get diagnostics sent = row_count;
   return sent;
 end $$;
-revoke execute on function send_weekly_weigh_ins(boolean) from server;
 
 -- Friday morning in Israel. A database without pg_cron leaves the job to the server's own timetable.
 do $$ begin
