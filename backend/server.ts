@@ -22,7 +22,9 @@ export interface Server {
 
 /** Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers. */
 export async function startServer(settings: Settings, pages?: string): Promise<Server> {
-  const sql = postgres(settings.databaseUrl, { max: 20, onnotice: () => {} })
+  // Questions share connections, so a few are enough. After a restart of the database the driver would wait
+  // up to 20 seconds before it tries to connect again.
+  const sql = postgres(settings.databaseUrl, { max: 10, backoff: 0.2, onnotice: () => {} })
   const backend: Backend = { settings, sql }
   await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
 

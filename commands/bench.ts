@@ -1,67 +1,118 @@
 /**
- * `npm run bench`: how many requests a second the data interface answers, beside what the bare driver does
- * with the same statement and the same rights in the same run. The ratio stands last.
+ * `npm run bench`: what the data interface adds to the driver, and whether it endures.
  *
- * Before that, 100 clients read for 30 seconds while the database restarts: no request may fail, and the
- * server's memory may not grow.
+ * First 100 clients read for 30 seconds while the database restarts: no request may fail, and the server's
+ * memory may not grow. Then the data interface and the bare driver answer the same question over HTTP in
+ * turns, so that whatever else the machine does slows both. The driver knows no callers: its connections
+ * have the coach's rights from the start. The ratio of the two stands last.
  */
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { serve } from '@hono/node-server'
+import { Hono } from 'hono'
 import postgres from 'postgres'
-import { temporaryCluster, withDatabase } from '../backend/database/cluster.ts'
+import { readNames } from '../backend/data/catalogue.ts'
+import { actions } from '../backend/data/statement.ts'
+import { temporaryCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
 import { addPeople, coach } from '../tests/people.ts'
 import { testServer } from '../tests/server.ts'
 import type { Load, LoadResult } from './bench-load.ts'
+import { preparePostgres } from './system.ts'
 
 const CLIENTS = 100
-const question = { columns: ['email', 'name'], where: [['coach_email', 'eq', coach]] }
+const ENDURANCE_SECONDS = 30
+const ROUNDS = 5
+const MB = 1024 * 1024
 
+preparePostgres()
 const cluster = await temporaryCluster()
 const sql = postgres(cluster.url, { max: 1, onnotice: () => {} })
 await migrate(sql)
 await addPeople({ sql })
-await sql.end()
 const server = await testServer(cluster.url)
+const question = { columns: ['email', 'name'], where: [['coach_email', 'eq', coach]] }
+const path = '/rest/v1/clients/select'
 
-const load: Load = {
-  url: server.url,
-  path: '/rest/v1/clients/select',
-  token: server.tokenOf(coach),
-  body: JSON.stringify(question),
-  clients: CLIENTS,
-  seconds: 5,
-}
-const r = await run(load)
-console.log(r)
-const r2 = await run(load)
-console.log(r2)
-console.log(await bare())
+const endured = await endure()
+const [ours, bare] = await compare()
+console.log(`Data interface: ${Math.round(ours)} requests a second`)
+console.log(`Bare driver:    ${Math.round(bare)} requests a second`)
+console.log(`Ratio: ${(ours / bare).toFixed(2)}`)
+
+await sql.end()
 await server.stop()
 await cluster.stop()
+process.exit(endured ? 0 : 1)
 
-function run(load: Load): Promise<LoadResult> {
-  return new Promise((done, failed) => {
-    const worker = fork(fileURLToPath(new URL('./bench-load.ts', import.meta.url)), [JSON.stringify(load)])
-    worker.once('message', done)
-    worker.once('error', failed)
+async function endure(): Promise<boolean> {
+  await load(server.url, 2)
+  const before = usedMemory()
+  const reading = load(server.url, ENDURANCE_SECONDS)
+  await new Promise((done) => setTimeout(done, (ENDURANCE_SECONDS * 1000) / 2))
+  await cluster.restart()
+  const { requests, failures } = await reading
+  const growth = (usedMemory() - before) / MB
+  console.log(
+    `${CLIENTS} clients for ${ENDURANCE_SECONDS} s with a restart of the database: ${requests} requests, ` +
+      `${failures.length} failed, memory ${growth < 0 ? '' : '+'}${growth.toFixed(1)} MB`,
+  )
+  if (failures.length) console.log(failures[0])
+  return !failures.length && growth < 20
+}
+
+async function compare(): Promise<[number, number]> {
+  const driver = await bareDriver()
+  const sums: [number, number] = [0, 0]
+  for (let round = 0; round < ROUNDS; round++) {
+    sums[0] += (await load(server.url, 2)).requests / 2 / ROUNDS
+    sums[1] += (await load(driver.url, 2)).requests / 2 / ROUNDS
+  }
+  await driver.stop()
+  return sums
+}
+
+/** The same HTTP server and the same statement, and nothing in between. */
+async function bareDriver() {
+  const { tables } = await readNames(sql)
+  const [statement] = actions.select(tables.get('clients')!, question)
+  const { text, values } = statement!
+  const rights = { role: 'signed_in', 'request.email': coach }
+  const driver = postgres(cluster.url, { max: server.backend.sql.options.max, connection: rights })
+  const app = new Hono().post(path, async (c) => {
+    const [row] = (await driver
+      .unsafe(text, values, { prepare: true })
+      .raw()) as unknown as Uint8Array<ArrayBuffer>[][]
+    return c.body(row![0]!, 200, { 'content-type': 'application/json' })
+  })
+  return new Promise<{ url: string; stop(): Promise<void> }>((done) => {
+    const http = serve({ fetch: app.fetch, port: 0 }, ({ port }) =>
+      done({
+        url: `http://localhost:${port}`,
+        async stop() {
+          http.close()
+          await driver.end()
+        },
+      }),
+    )
   })
 }
 
-async function bare() {
-  const sql = postgres(cluster.url, { max: 20, connection: { role: 'signed_in', 'request.email': coach } })
-  const text = `select coalesce(json_agg(r), '[]') from (select t."email",t."name" from public."clients" t where t."coach_email" = $1::text::text) r`
-  let count = 0
-  const until = Date.now() + 5000
-  await Promise.all(
-    Array.from({ length: CLIENTS }, async () => {
-      while (Date.now() < until) {
-        await sql.unsafe(text, [coach], { prepare: true }).raw()
-        count++
-      }
-    }),
-  )
-  await sql.end()
-  return count / 5
+function load(url: string, seconds: number): Promise<LoadResult> {
+  const body = JSON.stringify(question)
+  const wanted: Load = { url, path, token: server.tokenOf(coach), body, clients: CLIENTS, seconds }
+  return new Promise((done, failed) => {
+    const clients = fork(fileURLToPath(new URL('./bench-load.ts', import.meta.url)), [JSON.stringify(wanted)])
+    clients.once('message', (result) => done(result as LoadResult))
+    clients.once('error', failed)
+  })
 }
-void withDatabase
+
+/** What is still in use after a clean-up. */
+function usedMemory(): number {
+  setFlagsFromString('--expose-gc')
+  runInNewContext('gc')()
+  return process.memoryUsage().heapUsed
+}

@@ -84,6 +84,7 @@ export function dataRoutes(backend: Backend): Hono {
       ({ text, values }) =>
         sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
     )
+    await turn()
     const [, ...results] = await sql.batch([takeOn(sql, caller), ...queries])
     return (results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null'))
   }
@@ -110,4 +111,17 @@ async function patiently<T>(read: () => Promise<T>): Promise<T> {
       await wait(100 + Math.random() * 200)
     }
   }
+}
+
+let next: Promise<void> | undefined
+
+/** Questions that arrive together leave together: the driver then writes once for all of them. */
+function turn(): Promise<void> {
+  next ??= new Promise((done) =>
+    setImmediate(() => {
+      next = undefined
+      done()
+    }),
+  )
+  return next
 }

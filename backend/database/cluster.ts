@@ -59,7 +59,7 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
 }
 
 /** A server for one test run: nothing of it is left afterwards. */
-export async function temporaryCluster(): Promise<Cluster> {
+export async function temporaryCluster(): Promise<Cluster & { restart(): Promise<void> }> {
   const parent = await mkdtemp(join(tmpdir(), 'coaching-test-'))
   await chmod(parent, 0o755)
   const record = {
@@ -74,6 +74,10 @@ export async function temporaryCluster(): Promise<Cluster> {
   await start(record)
   return {
     url: clusterUrl(record, 'postgres'),
+    async restart() {
+      await stop(record.folder)
+      await start(record)
+    },
     async stop() {
       await stop(record.folder)
       await rm(parent, { recursive: true, force: true })

@@ -1,5 +1,5 @@
 /** Who a request speaks for. Only its headers say so, never its body or address. */
-import { createHash, timingSafeEqual } from 'node:crypto'
+import { timingSafeEqual } from 'node:crypto'
 import type { Backend, Caller } from '../backend.ts'
 import { AuthError, readToken } from './tokens.ts'
 
@@ -24,10 +24,9 @@ export async function callerOf({ settings }: Backend, request: Request): Promise
 
 /** An unset key admits nobody. Compared in constant time, so that the answer's delay tells nothing of the key. */
 export function isServerKey(key: string, given: string): boolean {
-  return key !== '' && timingSafeEqual(digest(key), digest(given))
+  const [known, shown] = [Buffer.from(key), Buffer.from(given)]
+  return key !== '' && known.length === shown.length && timingSafeEqual(known, shown)
 }
-
-const digest = (text: string) => createHash('sha256').update(text).digest()
 
 const guest: Caller = { role: 'guest', email: null }
 const server: Caller = { role: 'server', email: null }
