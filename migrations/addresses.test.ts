@@ -264,6 +264,21 @@ describe('a deleted account', () => {
     expect(await remove(otherTrainee)).toEqual(counts)
   })
 
+  test('gets no place from a waiting list on its way out', async () => {
+    await db.sql`update clients set sessions_remaining = 1`
+    await db.sql`insert into studio_slots (id, owner_email, slot_start, max_trainees)
+      select id, ${coach}, now() + interval '1 day', 5 from generate_series(1, 2) id`
+    // His one session is taken; without that class he could have the other, which he had given up and waits for.
+    const row = { owner_email: coach, client_email: trainee }
+    await db.sql`insert into studio_bookings ${db.sql([
+      { ...row, slot_id: 1, status: 'booked' },
+      { ...row, slot_id: 2, status: 'cancelled' },
+    ])}`
+    await db.sql`insert into studio_waitlist ${db.sql({ ...row, slot_id: 2 })}`
+    await remove(trainee)
+    expect(await db.sql`select from studio_bookings`).toHaveLength(0)
+  })
+
   test('is deleted by the server, which names it', async () => {
     await expect(remove(' ')).rejects.toThrow('p_email is required')
     await expect(remove(null)).rejects.toThrow('p_email is required')

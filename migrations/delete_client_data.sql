@@ -1,4 +1,4 @@
--- What is left of a trainee when his account is deleted: nothing.
+-- A trainee's account is deleted: all that was kept for him goes. What he wrote to his group and community stays.
 
 /* Deletes every row that is kept under a trainee's address, in whatever table, and tells how many there were.
    The server calls it once it has asked who may. */
@@ -15,6 +15,7 @@ begin
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where relnamespace = 'public'::regnamespace and attname in ('client_email', 'user_email') and not attisdropped
     group by attrelid
+    order by attrelid <> 'studio_waitlist'::regclass -- or the places he leaves would come back to him
   loop
     execute format('delete from %s where %s', place.name, place.is_his) using p_email;
     get diagnostics deleted = row_count;

@@ -1,5 +1,5 @@
--- The frame that everything else stands on: who may connect, who is calling, who owns the platform,
--- and the tables behind identity, storage and the scheduler.
+-- The frame that everything else stands on: who may connect, who is calling, who owns the platform, and what
+-- storage, the scheduler and open pages need of the database.
 --
 -- A request never works as the tables' owner. It takes on one of three roles, and tells the database
 -- the e-mail address of a verified token in the setting `request.email`:
@@ -43,16 +43,6 @@ create or replace function is_admin() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select coalesce((select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false) $$;
 grant execute on function is_admin() to signed_in, server;
-
--- Identity: an account is an address that can sign in. Rows elsewhere name people by address, never by account.
-create schema if not exists identity;
-create table if not exists identity.accounts (
-  id              uuid primary key default gen_random_uuid(),
-  email           text not null unique check (email = lower(email)),
-  password_hash   text,
-  created_at      timestamptz not null default now(),
-  last_sign_in_at timestamptz
-);
 
 -- Storage: the file lies on disk under its id; its path is only a column, so that a changed address moves rows, not files.
 create schema if not exists storage;

@@ -1,6 +1,17 @@
 -- Signing in: who is signed in where, links that sign in once, and what slows down guessing. Of every secret
 -- only a hash is kept, so that a copy of the database opens no account.
 
+create schema if not exists identity;
+
+-- An account is an address that can sign in. Rows elsewhere name people by address, never by account.
+create table if not exists identity.accounts (
+  id              uuid primary key default gen_random_uuid(),
+  email           text not null unique check (email = lower(email)),
+  password_hash   text,
+  created_at      timestamptz not null default now(),
+  last_sign_in_at timestamptz
+);
+
 -- One row for each device. Its secret stays the same as long as the device is signed in: tabs that renew at the
 -- same moment, or a phone that never got the answer, can then lock nobody out.
 create table if not exists identity.sessions (

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readdir } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { afterAll, expect, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
@@ -26,6 +26,14 @@ test('every table asks its row rules', async () => {
   const open = await db.sql`
     select relname from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'p') and not relrowsecurity`
   expect(open.map((table) => table.relname)).toEqual([])
+})
+
+test('every table stands in a list of who may do what', async () => {
+  const tests = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.test.ts'))
+  const lists = await Promise.all(tests.map((name) => readFile(`${import.meta.dirname}/${name}`, 'utf8')))
+  const tables = await db.sql`select tablename as name from pg_tables where schemaname = 'public'`
+  const missing = tables.filter(({ name }) => !lists.some((list) => list.includes(`\n  ${name}: {`)))
+  expect(missing).toEqual([])
 })
 
 test('guests read the shared libraries and call what a sign-up page needs, nothing else', async () => {

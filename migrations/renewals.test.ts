@@ -84,9 +84,9 @@ describe('the nightly renewal', () => {
   const charges = () => db.sql`
     select category, amount::float8, description, created_by, txn_date::text, status from client_debt_transactions`
 
-  test('starts one new period from today and charges it, once', async () => {
+  test('starts one new period from today and charges it once, also when it runs twice at once', async () => {
     await change({ auto_renew: true })
-    expect(await renew()).toBe(1)
+    expect((await Promise.all([renew(), renew()])).sort()).toEqual([0, 1])
     const [period] = await db.sql`
       select coaching_start::text as starts, coaching_end::text as ends from clients where email = ${trainee}`
     const [expected] = await db.sql`select (${day(0)}::date + interval '3 months')::date::text as ends`

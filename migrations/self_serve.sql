@@ -1,10 +1,6 @@
 -- Trainees without a coach: they sign terms, ask the platform's owner for credits, and see the coaches whom he
 -- recommends. Their row has the owner as its coach, so every other rule holds for them as it stands.
 
-/* Does this read as an address: one at-sign, a dot after it, and no blanks? */
-create or replace function private.is_address(address text) returns boolean
-language sql immutable as $$ select coalesce(address ~ '^[^@\s]+@[^@\s]+\.[^@\s]+$', false) $$;
-
 /* So many working days later. Friday and Saturday are none: from a Thursday, the next one is Sunday. */
 create or replace function add_business_days(p_from date, p_days int) returns date
 language sql immutable parallel safe as $$
