@@ -14,7 +14,7 @@ import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import postgres from 'postgres'
 import { readNames } from '../backend/data/catalogue.ts'
-import { actions } from '../backend/data/statement.ts'
+import { statementsFor } from '../backend/data/statement.ts'
 import { temporaryCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
 import { addPeople, coach } from '../tests/people.ts'
@@ -76,8 +76,7 @@ async function compare(): Promise<[number, number]> {
 
 /** The same HTTP server and the same statement, and nothing in between. */
 async function bareDriver() {
-  const { tables } = await readNames(sql)
-  const [statement] = actions.select(tables.get('clients')!, question)
+  const [statement] = statementsFor(await readNames(sql), 'clients', 'select', question)
   const { text, values } = statement!
   const rights = { role: 'signed_in', 'request.email': coach }
   const driver = postgres(cluster.url, { max: server.backend.sql.options.max, connection: rights })

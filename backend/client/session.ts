@@ -36,8 +36,9 @@ export class Sessions {
   private readonly listeners = new Set<SessionListener>()
   private known: string | undefined
   private renewing: Promise<Answer<Session>> | undefined
-  /** While a one-time link is exchanged, nobody may conclude that no one is signed in. */
+  /** While a one-time link is exchanged, no page may conclude that nobody is signed in. */
   private readonly ready: Promise<void>
+  private isArriving = true
 
   constructor(
     private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
@@ -48,7 +49,9 @@ export class Sessions {
     globalThis.window?.addEventListener('storage', (change) => {
       if (change.key === KEY || change.key === null) this.tell()
     })
-    this.ready = this.arriveByLink()
+    this.ready = this.arriveByLink().finally(() => {
+      this.isArriving = false
+    })
   }
 
   /** The session with a token that is still good, or null. */
@@ -148,7 +151,7 @@ export class Sessions {
   /** A renewal keeps the renewal token, and so is never taken for somebody coming or going. */
   private tell() {
     const session = this.read()
-    if (session?.renewal_token === this.known) return
+    if (session?.renewal_token === this.known || (!session && this.isArriving)) return
     this.known = session?.renewal_token
     for (const listener of [...this.listeners]) listener(session ? 'signed-in' : 'signed-out', open(session))
   }

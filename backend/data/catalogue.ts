@@ -3,6 +3,7 @@
  * request are looked up here, so that no text of a stranger ever becomes part of a statement.
  */
 import type { Sql } from 'postgres'
+import { Refusal } from './refusal.ts'
 
 export interface Column {
   name: string
@@ -50,17 +51,23 @@ export class Catalogue {
   constructor(private readonly sql: Sql) {}
 
   /** Looks again when a name is missing: the database may have been brought up to date meanwhile. */
-  async find<T>(look: (names: Names) => T | undefined): Promise<T | undefined> {
-    const found = this.names && look(await this.names)
-    if (found !== undefined) return found
-    if (!this.names || Date.now() - this.readAt > FRESH_FOR) {
-      this.readAt = Date.now()
-      this.names = readNames(this.sql)
-      this.names.catch(() => {
-        this.names = undefined
-      })
+  async use<T>(work: (names: Names) => T): Promise<T> {
+    const isFresh = Date.now() - this.readAt < FRESH_FOR
+    try {
+      return work(await (this.names ?? this.read()))
+    } catch (error) {
+      if (isFresh || !(error instanceof Refusal)) throw error
+      return work(await this.read())
     }
-    return look(await this.names)
+  }
+
+  private read(): Promise<Names> {
+    this.readAt = Date.now()
+    this.names = readNames(this.sql)
+    this.names.catch(() => {
+      this.names = undefined
+    })
+    return this.names
   }
 }
 

@@ -1,18 +1,12 @@
 /** Turns the call of a procedure into a statement: arguments by name, defaults for those left out. */
 import { type Names, type Procedure, quoted } from './catalogue.ts'
+import { noSuchProcedure } from './refusal.ts'
 import type { Statement } from './statement.ts'
 
-/** The one that takes these arguments and needs no other. */
-export function procedureFor(names: Names, name: string, sent: string[]): Procedure | undefined {
-  return names.procedures.find(
-    (procedure) =>
-      procedure.name === name &&
-      sent.every((one) => procedure.arguments.some((argument) => argument.name === one)) &&
-      procedure.arguments.every((argument) => argument.isOptional || sent.includes(argument.name)),
-  )
-}
-
-export function call(procedure: Procedure, given: object): Statement {
+export function call({ procedures }: Names, name: string, given: object): Statement {
+  const sent = Object.keys(given)
+  const procedure = procedures.find((one) => one.name === name && takes(one, sent))
+  if (!procedure) throw noSuchProcedure(name)
   const taken = procedure.arguments.filter(({ name }) => name && Object.hasOwn(given, name))
   const passed = taken.map(({ name }) => `${quoted(name)} => given.${quoted(name)}`)
   const from = `public.${quoted(procedure.name)}(${passed.join()}) r`
@@ -24,6 +18,11 @@ export function call(procedure: Procedure, given: object): Statement {
     values: taken.length ? [JSON.stringify(given)] : [],
   }
 }
+
+/** All of these arguments, and no other that has no default. */
+const takes = ({ arguments: known }: Procedure, sent: string[]) =>
+  sent.every((name) => known.some((argument) => argument.name === name)) &&
+  known.every(({ name, isOptional }) => isOptional || sent.includes(name))
 
 /** Lists as lists, a scalar bare, a record as a record; a record without any value is none. */
 function answer({ result, isList }: Procedure): string {

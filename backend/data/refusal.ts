@@ -52,7 +52,15 @@ export function answerFailure(error: Error): Response {
   return Response.json({ code: 'XX000', message: 'The server failed' }, { status: 500 })
 }
 
+/** Files go to the storage; what comes here is text that people wrote. */
+const LONGEST_BODY = 10 * 1024 * 1024
+
+/** The record, or the list, in a JSON body. */
 export async function recordIn(request: Request): Promise<Record<string, unknown>> {
+  const { headers } = request
+  if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > LONGEST_BODY) {
+    throw new Refusal(413, 'too_long', 'The body is too long, or does not say how long it is')
+  }
   const body = await request.json().catch(() => null)
   if (typeof body !== 'object' || body === null) throw malformed('The body is not a JSON record')
   return body

@@ -16,17 +16,9 @@ import type { Backend, Caller } from '../backend.ts'
 import { takeOn } from '../database/transaction.ts'
 import { callerOf } from '../identity/caller.ts'
 import { Catalogue } from './catalogue.ts'
-import { call, procedureFor } from './procedure.ts'
-import {
-  answerFailure,
-  isOutage,
-  malformed,
-  noSuchProcedure,
-  noSuchTable,
-  Refusal,
-  recordIn,
-} from './refusal.ts'
-import { type Action, actions, type Question, type Statement } from './statement.ts'
+import { call } from './procedure.ts'
+import { answerFailure, isOutage, recordIn } from './refusal.ts'
+import { type Question, type Statement, statementsFor } from './statement.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
 const PATIENCE = 10_000
@@ -41,16 +33,13 @@ export function dataRoutes(backend: Backend): Hono {
     const caller = await callerOf(backend, c.req.raw)
     const name = c.req.param('name')
     const given = await recordIn(c.req.raw)
-    const procedure = await catalogue.find((names) => procedureFor(names, name, Object.keys(given)))
-    if (!procedure) throw noSuchProcedure(name)
-    return answer(c, await run(caller, [call(procedure, given)]))
+    const statement = await catalogue.use((names) => call(names, name, given))
+    return answer(c, await run(caller, [statement]))
   })
 
   app.post('/rest/v1/:table/:action', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
-    const action = c.req.param('action')
-    if (!Object.hasOwn(actions, action)) throw malformed(`"${action}" can't be done with a table`)
-    return ask(c, caller, c.req.param('table'), action as Action, await recordIn(c.req.raw))
+    return ask(c, caller, c.req.param('table'), c.req.param('action'), await recordIn(c.req.raw))
   })
 
   app.post('/rest/v1/:table', async (c) => {
@@ -67,13 +56,9 @@ export function dataRoutes(backend: Backend): Hono {
     return ask(c, caller, c.req.param('table'), 'delete', { where })
   })
 
-  async function ask(c: Context, caller: Caller, name: string, action: Action, question: Question) {
-    const table = await catalogue.find(({ tables }) => tables.get(name))
-    if (!table) throw noSuchTable(name)
-    if (table.isView && action !== 'select')
-      throw new Refusal(403, '42501', `permission denied for view ${name}`)
-    const statements = actions[action](table, question)
-    const work = () => run(caller, statements)
+  async function ask(c: Context, caller: Caller, name: string, action: string, question: Question) {
+    const work = async () =>
+      run(caller, await catalogue.use((names) => statementsFor(names, name, action, question)))
     const results = action === 'select' ? await patiently(work) : await work()
     return action === 'select' || question.columns !== undefined ? answer(c, results) : c.body(null, 204)
   }

@@ -3,8 +3,8 @@
  * statement, and PostgreSQL itself turns rows into JSON and back: so numbers stay numbers, days stay days,
  * and a document is stored as it was sent.
  */
-import { quoted, type Table } from './catalogue.ts'
-import { malformed, noSuchColumn, Refusal } from './refusal.ts'
+import { type Names, quoted, type Table } from './catalogue.ts'
+import { malformed, noSuchColumn, noSuchTable, Refusal } from './refusal.ts'
 
 export interface Statement {
   text: string
@@ -23,15 +23,29 @@ export interface Question {
   values?: unknown
 }
 
-export const actions = {
-  select: (table: Table, question: Question) => [select(table, question)],
-  insert: (table: Table, { rows, columns }: Question) => insert(table, rows, columns),
-  upsert: (table: Table, { rows, columns, key }: Question) => insert(table, rows, columns, list(key, 'key')),
-  update: (table: Table, question: Question) => [update(table, question)],
-  delete: (table: Table, question: Question) => [remove(table, question)],
+const actions: Record<string, (table: Table, question: Question) => Statement[]> = {
+  select: (table, question) => [select(table, question)],
+  insert: (table, { rows, columns }) => insert(table, rows, columns),
+  upsert: (table, { rows, columns, key }) => insert(table, rows, columns, list(key, 'key')),
+  update: (table, question) => [update(table, question)],
+  delete: (table, question) => [remove(table, question)],
 }
 
-export type Action = keyof typeof actions
+/** One statement, or several that belong together. */
+export function statementsFor(
+  { tables }: Names,
+  name: string,
+  action: string,
+  question: Question,
+): Statement[] {
+  const build = Object.hasOwn(actions, action) && actions[action]
+  if (!build) throw malformed(`"${action}" can't be done with a table`)
+  const table = tables.get(name)
+  if (!table) throw noSuchTable(name)
+  if (table.isView && action !== 'select')
+    throw new Refusal(403, '42501', `permission denied for view ${name}`)
+  return build(table, question)
+}
 
 function select(table: Table, { columns, where, order, limit }: Question): Statement {
   const values: Statement['values'] = []
