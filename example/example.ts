@@ -18,6 +18,7 @@ import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
 import { credits } from './credits.ts'
 import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
+import { exercises } from './exercises.ts'
 import { measurements } from './measurements.ts'
 import { meetings } from './meetings.ts'
 import { money } from './money.ts'
@@ -42,6 +43,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   coaches,
   trainees,
   training,
+  exercises,
   deputies,
   money,
   sales,

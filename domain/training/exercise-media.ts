@@ -48,6 +48,10 @@ const recordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
 export const exNeedsVideo = (exercise: Demo, library: Library): boolean =>
   !!nameKey(exercise.name) && !exercise.video_url && !recordOf(exercise, library)?.video
 
+/** The cues that a save gives the exercise: those of its record, else those that it has. */
+export const cuesOf = (exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null =>
+  recordOf(exercise, library)?.cues || exercise.cues || null
+
 /** Days as they are stored: each exercise with its film and cues, so that the trainee's app needs no library. */
 export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[] =>
   days.map((day) => ({
@@ -58,7 +62,7 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
         ...exercise,
         demo_ex_id: exercise.demo_ex_id || match?.id || null,
         video_url: exercise.video_url || match?.video || '',
-        cues: match?.cues || exercise.cues || null,
+        cues: cuesOf(exercise, library),
       }
     }),
   }))
@@ -74,14 +78,21 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 /**
  * Pins exercises to the coach's own film of their name where the record they were pinned to has none.
  * Without this, a film uploaded for an exercise of the file would show on the coach's page only.
+ * Days in which nothing changes stay the same records.
  */
-export const withOwnVideos = (days: readonly Day[], library: Library): Day[] =>
-  days.map((day) => ({
-    ...day,
-    exercises: day.exercises.map((exercise) => {
+export const withOwnVideos = (days: Day[], library: Library): Day[] =>
+  mapped(days, (day) => {
+    const exercises = mapped(day.exercises, (exercise) => {
       if (!exercise.demo_ex_id || !exNeedsVideo(exercise, library)) return exercise
       const own = findLibraryMatch(exercise.name, library)
       const sameName = own?._mine && own.video && nameKey(own.name) === nameKey(exercise.name)
       return sameName ? { ...exercise, demo_ex_id: own.id } : exercise
-    }),
-  }))
+    })
+    return exercises === day.exercises ? day : { ...day, exercises }
+  })
+
+/** The list itself when each of its items maps to itself. */
+function mapped<Item>(list: Item[], change: (item: Item) => Item): Item[] {
+  const changed = list.map(change)
+  return changed.some((item, i) => item !== list[i]) ? changed : list
+}

@@ -5,7 +5,7 @@ import { downloadName, safeVideoAddress } from './video-address.ts'
 test.each([
   ['videos/13.mp4', '/videos/13.mp4'],
   ['thumbs/13.jpg', '/thumbs/13.jpg'],
-  ['/storage/v1/object/public/coach-assets/a.mp4', '/storage/v1/object/public/coach-assets/a.mp4'],
+  ['/storage/v1/public/coach-assets/a.mp4', '/storage/v1/public/coach-assets/a.mp4'],
   ['https://films.test/a.mp4?t=1', 'https://films.test/a.mp4?t=1'],
   ['videos/../login/', ''],
   ['admin.html', ''],

@@ -1,7 +1,7 @@
 /** Addresses of films and pictures from plans and libraries: what a page may open, and how a film is named. */
 
 /** Folders of the site that hold films, pictures and uploads. */
-const OWN_FOLDERS = ['/videos/', '/thumbs/', '/storage/v1/object/']
+const OWN_FOLDERS = ['/videos/', '/thumbs/', '/storage/v1/public/']
 
 const HERE = 'https://this.site.invalid'
 

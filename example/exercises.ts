@@ -1,0 +1,183 @@
+/**
+ * Exercises that the coach filmed himself, and what his trainees noted about theirs. The films are drawn, like
+ * the trainees' photos.
+ */
+import { randomUUID } from 'node:crypto'
+import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { ISql as Sql } from 'postgres'
+import type { Settings } from '../backend/settings.ts'
+import { baseLibrary, mergeCoachExercises } from '../domain/training/exercise-library.ts'
+import { enrichPlanForSave } from '../domain/training/exercise-media.ts'
+import type { Day, TrainingPlan } from '../domain/training/plan.ts'
+import { roni } from './coaches.ts'
+import { at, hoursAgo } from './days.ts'
+import { addRows } from './rows.ts'
+import { address, type Trainee } from './trainees.ts'
+
+export async function exercises(sql: Sql, settings: Settings) {
+  await films(sql, settings)
+  await plansWithFilms(sql)
+  await notes(sql)
+}
+
+const filmed: [name: string, film: string, muscle: string, cues?: string][] = [
+  ['סקוואט חופשי עם מוט', 'squat', '4 ראשי'],
+  ['דדליפט רומני עם מוט', 'deadlift', 'המסטרינג'],
+  ['היפ תראסט עם מוט', 'thrust', 'ישבן'],
+  ['פטישים עם משקולות', 'curl', 'יד קדמית'],
+  [
+    'סקוואט עם עצירה בתחתית',
+    'squat',
+    '4 ראשי',
+    '1. יורדים כרגיל ועוצרים במקום הכי נמוך.\n2. סופרים שלוש שניות בלי להתרווח.\n3. עולים חזק, בלי לקפוץ מהתחתית.',
+  ],
+]
+
+async function films(sql: Sql, { dataDir }: Settings) {
+  const folder = join(dataDir, 'files')
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const stored = await Promise.all(
+    [...new Set(filmed.map(([, film]) => film))].map(async (film) => {
+      const id = randomUUID()
+      const source = fileURLToPath(new URL(`films/${film}.mp4`, import.meta.url))
+      await copyFile(source, join(folder, id))
+      const { size } = await stat(source)
+      return {
+        id,
+        bucket: 'coach-assets',
+        path: pathOf(film),
+        content_type: 'video/mp4',
+        size,
+        owner_email: roni,
+      }
+    }),
+  )
+  await sql`insert into storage.files ${sql(stored)}`
+  await addRows(
+    sql,
+    'coach_exercises',
+    filmed.map(([name, film, muscle_group, cues = null], place) => ({
+      coach_email: roni,
+      name,
+      muscle_group,
+      video_url: `/storage/v1/public/coach-assets/${pathOf(film)}`,
+      cues,
+      created_at: hoursAgo(2000 - place * 24),
+      updated_at: hoursAgo(2000 - place * 24),
+    })),
+  )
+}
+
+const pathOf = (film: string) => `coach-exercises/${film}.mp4`
+
+/** Each save gives the exercises their films and cues, so his plans have them. */
+async function plansWithFilms(sql: Sql) {
+  const file = await readFile(new URL('../public/data/strength_exercises.json', import.meta.url), 'utf8')
+  const own = await sql<{ id: number; name: string }[]>`
+    select id::int, name, muscle_group, video_url, thumb_url, cues from coach_exercises where coach_email = ${roni}`
+  const library = mergeCoachExercises(baseLibrary(JSON.parse(file), []), own)
+  const plans = await sql<{ client_email: string; plan: TrainingPlan }[]>`
+    select client_email, plan from training_plans join clients on email = client_email where coach_email = ${roni}`
+  for (const { client_email, plan } of plans) {
+    const active = enrichPlanForSave(plan.active as Day[], library)
+    await sql`
+      update training_plans set plan = plan || ${sql.json({ active } as never)} where client_email = ${client_email}`
+  }
+}
+
+interface Note {
+  trainee: Trainee
+  when: string
+  exercise: string
+  kind?: 'target' | 'pr'
+  note: string
+  done?: true
+  reply?: [when: string, text: string]
+}
+
+const journal: Note[] = [
+  {
+    trainee: 'uri',
+    when: hoursAgo(0.4),
+    exercise: 'לחיצת חזה עם מוט',
+    kind: 'pr',
+    note: '🏆 שיא חדש! 100×1 (≈103 ק"ג 1RM)',
+  },
+  {
+    trainee: 'uri',
+    when: at(-7, '19:25'),
+    exercise: 'לחיצת חזה עם מוט',
+    kind: 'target',
+    note: 'לנסות 100 ביום שיש מי שישמור עליי',
+    done: true,
+    reply: [at(-7, '21:40'), 'רק עם שומר, ורק אחרי חימום ל־90. תצלם!'],
+  },
+  {
+    trainee: 'uri',
+    when: at(-4, '19:50'),
+    exercise: 'סקוואט חופשי עם מוט',
+    kind: 'target',
+    note: 'לרדת עוד שני ס״מ לפני שמוסיפים משקל',
+  },
+  {
+    trainee: 'uri',
+    when: at(-21, '19:40'),
+    exercise: 'מתח באחיזה רחבה',
+    note: 'הרצועות מחליקות, בלי מגנזיום אין מה להתחיל',
+    reply: [at(-20, '08:15'), 'תביא לי בפגישה, יש לי זוג מיותר בשבילך'],
+  },
+  {
+    trainee: 'dana',
+    when: at(-5, '08:55'),
+    exercise: 'היפ תראסט עם מוט',
+    kind: 'target',
+    note: '65 קילו בסט האחרון',
+  },
+  {
+    trainee: 'dana',
+    when: at(-12, '09:05'),
+    exercise: 'היפ תראסט עם מוט',
+    note: 'הספסל הכחול נמוך יותר ונוח לי בגב. לשים את המזרן מתחת למוט',
+    reply: [at(-12, '12:30'), 'מצוין, תישארי עם הכחול'],
+  },
+  {
+    trainee: 'dana',
+    when: at(-9, '08:50'),
+    exercise: 'סקוואט בולגרי עם משקולות',
+    note: 'רגל שמאל הרבה יותר חלשה. זה אמור להיות ככה?',
+  },
+  { trainee: 'noam', when: at(-3, '13:40'), exercise: 'חתירת פנדליי', kind: 'target', note: '+2.5 ק"ג' },
+  {
+    trainee: 'shira',
+    when: at(-2, '07:10'),
+    exercise: 'גובלט סקוואט עם משקולת',
+    note: 'עם העקבים על צלחות קטנות זה יושב לי מושלם',
+  },
+  {
+    trainee: 'guy',
+    when: at(-11, '20:35'),
+    exercise: 'סקוואט חופשי עם מוט',
+    kind: 'pr',
+    note: '🏆 שיא חדש! 190×1 (≈196 ק"ג 1RM)',
+    reply: [at(-11, '21:02'), 'מפלצת. שבוע הבא קל, בלי ויכוחים'],
+  },
+]
+
+const notes = (sql: Sql) =>
+  addRows(
+    sql,
+    'exercise_notes',
+    journal.map(({ trainee, when, exercise, kind = 'note', note, done = false, reply }) => ({
+      client_email: address(trainee),
+      exercise_key: exercise,
+      exercise_name: exercise,
+      kind,
+      note,
+      done,
+      coach_reply: reply?.[1] ?? null,
+      coach_reply_at: reply?.[0] ?? null,
+      created_at: when,
+    })),
+  )

@@ -1,0 +1,66 @@
+/**
+ * The exercise library of the panel: the exercise file, the platform's additions and the coach's own films.
+ * It is replaced as a whole, never changed, so whoever holds it holds one state of it.
+ */
+import {
+  baseLibrary,
+  type ExerciseFileRecord,
+  type LibraryExercise,
+  mergeCoachExercises,
+} from '../../../domain/training/exercise-library.ts'
+import { sb } from '../../backend.ts'
+import { selfHealSW } from '../../session/self-heal.ts'
+import { panel } from '../state.ts'
+import { renderTrainingEditor } from '../training/editor.ts'
+import { training } from '../training/plan.ts'
+
+/** File and platform entries as they were loaded; null when the file could not be read. */
+let base: readonly LibraryExercise[] | null = []
+let library: readonly LibraryExercise[] = []
+
+export const exerciseLibrary = (): readonly LibraryExercise[] => library
+export const libraryFailed = (): boolean => base === null
+
+export async function loadExerciseLibrary(): Promise<void> {
+  const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
+  base = file && baseLibrary(file, additions)
+  show(base ? mergeCoachExercises(base, own) : [])
+  if (!base) void selfHealSW()
+}
+
+/** Reads the coach's films again and lays them over the list as first loaded. */
+export async function loadCoachExercises(): Promise<void> {
+  const own = await readOwn()
+  if (base) show(mergeCoachExercises(base, own))
+}
+
+async function readExerciseFile(): Promise<ExerciseFileRecord[] | null> {
+  try {
+    const answer = await fetch('/data/strength_exercises.json')
+    const records: unknown = answer.ok && (await answer.json())
+    return Array.isArray(records) ? records : null
+  } catch {
+    return null
+  }
+}
+
+async function readAdditions() {
+  const { data } = await sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
+  return data ?? []
+}
+
+/** Of two films whose names differ in letter case only, the one stored last stands in the library. */
+async function readOwn() {
+  const { data } = await sb
+    .from('coach_exercises')
+    .select('id,name,muscle_group,video_url,thumb_url,cues')
+    .eq('coach_email', panel.coachEmail)
+    .order('updated_at')
+  return data ?? []
+}
+
+/** Whatever shows an exercise's film is drawn again. */
+function show(next: readonly LibraryExercise[]): void {
+  library = next
+  if (training.card) renderTrainingEditor()
+}

@@ -1,0 +1,76 @@
+/** The coach's own film for an exercise that has none. It is kept in his library under the exercise's name. */
+import { coachVideo } from '../../../domain/training/coach-video.ts'
+import { withOwnVideos } from '../../../domain/training/exercise-media.ts'
+import type { Exercise } from '../../../domain/training/plan.ts'
+import { sb } from '../../backend.ts'
+import { toast } from '../../ui/toast.ts'
+import { requireEdit } from '../edit-rights.ts'
+import { panel } from '../state.ts'
+import { changePlan } from '../training/plan.ts'
+import { exerciseLibrary, loadCoachExercises } from './library.ts'
+
+/** Lets him pick a file and stores it. Gives the film's address, or null when there is none. */
+export async function pickExerciseVideo({ name }: Exercise, muscle: string): Promise<string | null> {
+  if (!requireEdit()) return null
+  if (!name.trim()) {
+    toast('הזן שם תרגיל קודם', 'err')
+    return null
+  }
+  const file = await chooseFilm()
+  if (!file) return null
+  toast('מעלה סרטון...', 'info', { seconds: 600 })
+  const address = await uploadExerciseVideo(file, name, muscle)
+  if (address) showInPlan()
+  return address
+}
+
+function chooseFilm(): Promise<File | null> {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'video/*'
+  return new Promise((done) => {
+    input.onchange = () => done(input.files?.[0] ?? null)
+    input.oncancel = () => done(null)
+    input.click()
+  })
+}
+
+export async function uploadExerciseVideo(
+  file: File,
+  exerciseName: string,
+  muscle: string,
+): Promise<string | null> {
+  const video = coachVideo(file.name, exerciseName)
+  if (!video) return null
+  const { name, path } = video
+  const bucket = sb.storage('coach-assets')
+  const stored = await bucket.upload(path, file, { contentType: file.type || 'video/mp4', overwrite: true })
+  if (stored.error) {
+    toast(`שגיאה בהעלאה: ${stored.error.message}`, 'err', { seconds: 6 })
+    return null
+  }
+  const video_url = bucket.publicLink(path)
+  const { error } = await sb
+    .from('coach_exercises')
+    .upsert({ coach_email: panel.coachEmail, name, muscle_group: muscle || null, video_url }, [
+      'coach_email',
+      'name',
+    ])
+  if (error) {
+    toast(`שגיאה בשמירה: ${error.message}`, 'err', { seconds: 6 })
+    return null
+  }
+  await loadCoachExercises()
+  toast(`הסרטון נשמר תחת "${name}" במאגר שלך ✓`)
+  return video_url
+}
+
+/**
+ * Exercises find the film by their name. Those that a save had pinned to the film-less record of that name are
+ * pointed at the new one, or they would go on asking for a film.
+ */
+const showInPlan = (): void =>
+  changePlan((plan) => {
+    const active = withOwnVideos(plan.active, exerciseLibrary())
+    return active === plan.active ? plan : { ...plan, active }
+  })
