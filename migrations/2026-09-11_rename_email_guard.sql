@@ -10,7 +10,7 @@ declare
   trainee clients;
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
-  if caller_email() is null and not by_server then raise exception 'לא מזוהה'; end if;
+  if not by_server then perform private.must_be_signed_in(); end if;
   select * into trainee from clients where email = p_old for update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
   if not (by_server or is_admin() or trainee.coach_email = caller_email() and is_senior()

@@ -23,8 +23,8 @@ $$;
 /* A folder as it is written in a link. */
 create or replace function private.in_link(folder text) returns text
 language sql immutable as $$
-  select string_agg(case when sign ~ '[A-Za-z0-9_.!~*''()-]' then sign else '%' || upper(to_hex(ascii(sign))) end, ''
-                    order by place)
+  select string_agg(case when sign ~ '[A-Za-z0-9_.!~*''()-]' then sign
+    else regexp_replace(upper(encode(convert_to(sign, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by place)
   from string_to_table(folder, null) with ordinality as s (sign, place)
 $$;
 
