@@ -24,7 +24,12 @@ export interface Server {
 export async function startServer(settings: Settings, pages?: string): Promise<Server> {
   // Questions share connections, so a few are enough. After a restart of the database the driver would wait
   // up to 20 seconds before it tries to connect again.
-  const sql = postgres(settings.databaseUrl, { max: 10, backoff: 0.2, onnotice: () => {} })
+  const sql = postgres(settings.databaseUrl, {
+    max: 10,
+    backoff: 0.2,
+    connection: { TimeZone: 'UTC' },
+    onnotice: () => {},
+  })
   const backend: Backend = { settings, sql }
   await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
 

@@ -70,7 +70,7 @@ const letter = (link: string) => `<!doctype html>
 <body style="margin:0;padding:32px 16px;background:#f4f4f5;font-family:Arial,sans-serif;color:#18181b">
 <div style="max-width:420px;margin:auto;padding:32px 24px;background:#fff;border-radius:16px;text-align:center">
 <h1 style="margin:0 0 12px;font-size:22px">שלום 👋</h1>
-<p style="margin:0 0 24px;font-size:16px;line-height:1.6">לחיצה אחת ואתה בפנים, בלי סיסמה.</p>
+<p style="margin:0 0 24px;font-size:16px;line-height:1.6">לחיצה אחת ונכנסים, בלי סיסמה.</p>
 <a href="${link.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}" style="display:inline-block;padding:14px 32px;background:#ff6b00;color:#111;font-size:17px;font-weight:bold;text-decoration:none;border-radius:12px">כניסה לאזור האישי</a>
 <p style="margin:24px 0 0;font-size:13px;line-height:1.6;color:#71717a">הקישור תקף ל-${MINUTES} דקות ועובד פעם אחת.<br>לא ביקשת להיכנס? אפשר להתעלם מהמייל הזה.</p>
 </div>
