@@ -107,6 +107,8 @@ test('a film that the coach uploads reaches plans that were pinned to the film-l
   const library = mergeCoachExercises(base, [
     { id: 5, name: 'סקוואט', video_url: 'https://films.test/s.mp4' },
   ])
+  const others = plan({ name: 'מתח', demo_ex_id: 2 })
+  expect(withOwnVideos(others, library)).toBe(others) // nothing to save
   const [day] = enrichPlanForSave(withOwnVideos(plan(pinned), library), library)
   expect(day!.exercises[0]).toMatchObject({ demo_ex_id: 3000005, video_url: 'https://films.test/s.mp4' })
 })

@@ -24,14 +24,14 @@ export const libraryFailed = (): boolean => base === null
 export async function loadExerciseLibrary(): Promise<void> {
   const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
   base = file && baseLibrary(file, additions)
-  show(base ? mergeCoachExercises(base, own) : [])
+  show(base ? mergeCoachExercises(base, own ?? []) : [])
   if (!base) void selfHealSW()
 }
 
-/** Reads the coach's films again and lays them over the list as first loaded. */
+/** Reads the coach's films again and lays them over the list as first loaded. Without an answer those known stay. */
 export async function loadCoachExercises(): Promise<void> {
   const own = await readOwn()
-  if (base) show(mergeCoachExercises(base, own))
+  if (base && own) show(mergeCoachExercises(base, own))
 }
 
 async function readExerciseFile(): Promise<ExerciseFileRecord[] | null> {
@@ -56,7 +56,7 @@ async function readOwn() {
     .select('id,name,muscle_group,video_url,thumb_url,cues')
     .eq('coach_email', panel.coachEmail)
     .order('updated_at')
-  return data ?? []
+  return data
 }
 
 /** Whatever shows an exercise's film is drawn again. */
