@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
-import { parseSetsToArray, writeSets } from './sets-notation.ts'
+import { parseSetsToArray, readSets, writeSets } from './sets-notation.ts'
 
 /** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
 const short = (sets: SetRecord[]) =>
@@ -61,6 +61,10 @@ test.each(NOTATION)('the notation %j means: %s', (text, sets) => {
   expect(short(read)).toBe(sets)
   for (const set of read)
     expect(Object.keys(set)).toEqual(['set_type', 'reps_min', 'reps_max', 'recommended_kg'])
+})
+
+test.each(['', '  ', '0 חימום', '4*8', 'חימום ואז לפי הרגשה'])('%j says nothing that can be read', (text) => {
+  expect(readSets(text)).toBeNull()
 })
 
 test('a list of sets is copied, with a type where none was', () => {

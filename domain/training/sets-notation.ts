@@ -21,28 +21,32 @@ const warmUps = (count: number) =>
 /** Stored sets as records: a list is copied, anything else is read as notation. */
 export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec.map((set) => ({ ...set, set_type: set?.set_type || 'working' }))
-  const text = typeof spec === 'string' || typeof spec === 'number' ? String(spec).trim() : ''
-  if (!text) return DEFAULT_SETS()
-
-  const lead = leadingWarmUps(text)
-  if (lead.rest) return [...lead.sets, ...readWork(lead.rest)]
-  return lead.sets.length ? lead.sets : DEFAULT_SETS()
+  const text = typeof spec === 'string' || typeof spec === 'number' ? String(spec) : ''
+  return readSets(text) ?? [...leadingWarmUps(text).sets, ...DEFAULT_SETS()]
 }
 
-function leadingWarmUps(text: string): { sets: SetRecord[]; rest: string } {
+/** The sets that a text means, or null when it says nothing that can be read. */
+export function readSets(text: string): SetRecord[] | null {
+  const { sets, rest } = leadingWarmUps(text)
+  if (!rest) return sets.length ? sets : null
+  const work = readWork(rest)
+  return work && [...sets, ...work]
+}
+
+function leadingWarmUps(spec: string): { sets: SetRecord[]; rest: string } {
+  const text = spec.trim()
   // "חימום 15/12/10" is one warm-up and a list: without an "x" the number is no count.
   const clause = text.match(COUNTED_WARM_UP) ?? text.match(WARM_UP_TIMES) ?? text.match(ONE_WARM_UP)
   if (!clause) return { sets: [], rest: text }
   return { sets: warmUps(Number(clause[1] ?? 1)), rest: text.slice(clause[0].length).trim() }
 }
 
-function readWork(text: string): SetRecord[] {
+function readWork(text: string): SetRecord[] | null {
   const counted = text.match(COUNT_FORM)
   if (counted) return countedSets(Number(counted[1]), counted[2]!.split('/'))
   const listed = listedSets(text)
   if (listed) return listed
-  if (/^\d+$/.test(text)) return countedSets(Number(text), ['8-12'])
-  return DEFAULT_SETS()
+  return /^\d+$/.test(text) ? countedSets(Number(text), ['8-12']) : null
 }
 
 /** Sets beyond the written pieces repeat the last one. */

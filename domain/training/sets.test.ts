@@ -30,6 +30,7 @@ test('a typed field becomes a number, with a comma for the point and nothing for
   const set = repsSet(8, 12)
   expect(changedSet(set, 'recommended_kg', '72,5').recommended_kg).toBe(72.5)
   expect(changedSet(set, 'reps_min', '').reps_min).toBe(0)
+  expect(changedSet(set, 'recommended_kg', '-5').recommended_kg).toBe(0)
 })
 
 test('a set that becomes timed gets a minute, unless it has a time', () => {

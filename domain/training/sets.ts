@@ -77,9 +77,9 @@ export function nextSet(sets: readonly SetRecord[]): SetRecord {
 
 export type SetField = 'set_type' | 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
 
-/** The set with one field as typed; an emptied number is 0. */
+/** The set with one field as typed; an emptied number is 0, and none is less. */
 export function changedSet(set: SetRecord, field: SetField, typed: string): SetRecord {
-  if (field !== 'set_type') return { ...set, [field]: typedNumber(typed) ?? 0 }
+  if (field !== 'set_type') return { ...set, [field]: Math.max(0, typedNumber(typed) ?? 0) }
   const changed = { ...set, set_type: typed }
   if (typed === 'timed' && !(Number(set.work_seconds) > 0)) changed.work_seconds = WORK_SECONDS
   return changed

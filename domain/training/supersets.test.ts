@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { linkSupersetsFromNotes, mayLink, supersetGroups, withoutExercise } from './supersets.ts'
+import {
+  linkSupersetsFromNotes,
+  mayLink,
+  supersetGroups,
+  withExerciseBack,
+  withNewExercise,
+  withoutExercise,
+} from './supersets.ts'
 
 /** "A+B C": A is linked to B, C stands alone. */
 const day = (text: string) =>
@@ -17,13 +24,17 @@ test.each([
   ['A+B+C D', 2, 'A+B D'],
   ['A+B+C D', 1, 'A+C D'],
   ['A B+C', 0, 'B+C'],
-])('removing an exercise of %s at %i leaves %s', (before, index, after) => {
-  expect(written(withoutExercise(day(before), index))).toBe(after)
+])('removing an exercise of %s at %i leaves %s, and can be taken back', (before, index, after) => {
+  const left = withoutExercise(day(before), index)
+  expect(written(left)).toBe(after)
+  expect(withExerciseBack(left, day(before), index)).toEqual(day(before))
 })
 
-test('an exercise added after a superset lost its last member stands alone', () => {
-  const [left] = withoutExercise(day('A+B'), 1)
-  expect(written([left!, ...day('C')])).toBe('A C')
+test('a new exercise stands alone, whatever was linked before it', () => {
+  const [a, b] = day('A+B')
+  const [c] = day('C')
+  expect(written(withNewExercise([b!, a!], c!))).toBe('B A C')
+  expect(written(withNewExercise(withoutExercise([a!, b!], 1), c!))).toBe('A C')
 })
 
 test.each([

@@ -41,6 +41,26 @@ export function withoutExercise<E extends Linked>(exercises: readonly E[], index
     .filter((_, i) => i !== index)
 }
 
+/** Takes a removal back: the exercise stands where it stood `before`, linked as it was. */
+export function withExerciseBack<E extends Linked>(
+  exercises: readonly E[],
+  before: readonly E[],
+  index: number,
+): E[] {
+  const wasJoined = joinsNext(before, index - 1)
+  return exercises
+    .map((exercise, i) => (wasJoined && i === index - 1 ? { ...exercise, linked_next: true } : exercise))
+    .toSpliced(index, 0, before[index]!)
+}
+
+/** A link that the last exercise still has, from where it stood before, must not reach for the new one. */
+export const withNewExercise = <E extends Linked>(exercises: readonly E[], added: E): E[] => [
+  ...exercises.map((exercise, i) =>
+    i === exercises.length - 1 && exercise.linked_next ? { ...exercise, linked_next: false } : exercise,
+  ),
+  added,
+]
+
 export const SUPERSET_RE = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
 
 interface DayWithNotes {

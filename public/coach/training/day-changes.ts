@@ -1,6 +1,11 @@
 /** What a coach does to the days of a plan, and to the list of exercises of one. */
 import { type Day, type Exercise, newDay, newExercise } from '../../../domain/training/plan.ts'
-import { mayLink, withoutExercise } from '../../../domain/training/supersets.ts'
+import {
+  mayLink,
+  withExerciseBack,
+  withNewExercise,
+  withoutExercise,
+} from '../../../domain/training/supersets.ts'
 import { estimatedMinutes } from '../../../domain/training/times.ts'
 import { toast } from '../../ui/toast.ts'
 import {
@@ -9,8 +14,8 @@ import {
   changeExercises,
   changePlan,
   drawPlan,
+  idOf,
   indexOf,
-  keyOf,
   latest,
   training,
 } from './plan.ts'
@@ -26,19 +31,20 @@ export function toggleDayCollapse(index: number): void {
   drawPlan()
 }
 
-/** A day that joins the plan is open, also where another trainee's day was closed. */
+/** Days that join the plan are open, also where another trainee's were closed, and come into view. */
 export function appendDays(days: readonly Day[]): void {
   const { length } = training.plan.active
   days.forEach((_, i) => {
     collapsedDays.delete(length + i)
   })
   changePlan((plan) => ({ ...plan, active: [...plan.active, ...days] }))
+  if (days[0]) bringIntoView(days[0])
 }
 
 export function addDay(): void {
   const day = newDay()
   appendDays([day])
-  writeInto(`day-${keyOf(day)}`)
+  nameAtOnce(day)
 }
 
 /** At once and without a question: a slip of the thumb is taken back by the notice. */
@@ -90,12 +96,9 @@ export const setDayEstMin = (day: Day, typed: number | null): void =>
 
 export function addExercise(day: Day): void {
   const exercise = newExercise()
-  changeExercises(day, (exercises) => {
-    // A link without a next exercise had no effect; it must not reach for this one.
-    const last = exercises.length - 1
-    return [...exercises.map((other, i) => (i === last ? { ...other, linked_next: false } : other)), exercise]
-  })
-  writeInto(`exercise-${keyOf(exercise)}`)
+  changeExercises(day, (exercises) => withNewExercise(exercises, exercise))
+  bringIntoView(exercise)
+  nameAtOnce(exercise)
 }
 
 export const moveExercise = (day: Day, exercise: Exercise, by: -1 | 1): void =>
@@ -119,22 +122,17 @@ export function removeExercise(day: Day, exercise: Exercise): void {
   if (!removed) return
   changeExercises(day, (exercises) => withoutExercise(exercises, index))
   offerUndo(removed.name.trim() || 'התרגיל', () =>
-    changeExercises(day, (exercises) => {
-      const previous = before[index - 1]
-      const relinked = exercises.map((other) =>
-        previous?.linked_next && keyOf(other) === keyOf(previous) ? { ...other, linked_next: true } : other,
-      )
-      return relinked.toSpliced(index, 0, removed)
-    }),
+    changeExercises(day, (exercises) => withExerciseBack(exercises, before, index)),
   )
 }
 
 const offerUndo = (what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo } })
 
-/** Puts the caret into the first field of something new, so that it can be named at once. */
-function writeInto(id: string): void {
-  const place = document.getElementById(id)
-  place?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  place?.scrollIntoView({ block: 'nearest' })
-}
+const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
+
+const bringIntoView = (record: Day | Exercise): void => placeOf(record)?.scrollIntoView({ block: 'nearest' })
+
+/** Puts the caret into the first field of something new. */
+const nameAtOnce = (record: Day | Exercise): void =>
+  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })

@@ -19,7 +19,7 @@ import {
   toggleMuscle,
 } from './day-changes.ts'
 import { exRow, type Place } from './exercise.ts'
-import { keyOf, mayEdit } from './plan.ts'
+import { idOf, keyOf, mayEdit } from './plan.ts'
 import { underThumb } from './under-thumb.ts'
 import './day.css'
 
@@ -27,7 +27,7 @@ import './day.css'
 export function dayBlock(day: Day, index: number, drawing: number): TemplateResult {
   const isOpen = !collapsedDays.has(index)
   return html`
-    <section id=${`day-${keyOf(day)}`} class="card day" aria-label=${day.day || 'יום'}>
+    <section id=${idOf(day)} class="card day" aria-label=${day.day || 'יום'}>
       <header>
         <button
           class="button bare icon toggle" title="הצג/הסתר יום" aria-label="הצג/הסתר יום" aria-expanded=${isOpen}

@@ -10,9 +10,10 @@ import { closeIcon, downIcon, upIcon } from '../../ui/icons.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
 import { demoButtons, mediaTile } from './demo.ts'
 import { showExSugg } from './names.ts'
-import { changeExercise, keyOf, mayEdit } from './plan.ts'
+import { changeExercise, idOf, mayEdit } from './plan.ts'
 import { setsTable } from './sets.ts'
 import { underThumb } from './under-thumb.ts'
+import { walkFields } from './walk-fields.ts'
 import './exercise.css'
 
 const LINK = 'חבר לתרגיל הבא לסופר-סט / טריפל-סט'
@@ -26,14 +27,14 @@ export interface Place {
 }
 
 export const exRow = (day: Day, exercise: Exercise, place: Place): TemplateResult => html`
-  <article id=${`exercise-${keyOf(exercise)}`} class=${`exercise ${place.inGroup}`}>
+  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup}`}>
     ${
       place.inGroup === 'first'
         ? html`<h4 class="superset">🔗 ${place.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`
         : nothing
     }
     ${mediaTile(day, exercise)}
-    <fieldset ?disabled=${!mayEdit()}>
+    <fieldset ?disabled=${!mayEdit()} @keydown=${walkFields}>
       <input
         class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
         .value=${live(exercise.name)} @input=${showExSugg(exercise)}

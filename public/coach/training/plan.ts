@@ -85,3 +85,6 @@ export function keyOf(record: object): number {
   keyed[key] ??= ++lastKey
   return keyed[key]
 }
+
+/** Where it stands on the page. */
+export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`

@@ -12,11 +12,10 @@ import {
   setTypeOf,
   WORK_SECONDS,
 } from '../../../domain/training/sets.ts'
-import { parseSetsToArray, writeSets } from '../../../domain/training/sets-notation.ts'
+import { readSets, writeSets } from '../../../domain/training/sets-notation.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, plusIcon } from '../../ui/icons.ts'
 import { changeExercise } from './plan.ts'
-import { walkFields } from './walk-fields.ts'
 import './sets.css'
 
 const typeChoices = SET_TYPES.map(({ key, label }) => [key as string, label] as const)
@@ -29,7 +28,7 @@ const tones: Readonly<Record<string, string>> = {
 }
 
 export const setsTable = (exercise: Exercise): TemplateResult => html`
-  <div class="sets" @keydown=${walkFields}>
+  <div class="sets">
     <div class="set titles" aria-hidden="true">
       <span>סט</span><span>סוג</span><span>ק"ג מומלץ</span><span>טווח חזרות</span>
     </div>
@@ -39,7 +38,7 @@ export const setsTable = (exercise: Exercise): TemplateResult => html`
       <input
         class="input" dir="auto" autocomplete="off" enterkeyhint="done" placeholder="4x8-12"
         aria-label="כל הסטים בקיצור" .value=${live(notationOf(exercise.sets))}
-        @change=${(event: Event) => writeCoachSets(exercise, (event.currentTarget as HTMLInputElement).value)}
+        @change=${writeCoachSets(exercise)}
       >
     </div>
   </div>`
@@ -93,11 +92,15 @@ const removeCoachSet = (exercise: Exercise, index: number): void =>
 const notationOf = (sets: SetRecord[]): string =>
   writeSets(sets.map((set) => ({ ...set, recommended_kg: 0 }))) ?? ''
 
-const writeCoachSets = (exercise: Exercise, text: string): void =>
-  changeExercise(exercise, (now) => ({
-    ...now,
-    sets: parseSetsToArray(text).map((set, i) => ({
-      ...set,
-      recommended_kg: now.sets[i]?.recommended_kg ?? 0,
-    })),
-  }))
+/** What can't be read is marked, and the sets stay as they are; an emptied field shows them again. */
+const writeCoachSets = (exercise: Exercise) => (event: Event) => {
+  const field = event.currentTarget as HTMLInputElement
+  if (!field.value.trim()) field.value = notationOf(exercise.sets)
+  const written = readSets(field.value)
+  field.setCustomValidity(written || !field.value ? '' : 'למשל 4x8-12')
+  if (written && field.value !== notationOf(exercise.sets))
+    changeExercise(exercise, (now) => ({
+      ...now,
+      sets: written.map((set, i) => ({ ...set, recommended_kg: now.sets[i]?.recommended_kg ?? 0 })),
+    }))
+}

@@ -1,18 +1,20 @@
-/** Among the sets the keyboard walks as in a sheet: Enter goes on, the arrows go up and down. */
+/** In an exercise the keyboard walks as in a sheet: Enter goes on, the arrows go up and down among the sets. */
 export function walkFields(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
+  // Enter may just have picked a suggestion.
+  if (event.defaultPrevented || !field.matches(fields)) return
   const row = field.closest('.set')
-  if (!row || field.tagName !== 'INPUT') return
   const column = fieldsOf(row).indexOf(field)
   const all = fieldsOf(event.currentTarget as Element)
   const next = {
     Enter: all[all.indexOf(field) + 1],
-    ArrowDown: fieldsOf(row.nextElementSibling)[column],
-    ArrowUp: fieldsOf(row.previousElementSibling)[column],
+    ArrowDown: fieldsOf(row?.nextElementSibling)[column],
+    ArrowUp: fieldsOf(row?.previousElementSibling)[column],
   }[event.key]
   if (!next) return
   event.preventDefault()
   next.focus()
 }
 
-const fieldsOf = (place: Element | null) => [...(place?.querySelectorAll<HTMLElement>('.set input') ?? [])]
+const fields = 'input.name, .set input'
+const fieldsOf = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>(fields) ?? [])]
