@@ -1,0 +1,224 @@
+/** Signing in with a password or by link, staying signed in, and every way in which a stranger fails to. */
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { type TestDatabase, testDatabase } from '../../tests/database.ts'
+import { owner } from '../../tests/people.ts'
+import { type TestServer, testServer } from '../../tests/server.ts'
+import { connect } from '../client/client.ts'
+import { standIns } from '../outside/stand-ins.ts'
+import { callerOf } from './caller.ts'
+import { hashPassword } from './passwords.ts'
+import { issueToken } from './tokens.ts'
+
+const dana = 'dana@example.test'
+const password = 'סוד-ארוך-7'
+
+let db: TestDatabase
+let server: TestServer
+let hash: string
+
+beforeAll(async () => {
+  db = await testDatabase()
+  server = await testServer(db.url)
+  hash = await hashPassword(password)
+})
+beforeEach(async () => {
+  await db.sql`truncate identity.accounts, identity.links, identity.tries cascade`
+  await db.sql`insert into identity.accounts (email, password_hash) values (${dana}, ${hash})`
+})
+afterAll(async () => {
+  await server?.stop()
+  await db.close()
+})
+
+const device = () => connect({ url: server.url, key: server.settings.publishableKey })
+const post = async (path: string, body: object) =>
+  (await server.post('guest', `/auth/v1/${path}`, body)) as Posted
+interface Posted {
+  status: number
+  body: { code: string; message: string; renewal_token: string; access_token: string; email: string }
+}
+
+describe('with a password', () => {
+  test('an address is the same in any case of letters, and lower case in the token', async () => {
+    const { data } = await device().auth.signIn(' Dana@Example.TEST ', password)
+    const claims = data!.access_token.split('.').map((part) => Buffer.from(part, 'base64url').toString())
+    expect(JSON.parse(claims[0]!)).toMatchObject({ alg: 'HS256', kid: expect.any(String) })
+    expect(JSON.parse(claims[1]!)).toMatchObject({ email: dana, role: 'signed_in', iat: expect.any(Number) })
+  })
+
+  test('an unknown address and a wrong password can not be told apart', async () => {
+    const answerTo = async (email: string) => {
+      let quickest = Number.POSITIVE_INFINITY
+      let answer: unknown
+      for (let round = 0; round < 3; round++) {
+        const start = performance.now()
+        answer = await post('sign-in', { email, password: 'wrong one' })
+        quickest = Math.min(quickest, performance.now() - start)
+      }
+      return { answer, quickest }
+    }
+    const wrong = await answerTo(dana)
+    const unknown = await answerTo('nobody@example.test')
+    expect(unknown.answer).toEqual(wrong.answer)
+    expect(unknown.quickest).toBeGreaterThan(wrong.quickest / 2)
+  })
+
+  test('after ten wrong guesses even the right one has to wait, whichever server is asked', async () => {
+    const guesses = await Promise.all(
+      Array.from({ length: 13 }, (_, guess) => post('sign-in', { email: dana, password: `guess ${guess}` })),
+    )
+    expect(guesses.filter(({ status }) => status === 429)).toHaveLength(3)
+    expect((await device().auth.signIn(dana, password)).error?.status).toBe(429)
+    await db.sql`update identity.tries set since = since - interval '16 minutes'`
+    expect((await device().auth.signIn(dana, password)).error).toBeNull()
+  })
+})
+
+describe('by link', () => {
+  const page = () => `${server.url}/login/?coach=7&x="<b>`
+  /** Asks for a link and reads it in the mail. */
+  async function mailedLink(email = 'new@example.test'): Promise<URL> {
+    expect((await device().auth.sendLink(email, page())).error).toBeNull()
+    const { to, html } = standIns(server.settings).mail.sent.at(-1)!.body as { to: string[]; html: string }
+    expect(to).toEqual([email])
+    return new URL(/href="([^"]+)"/.exec(html)![1]!.replaceAll('&amp;', '&'))
+  }
+  const tokenIn = (link: URL) => link.hash.slice('#sb-link='.length)
+
+  test('it returns to the page with its query, makes the missing account and works once', async () => {
+    const link = await mailedLink()
+    expect(link.href.replace(link.hash, '')).toBe(new URL(page()).href)
+    const arrivals = await Promise.all([1, 2].map(() => post('arrive', { token: tokenIn(link) })))
+    expect(arrivals.map(({ status }) => status).sort()).toEqual([200, 400])
+    expect(await db.sql`select email, password_hash from identity.accounts where email <> ${dana}`).toEqual([
+      { email: 'new@example.test', password_hash: null },
+    ])
+  })
+
+  test('it runs out after an hour', async () => {
+    const [late, inTime] = [await mailedLink(), await mailedLink()]
+    await db.sql`update identity.links set created_at = now() - interval '59 minutes'`
+    expect((await post('arrive', { token: tokenIn(inTime) })).status).toBe(200)
+    await db.sql`update identity.links set created_at = now() - interval '61 minutes'`
+    expect((await post('arrive', { token: tokenIn(late) })).body.code).toBe('spent_link')
+  })
+
+  test('it returns to our own sites only', async () => {
+    const { host } = new URL(server.settings.siteUrl)
+    const foreign = [
+      'https://evil.test/login',
+      `https://${host}@evil.test/`,
+      `https://${host}.evil.test/`,
+      `https://${host}/`, // not the scheme that we are reached by
+      'javascript:alert(1)//localhost',
+      '/login',
+      undefined,
+    ]
+    for (const return_to of foreign) {
+      expect((await post('link', { email: dana, return_to })).body.code, return_to).toBe('foreign_page')
+    }
+    server.settings.returnOrigins.push('coaching://app')
+    expect((await post('link', { email: dana, return_to: 'coaching://app/login' })).status).toBe(200)
+    expect((await post('link', { email: dana, return_to: 'coaching://other/login' })).status).toBe(400)
+  })
+
+  test('mail that can not be sent is an error, and nobody can fill a mailbox', async () => {
+    standIns(server.settings).mail.next({ status: 500 })
+    expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
+    for (let more = 0; more < 4; more++) await mailedLink(dana)
+    expect((await post('link', { email: dana, return_to: page() })).status).toBe(429)
+  })
+})
+
+describe('staying signed in', () => {
+  const signIn = async () => (await post('sign-in', { email: dana, password })).body.renewal_token
+  const renew = (renewal_token: string) => post('renew', { renewal_token })
+
+  test('renewals at the same moment all succeed, and bring a changed address', async () => {
+    const token = await signIn()
+    const renewals = await Promise.all([renew(token), renew(token), renew(token)])
+    expect(renewals.map(({ status }) => status)).toEqual([200, 200, 200])
+    const { admin } = server.as('server').auth
+    expect((await admin.setEmail(dana, 'Dana.Cohen@example.test')).error).toBeNull()
+    expect((await renew(token)).body.email).toBe('dana.cohen@example.test')
+  })
+
+  test('signing out ends this device or all of them', async () => {
+    const [phone, tablet, laptop] = [await signIn(), await signIn(), await signIn()]
+    await post('sign-out', { renewal_token: phone })
+    expect([(await renew(phone)).status, (await renew(tablet)).status]).toEqual([401, 200])
+    await post('sign-out', { renewal_token: tablet, everywhere: true })
+    expect([(await renew(tablet)).status, (await renew(laptop)).status]).toEqual([401, 401])
+  })
+
+  test('an account that is gone is refused although its token is still good', async () => {
+    const { body } = await post('sign-in', { email: dana, password })
+    const { auth } = server.as('server')
+    expect(await auth.userOf(body.access_token)).toEqual({ data: { email: dana }, error: null })
+    await auth.admin.remove(dana)
+    expect((await auth.userOf(body.access_token)).error?.status).toBe(401)
+    expect((await renew(body.renewal_token)).status).toBe(401)
+  })
+})
+
+test('passwords are set by their owner and with the server key, and have at least six characters', async () => {
+  const own = server.as(dana).auth
+  expect((await own.setPassword('12345')).error?.message).toBe('סיסמה קצרה מדי — לפחות 6 תווים')
+  expect((await own.setPassword('123456')).error).toBeNull()
+  expect((await device().auth.signIn(dana, '123456')).error).toBeNull()
+
+  const { admin } = server.as('server').auth
+  expect(await admin.find('new@example.test')).toEqual({ data: null, error: null })
+  expect((await admin.create('New@example.test', '123456')).error).toBeNull()
+  expect((await admin.create('new@example.test', '123456')).error?.status).toBe(409)
+  expect((await admin.setEmail('new@example.test', dana)).error?.status).toBe(409)
+  expect((await admin.setPassword('nobody@example.test', '123456')).error?.status).toBe(404)
+  expect((await device().auth.signIn('new@example.test', '123456')).error).toBeNull()
+  for (const who of ['guest', dana, owner]) {
+    expect((await server.as(who).auth.admin.setPassword(dana, 'stolen')).error?.code, who).toBe('42501')
+  }
+})
+
+test('only a good token or key speaks for somebody', async () => {
+  const { settings, backend } = server
+  const issuedAt = (seconds: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 })
+    const token = issueToken(settings.tokenSecret, dana)
+    vi.useRealTimers()
+    return token
+  }
+  const good = issuedAt(0)
+  const [header, , signature] = good.split('.')
+  const claims = { iat: 0, exp: 9e9, role: 'signed_in', email: owner }
+  const forged = Buffer.from(JSON.stringify(claims)).toString('base64url')
+  const none = Buffer.from('{"alg":"none"}').toString('base64url')
+  const asked = (headers: Record<string, string>, using = backend) =>
+    callerOf(using, new Request('http://x', { headers })).then(
+      ({ role, email }) => email ?? role,
+      (error) => error.code,
+    )
+  const bearer = (token: string, using = backend) => asked({ authorization: `Bearer ${token}` }, using)
+
+  expect(await bearer(good)).toBe(dana)
+  expect(await asked({ authorization: `bearer ${good}` })).toBe(dana)
+  expect(await bearer(settings.serverKey)).toBe('server')
+  expect(await asked({ apikey: settings.publishableKey })).toBe('guest')
+  expect(await asked({ apikey: settings.serverKey })).toBe('PGRST302')
+  expect(await asked({})).toBe('PGRST302')
+  expect(await bearer('')).toBe('PGRST302')
+  expect(await bearer(issuedAt(60))).toBe('PGRST303')
+  expect(await bearer(issuedAt(-3600))).toBe('PGRST301')
+  const bad = [
+    'undefined',
+    'null',
+    '..',
+    `${header}.${forged}.${signature}`,
+    `${none}.${forged}.`,
+    issueToken('x', dana),
+  ]
+  for (const token of bad) expect(await bearer(token), token).toBe('PGRST301')
+
+  const withoutKeys = { ...backend, settings: { ...settings, serverKey: '', publishableKey: '' } }
+  for (const token of ['', ' ', 'undefined'])
+    expect(await bearer(token, withoutKeys), token).toMatch(/^PGRST30/)
+})
