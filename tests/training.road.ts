@@ -116,6 +116,10 @@ for (const { name, width, height, isMobile, hasTouch, people } of screens) {
       await addExercise(chest, 'מקבילים')
       await press(plank, 'חבר לתרגיל הבא')
       await notice(page, 'מקסימום 3 תרגילים')
+      await press(plank, 'הסר תרגיל')
+      await expect(chest.getByText('סופר-סט', { exact: false })).toBeVisible()
+      await page.getByRole('button', { name: 'בטל', exact: true }).click()
+      await expect(chest.getByText('טריפל-סט')).toBeVisible()
 
       await press(bench, 'הדגמה')
       await page.getByRole('dialog').getByRole('button', { name: 'לחיצת חזה בטיטאן' }).click()

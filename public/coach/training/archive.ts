@@ -13,7 +13,8 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { toast } from '../../ui/toast.ts'
 import { requireEdit } from '../edit-rights.ts'
-import { changePlan, mayEdit, training } from './plan.ts'
+import { editable } from './editable.ts'
+import { changePlan, training } from './plan.ts'
 import { saveTraining } from './save.ts'
 
 export const renderArchiveList = (): TemplateResult => html`
@@ -32,10 +33,9 @@ function blockRow(block: ArchiveBlock, index: number): TemplateResult {
   return html`
     <li class="item row wrap">
       <span class="text"><b>${block.label}</b><small>${when}${days} ימים · ${exercises} תרגילים</small></span>
-      <fieldset ?disabled=${!mayEdit()}>
+      ${editable(html`
         <button class="button small" @click=${press(() => restoreArchiveBlock(index))}>↩ שחזר לפעיל</button>
-        <button class="button small" @click=${press(() => deleteArchiveBlock(index))}>🗑 מחק</button>
-      </fieldset>
+        <button class="button small" @click=${press(() => deleteArchiveBlock(index))}>🗑 מחק</button>`)}
     </li>`
 }
 

@@ -18,8 +18,9 @@ import {
   toggleDayCollapse,
   toggleMuscle,
 } from './day-changes.ts'
+import { editable } from './editable.ts'
 import { exRow, type Place } from './exercise.ts'
-import { idOf, keyOf, mayEdit } from './plan.ts'
+import { idOf, keyOf } from './plan.ts'
 import { underThumb } from './under-thumb.ts'
 import './day.css'
 
@@ -33,56 +34,56 @@ export function dayBlock(day: Day, index: number, drawing: number): TemplateResu
           class="button bare icon toggle" title="הצג/הסתר יום" aria-label="הצג/הסתר יום" aria-expanded=${isOpen}
           @click=${underThumb(() => toggleDayCollapse(index))}
         >${downIcon}</button>
-        <fieldset class="day-name" ?disabled=${!mayEdit()}>
-          <input
-            class="input" placeholder="שם יום (יום א׳ — חזה)" aria-label="שם יום" autocomplete="off"
-            .value=${live(day.day)} @input=${(event: Event) => nameDay(day, (event.currentTarget as HTMLInputElement).value)}
-          >
-          <button class="button bare" aria-label="📋 העתק אימון" @click=${() => copyDay(day)}>
-            📋<span class="only-desk">העתק אימון</span>
-          </button>
-          <button class="button bare" aria-label="הסר" @click=${() => removeDay(day)}>
-            ${deleteIcon}<span class="only-desk">הסר</span>
-          </button>
-        </fieldset>
+        ${editable(dayName(day), 'day-name')}
       </header>
       ${isOpen ? dayBody(day, drawing) : nothing}
     </section>`
 }
 
+const dayName = (day: Day) => html`
+  <input
+    class="input" placeholder="שם יום (יום א׳ — חזה)" aria-label="שם יום" autocomplete="off"
+    .value=${live(day.day)} @input=${(event: Event) => nameDay(day, (event.currentTarget as HTMLInputElement).value)}
+  >
+  <button class="button bare" aria-label="📋 העתק אימון" @click=${() => copyDay(day)}>
+    📋<span class="only-desk">העתק אימון</span>
+  </button>
+  <button class="button bare" aria-label="הסר" @click=${() => removeDay(day)}>
+    ${deleteIcon}<span class="only-desk">הסר</span>
+  </button>`
+
 function dayBody(day: Day, drawing: number): TemplateResult {
   const warnings = techniqueWarnings(day)
   const places = placesOf(day)
   return html`
-    <fieldset class="about-day" ?disabled=${!mayEdit()}>
-      <div class="estimate">
-        <span>⏱ זמן אימון משוער</span>
-        ${numberInput({
-          label: 'זמן אימון משוער בדקות',
-          placeholder: '—',
-          whole: true,
-          value: day.est_min ?? null,
-          input: (minutes) => setDayEstMin(day, minutes),
-        })}
-        <span>דקות</span>
-        <small class="quiet">(בסוף האימון המתאמן יקבל משוב אם עמד בזמן)</small>
-      </div>
-      <div class="chips" role="group" aria-label="קבוצות שריר">
-        ${MUSCLES.map(
-          (muscle) => html`
-            <button class="chip" aria-pressed=${day.muscles.includes(muscle)} @click=${() => toggleMuscle(day, muscle)}>${muscle}</button>`,
-        )}
-      </div>
-    </fieldset>
+    ${editable(aboutDay(day), 'about-day')}
     ${repeat(day.exercises, keyOf, (exercise, index) => {
       const place = places[index]!
       return guard([exercise, drawing, ...Object.values(place)], () => exRow(day, exercise, place))
     })}
     ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}
-    <fieldset ?disabled=${!mayEdit()}>
-      <button class="button wide" @click=${() => addExercise(day)}>${plusIcon} הוסף תרגיל</button>
-    </fieldset>`
+    ${editable(html`<button class="button wide" @click=${() => addExercise(day)}>${plusIcon} הוסף תרגיל</button>`)}`
 }
+
+const aboutDay = (day: Day) => html`
+  <div class="estimate">
+    <span>⏱ זמן אימון משוער</span>
+    ${numberInput({
+      label: 'זמן אימון משוער בדקות',
+      placeholder: '—',
+      whole: true,
+      value: day.est_min ?? null,
+      input: (minutes) => setDayEstMin(day, minutes),
+    })}
+    <span>דקות</span>
+    <small class="quiet">(בסוף האימון המתאמן יקבל משוב אם עמד בזמן)</small>
+  </div>
+  <div class="chips" role="group" aria-label="קבוצות שריר">
+    ${MUSCLES.map(
+      (muscle) => html`
+        <button class="chip" aria-pressed=${day.muscles.includes(muscle)} @click=${() => toggleMuscle(day, muscle)}>${muscle}</button>`,
+    )}
+  </div>`
 
 const placesOf = ({ exercises }: Day): Place[] =>
   supersetGroups(exercises).flatMap((group) =>

@@ -10,6 +10,7 @@ import { exerciseLibrary } from '../exercises/library.ts'
 import { coachExNoteBtn } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
 import { panel } from '../state.ts'
+import { editable } from './editable.ts'
 import { changeExercise, latest } from './plan.ts'
 
 const choose = (exercise: Exercise) => (demo: Demo) =>
@@ -32,17 +33,18 @@ export function mediaTile(day: Day, exercise: Exercise): TemplateResult {
 }
 
 export const demoButtons = (day: Day, exercise: Exercise): TemplateResult => html`
-  <button
-    class=${`button small ${exercise.video_url ? 'chosen' : ''}`} title=${exercise.video_url || 'לא הוגדרה הדגמה'}
-    @click=${() => openDemoPicker(exercise, choose(exercise), muscleOf(day))}
-  >${exercise.video_url ? '🎬 הדגמה ✓' : '🎬 הדגמה'}</button>
+  ${editable(html`
+    <button
+      class=${`button small ${exercise.video_url ? 'chosen' : ''}`} title=${exercise.video_url || 'לא הוגדרה הדגמה'}
+      @click=${() => openDemoPicker(exercise, choose(exercise), muscleOf(day))}
+    >${exercise.video_url ? '🎬 הדגמה ✓' : '🎬 הדגמה'}</button>`)}
   ${panel.selfMode ? nothing : coachExNoteBtn(exercise.name)}
   ${
     !panel.selfMode && exNeedsVideo(exercise, exerciseLibrary())
-      ? html`
+      ? editable(html`
         <button
           class="button small icon" title="אין סרטון לתרגיל הזה — העלה אחד והוא יישמר במאגר שלך"
           aria-label="העלה סרטון לתרגיל" @click=${press(() => pickExerciseVideo(exercise, muscleOf(day)))}
-        >🎬+</button>`
+        >🎬+</button>`)
       : nothing
   }`

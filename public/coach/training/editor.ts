@@ -12,6 +12,7 @@ import { archiveCurrentPlan, renderArchiveList } from './archive.ts'
 import { copyPlan, pasteButtons } from './clipboards.ts'
 import { dayBlock } from './day.ts'
 import { addDay } from './day-changes.ts'
+import { editable } from './editable.ts'
 import { changePlan, drawWith, hasUnsavedTraining, keyOf, mayEdit, training } from './plan.ts'
 import { saveTraining } from './save.ts'
 import './training.css'
@@ -47,19 +48,9 @@ function editor(): TemplateResult {
   return html`
     <header class="head">
       <h2>תוכנית אימונים</h2>
-      <fieldset ?disabled=${!mayEdit()}><button class="button" @click=${addDay}>${plusIcon} הוסף יום</button></fieldset>
+      ${editable(html`<button class="button" @click=${addDay}>${plusIcon} הוסף יום</button>`)}
     </header>
-    <fieldset class="plan-tools" ?disabled=${!mayEdit()}>
-      ${pasteButtons()}
-      ${
-        panel.selfMode
-          ? nothing
-          : html`
-            <button class="button" @click=${copyPlan}>📋 העתק תוכנית</button>
-            <button class="button" @click=${press(archiveCurrentPlan)}>🗄️ ארכב תוכנית נוכחית</button>
-            ${templateButtons(templates)}`
-      }
-    </fieldset>
+    ${editable([pasteButtons(), panel.selfMode ? nothing : wholePlan()], 'plan-tools')}
     ${
       active.length
         ? repeat(active, keyOf, (day, index) => dayBlock(day, index, drawing))
@@ -70,6 +61,11 @@ function editor(): TemplateResult {
           })}</div>`
     }`
 }
+
+const wholePlan = () => html`
+  <button class="button" @click=${copyPlan}>📋 העתק תוכנית</button>
+  <button class="button" @click=${press(archiveCurrentPlan)}>🗄️ ארכב תוכנית נוכחית</button>
+  ${templateButtons(templates)}`
 
 function saveBar(): TemplateResult {
   const isUnsaved = hasUnsavedTraining()

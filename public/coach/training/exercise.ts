@@ -9,8 +9,9 @@ import { selectField, textAreaInput } from '../../ui/field.ts'
 import { closeIcon, downIcon, upIcon } from '../../ui/icons.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
 import { demoButtons, mediaTile } from './demo.ts'
+import { editable } from './editable.ts'
 import { showExSugg } from './names.ts'
-import { changeExercise, idOf, mayEdit } from './plan.ts'
+import { changeExercise, idOf } from './plan.ts'
 import { setsTable } from './sets.ts'
 import { underThumb } from './under-thumb.ts'
 import { walkFields } from './walk-fields.ts'
@@ -27,44 +28,42 @@ export interface Place {
 }
 
 export const exRow = (day: Day, exercise: Exercise, place: Place): TemplateResult => html`
-  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup}`}>
+  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup}`} @keydown=${walkFields}>
     ${
       place.inGroup === 'first'
         ? html`<h4 class="superset">🔗 ${place.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`
         : nothing
     }
     ${mediaTile(day, exercise)}
-    <fieldset ?disabled=${!mayEdit()} @keydown=${walkFields}>
+    ${editable(html`
       <input
         class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
         .value=${live(exercise.name)} @input=${showExSugg(exercise)}
-      >
-      <div class="tools">
-        ${demoButtons(day, exercise)}
-        <span class="grow"></span>
-        <button
-          class="button bare icon" aria-label="הזז למעלה" ?disabled=${place.isFirst}
-          @click=${underThumb(() => moveExercise(day, exercise, -1))}
-        >${upIcon}</button>
-        <button
-          class="button bare icon" aria-label="הזז למטה" ?disabled=${place.isLast}
-          @click=${underThumb(() => moveExercise(day, exercise, 1))}
-        >${downIcon}</button>
-        <button class="button bare icon" aria-label="הסר תרגיל" @click=${() => removeExercise(day, exercise)}>${closeIcon}</button>
-      </div>
-      ${setsTable(exercise)}
-      ${manner(exercise)}
-      ${
-        place.isLast
-          ? nothing
-          : html`
-            <button
-              class="link" title=${LINK} aria-label=${LINK} aria-pressed=${exercise.linked_next}
-              @click=${() => toggleLinkNext(day, exercise)}
-            >🔗</button>`
-      }
-    </fieldset>
+      >`)}
+    <div class="tools">
+      ${demoButtons(day, exercise)}
+      <span class="grow"></span>
+      ${editable(moveButtons(day, exercise, place))}
+    </div>
+    ${editable([setsTable(exercise), manner(exercise), place.isLast ? nothing : linkButton(day, exercise)])}
   </article>`
+
+const moveButtons = (day: Day, exercise: Exercise, { isFirst, isLast }: Place) => html`
+  <button
+    class="button bare icon" aria-label="הזז למעלה" ?disabled=${isFirst}
+    @click=${underThumb(() => moveExercise(day, exercise, -1))}
+  >${upIcon}</button>
+  <button
+    class="button bare icon" aria-label="הזז למטה" ?disabled=${isLast}
+    @click=${underThumb(() => moveExercise(day, exercise, 1))}
+  >${downIcon}</button>
+  <button class="button bare icon" aria-label="הסר תרגיל" @click=${() => removeExercise(day, exercise)}>${closeIcon}</button>`
+
+const linkButton = (day: Day, exercise: Exercise) => html`
+  <button
+    class="link" title=${LINK} aria-label=${LINK} aria-pressed=${exercise.linked_next}
+    @click=${() => toggleLinkNext(day, exercise)}
+  >🔗</button>`
 
 /** Rest, technique and the coach's tip. */
 function manner(exercise: Exercise): TemplateResult {
