@@ -94,13 +94,17 @@ for (const { name, width, height, isMobile, hasTouch, people } of screens) {
       const chest = editor(page).locator('.day').first()
       await press(chest, 'חזה')
 
-      // Two warm-ups and three working sets in one word, then weights from the keyboard.
+      // On from field to field, as in a sheet: the last set is copied with its weight.
       const bench = await addExercise(chest, 'לחיצת חזה עם מוט')
-      await bench.getByLabel('כל הסטים בקיצור').fill('2 חימום + 3x8-10')
+      await page.keyboard.press('Escape')
       await page.keyboard.press('Enter')
-      await expect(bench.getByLabel('סט 5: חזרות עד')).toHaveValue('10')
-      await bench.getByLabel('סט 5: משקל מומלץ').click()
+      await page.keyboard.type('20')
+      await page.keyboard.press('Enter')
+      await page.keyboard.type('15')
+      await expect(bench.getByLabel('סט 1: חזרות מ')).toHaveValue('15')
+      await bench.getByLabel('סט 4: משקל מומלץ').click()
       await page.keyboard.type('150')
+      await press(bench, 'הוסף סט')
       await expect(bench.getByLabel('סט 5: משקל מומלץ')).toHaveValue('150')
 
       const fly = await addExercise(chest, 'פרפר במכונה')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
-import { parseSetsToArray, readSets, writeSets } from './sets-notation.ts'
+import { parseSetsToArray } from './sets-notation.ts'
 
 /** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
 const short = (sets: SetRecord[]) =>
@@ -30,6 +30,7 @@ const NOTATION: [text: unknown, sets: string][] = [
   ['3x12-15/10-12', '12-15 10-12 10-12'],
   ['3x12-8', repeated(3, '12-8')],
   ['3x0', repeated(3, '10')],
+  ['4x8–12', repeated(4, '8-12')],
   ['20x10', repeated(12, '10')],
   ['0x10', ''],
   // Bare lists
@@ -37,6 +38,7 @@ const NOTATION: [text: unknown, sets: string][] = [
   ['12, 10, 8', '12 10 8'],
   ['12-15/10-12', '12-15 10-12'],
   ['12 - 15 · 10 | 8', '12-15 10 8'],
+  ['12–15/10–12', '12-15 10-12'],
   ['w12/10/8', 'w12 10 8'],
   ['w 12/10/8', 'w12 10 8'],
   ['12/חימום 10/8', '12 w10 8'],
@@ -63,42 +65,10 @@ test.each(NOTATION)('the notation %j means: %s', (text, sets) => {
     expect(Object.keys(set)).toEqual(['set_type', 'reps_min', 'reps_max', 'recommended_kg'])
 })
 
-test.each(['', '  ', '0 חימום', '4*8', 'חימום ואז לפי הרגשה'])('%j says nothing that can be read', (text) => {
-  expect(readSets(text)).toBeNull()
-})
-
 test('a list of sets is copied, with a type where none was', () => {
   const stored = [{ reps_min: 5 }, { set_type: 'drop_set', reps_min: 8, recommended_kg: 60 }]
   const read = parseSetsToArray(stored)
   expect(read).toEqual([{ set_type: 'working', reps_min: 5 }, stored[1]])
   expect(read[1]).not.toBe(stored[1])
   expect(parseSetsToArray([])).toEqual([])
-})
-
-test('whatever was read can be written, and reads the same again', () => {
-  const leads = ['', 'חימום ', '4 חימום + ', '9 חימום + ']
-  const works = [
-    '0x10',
-    '3x10',
-    '12x12-8',
-    '3x12-15/10',
-    '6',
-    'w12-15/w10',
-    'w12-15/w12-15/10',
-    '12/w10/8-9',
-    '?',
-    '',
-  ]
-  const texts = leads.flatMap((lead) => works.map((work) => lead + work))
-  for (const text of [...texts, ...NOTATION.map(([text]) => text)]) {
-    const sets = parseSetsToArray(text)
-    expect(parseSetsToArray(writeSets(sets)), `${text} → ${writeSets(sets)}`).toEqual(sets)
-  }
-})
-
-test('sets that the notation cannot hold are not written', () => {
-  const set = { set_type: 'working', reps_min: 8, reps_max: 12, recommended_kg: 0 }
-  expect(writeSets([set, { ...set, set_type: 'drop' }])).toBeNull()
-  expect(writeSets([{ ...set, recommended_kg: 60 }])).toBeNull()
-  expect(writeSets(Array(13).fill(set))).toBeNull()
 })

@@ -2,10 +2,13 @@
  * The short text in which a coach or the AI writes an exercise's sets: "4x8-12", "2 חימום + 3x10",
  * "5×20/15/12/10/8". Reading never fails: text that says nothing gives the default sets.
  */
-import { DEFAULT_SETS, repsSet, type SetRecord, setTypeOf } from './sets.ts'
+import { DEFAULT_SETS, repsSet, type SetRecord } from './sets.ts'
 
 const MAX_SETS = 12
 const MAX_WARM_UPS = 5
+
+/** Texts that were not typed on a keyboard, the AI's among them, write a range with a longer dash: "8–12". */
+const DASHES = /[\u05be\u2010-\u2015\u2212]/g
 
 const WARM_WORD = '(?:חימום|warm\\s*-?\\s*up)'
 const SEPARATOR = '\\s*[+,·]?\\s*'
@@ -22,19 +25,11 @@ const warmUps = (count: number) =>
 export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec.map((set) => ({ ...set, set_type: set?.set_type || 'working' }))
   const text = typeof spec === 'string' || typeof spec === 'number' ? String(spec) : ''
-  return readSets(text) ?? [...leadingWarmUps(text).sets, ...DEFAULT_SETS()]
+  const { sets, rest } = leadingWarmUps(text.replace(DASHES, '-').trim())
+  return rest || !sets.length ? [...sets, ...(readWork(rest) ?? DEFAULT_SETS())] : sets
 }
 
-/** The sets that a text means, or null when it says nothing that can be read. */
-export function readSets(text: string): SetRecord[] | null {
-  const { sets, rest } = leadingWarmUps(text)
-  if (!rest) return sets.length ? sets : null
-  const work = readWork(rest)
-  return work && [...sets, ...work]
-}
-
-function leadingWarmUps(spec: string): { sets: SetRecord[]; rest: string } {
-  const text = spec.trim()
+function leadingWarmUps(text: string): { sets: SetRecord[]; rest: string } {
   // "חימום 15/12/10" is one warm-up and a list: without an "x" the number is no count.
   const clause = text.match(COUNTED_WARM_UP) ?? text.match(WARM_UP_TIMES) ?? text.match(ONE_WARM_UP)
   if (!clause) return { sets: [], rest: text }
@@ -44,9 +39,8 @@ function leadingWarmUps(spec: string): { sets: SetRecord[]; rest: string } {
 function readWork(text: string): SetRecord[] | null {
   const counted = text.match(COUNT_FORM)
   if (counted) return countedSets(Number(counted[1]), counted[2]!.split('/'))
-  const listed = listedSets(text)
-  if (listed) return listed
-  return /^\d+$/.test(text) ? countedSets(Number(text), ['8-12']) : null
+  if (/^\d+$/.test(text)) return countedSets(Number(text), ['8-12'])
+  return listedSets(text)
 }
 
 /** Sets beyond the written pieces repeat the last one. */
@@ -74,47 +68,4 @@ function repsOf(piece: string): [min: number, max: number] {
   if (max !== undefined) return [Number(min), Number(max)]
   const only = Number(min ?? 0) || 10
   return [only, only]
-}
-
-/** The notation that reads back as these sets, or null when it can't hold them (weights, drop sets, time). */
-export function writeSets(sets: readonly SetRecord[]): string | null {
-  const first = sets.findIndex((set) => setTypeOf(set) !== 'warm_up' || !isUsualWarmUp(set))
-  const lead = Math.min(first < 0 ? sets.length : first, MAX_WARM_UPS)
-  // A list has two pieces at least: a lone unusual warm-up needs the one before it beside it.
-  const candidates = [lead, lead - 1, 0].filter((count) => count >= 0)
-  for (const count of candidates) {
-    const text = written(count, sets.slice(count))
-    if (sameSets(parseSetsToArray(text), sets)) return text
-  }
-  return null
-}
-
-const isUsualWarmUp = (set: SetRecord) => set.reps_min === 12 && set.reps_max === 15
-
-function written(leading: number, rest: readonly SetRecord[]): string {
-  const warmUp = leading ? `${leading} חימום` : ''
-  if (!rest.length) return warmUp || '0x10'
-  const reps = rest.map((set) =>
-    set.reps_min === set.reps_max ? `${set.reps_min}` : `${set.reps_min}-${set.reps_max}`,
-  )
-  const work = rest.some((set) => setTypeOf(set) === 'warm_up')
-    ? rest.map((set, i) => (setTypeOf(set) === 'warm_up' ? `w${reps[i]}` : reps[i])).join('/')
-    : `${rest.length}x${new Set(reps).size === 1 ? reps[0] : reps.join('/')}`
-  return warmUp ? `${warmUp} + ${work}` : work
-}
-
-function sameSets(read: readonly SetRecord[], sets: readonly SetRecord[]): boolean {
-  return (
-    read.length === sets.length &&
-    read.every((set, i) => {
-      const other = sets[i]!
-      return (
-        set.set_type === setTypeOf(other) &&
-        set.reps_min === other.reps_min &&
-        set.reps_max === other.reps_max &&
-        !other.recommended_kg &&
-        !other.work_seconds
-      )
-    })
-  )
 }

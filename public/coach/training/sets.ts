@@ -1,6 +1,5 @@
-/** The sets of an exercise, one line each, and the short notation in which a coach writes them all at once. */
+/** The sets of an exercise, one line each. */
 import { html, type TemplateResult } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import {
   changedSet,
@@ -12,7 +11,6 @@ import {
   setTypeOf,
   WORK_SECONDS,
 } from '../../../domain/training/sets.ts'
-import { readSets, writeSets } from '../../../domain/training/sets-notation.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, plusIcon } from '../../ui/icons.ts'
 import { changeExercise } from './plan.ts'
@@ -33,14 +31,7 @@ export const setsTable = (exercise: Exercise): TemplateResult => html`
       <span>סט</span><span>סוג</span><span>ק"ג מומלץ</span><span>טווח חזרות</span>
     </div>
     ${exercise.sets.map((set, index) => setRow(exercise, set, index))}
-    <div class="more-sets">
-      <button class="button bare" @click=${() => addCoachSet(exercise)}>${plusIcon} הוסף סט</button>
-      <input
-        class="input" dir="auto" autocomplete="off" enterkeyhint="done" placeholder="4x8-12"
-        aria-label="כל הסטים בקיצור" .value=${live(notationOf(exercise.sets))}
-        @change=${writeCoachSets(exercise)}
-      >
-    </div>
+    <button class="button bare" @click=${() => addCoachSet(exercise)}>${plusIcon} הוסף סט</button>
   </div>`
 
 function setRow(exercise: Exercise, set: SetRecord, index: number): TemplateResult {
@@ -87,20 +78,3 @@ const addCoachSet = (exercise: Exercise): void =>
 
 const removeCoachSet = (exercise: Exercise, index: number): void =>
   changeExercise(exercise, (now) => ({ ...now, sets: now.sets.toSpliced(index, 1) }))
-
-/** The notation holds no weights: it is shown without them, and those that stand there stay. */
-const notationOf = (sets: SetRecord[]): string =>
-  writeSets(sets.map((set) => ({ ...set, recommended_kg: 0 }))) ?? ''
-
-/** What can't be read is marked, and the sets stay as they are; an emptied field shows them again. */
-const writeCoachSets = (exercise: Exercise) => (event: Event) => {
-  const field = event.currentTarget as HTMLInputElement
-  if (!field.value.trim()) field.value = notationOf(exercise.sets)
-  const written = readSets(field.value)
-  field.setCustomValidity(written || !field.value ? '' : 'למשל 4x8-12')
-  if (written && field.value !== notationOf(exercise.sets))
-    changeExercise(exercise, (now) => ({
-      ...now,
-      sets: written.map((set, i) => ({ ...set, recommended_kg: now.sets[i]?.recommended_kg ?? 0 })),
-    }))
-}
