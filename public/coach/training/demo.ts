@@ -1,5 +1,6 @@
 /** What an exercise shows of its film, and the buttons that give it one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { exNeedsVideo, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
@@ -30,6 +31,16 @@ export function mediaTile(day: Day, exercise: Exercise): TemplateResult {
       class=${`film ${media.source} ${media.video ? '' : 'none'}`} title=${title} aria-label=${title}
       @click=${() => previewExerciseMedia(exercise, choose(exercise), muscleOf(day))}
     >${thumb ? html`<img src=${thumb} alt="" loading="lazy">` : nothing}${playIcon}</button>`
+}
+
+/**
+ * Names the exercise whose film and cues the trainee gets, where it is called otherwise: a likeness of names may
+ * have found a wrong one.
+ */
+export function matchedWith(exercise: Exercise): TemplateResult | typeof nothing {
+  const media = resolveExerciseMedia(exercise, exerciseLibrary())
+  if (!media || nameKey(media.label) === nameKey(exercise.name)) return nothing
+  return html`<small class="match clip quiet">${media.source === 'auto' ? '🔎' : '🎬'} הדגמה: <bdi>${media.label}</bdi></small>`
 }
 
 export const demoButtons = (day: Day, exercise: Exercise): TemplateResult => html`

@@ -8,7 +8,7 @@ import { fmtRest, REST_CHOICES } from '../../../domain/training/times.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { closeIcon, downIcon, upIcon } from '../../ui/icons.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
-import { demoButtons, mediaTile } from './demo.ts'
+import { demoButtons, matchedWith, mediaTile } from './demo.ts'
 import { editable } from './editable.ts'
 import { showExSugg } from './names.ts'
 import { changeExercise, idOf } from './plan.ts'
@@ -35,11 +35,14 @@ export const exRow = (day: Day, exercise: Exercise, place: Place): TemplateResul
         : nothing
     }
     ${mediaTile(day, exercise)}
-    ${editable(html`
-      <input
-        class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
-        .value=${live(exercise.name)} @input=${showExSugg(exercise)}
-      >`)}
+    <div class="named">
+      ${editable(html`
+        <input
+          class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
+          .value=${live(exercise.name)} @input=${showExSugg(exercise)}
+        >`)}
+      ${matchedWith(exercise)}
+    </div>
     <div class="tools">
       ${demoButtons(day, exercise)}
       <span class="grow"></span>
