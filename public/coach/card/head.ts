@@ -47,13 +47,13 @@ export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateR
     </header>`
 }
 
-/** "ליווי 3 חודשים · עד 5.2.2027 · נותרו 43 ימים" */
+/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)" */
 function period({ plan_type, coaching_end }: Trainee): unknown {
   const left = daysBetween(todayStr(), coaching_end)
   const tone = left < 0 ? 'bad' : left < 7 ? 'warn' : ''
   const rest =
     left < 0 ? 'הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
-  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} · <span class=${`rest tone ${tone}`}>${rest}</span>`
+  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} <span class=${`whole tone ${tone}`}>(${rest})</span>`
 }
 
 function health(trainee: Trainee): TemplateResult {
@@ -62,6 +62,12 @@ function health(trainee: Trainee): TemplateResult {
   return html`
     <div class="health">
       ${ring({ label: title, value: found.score ?? 100, tone: healthTone(found) }, found.score ?? '❄️', 64)}
-      <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.join(' · ')}</small></p>
+      <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.map(reason)}</small></p>
     </div>`
+}
+
+/** In a line from right to left, the minus of "(−5)" would stand behind the digit. */
+function reason(text: string, place: number): TemplateResult {
+  const [words, points] = text.split(/(\(−\d+\))/)
+  return html`${place ? ' · ' : nothing}<span class="whole">${words}${points && html`<bdi dir="ltr">${points}</bdi>`}</span>`
 }

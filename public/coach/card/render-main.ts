@@ -1,9 +1,10 @@
 /** Draws the open trainee's card. */
-import { html, nothing } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draw } from '../../ui/draw.ts'
 import { loadFailed, loading } from '../../ui/loading.ts'
 import { panel } from '../state.ts'
+import { trainingSection } from '../training/section.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
 import './card.css'
 import { cardHead } from './head.ts'
@@ -21,13 +22,19 @@ export function renderMain(): void {
   const card = openCard()
   const shown: Section[] = []
   const viewOf = (section: Section): unknown => {
-    const view = section.afterReading && !isRead(card) ? null : safely(section, card)
+    const view = isWaiting(section, card) ? wait(section) : safely(section, card)
     if (view) shown.push(section)
     return view ?? nothing
   }
   draw('card', keyed(card, panel.selfMode ? ownSections().map(viewOf) : wholeCard(card, viewOf, shown)))
   startLoads(card, shown)
 }
+
+const isWaiting = ({ afterReading }: Section, card: Card): boolean => !!afterReading && !isRead(card)
+
+/** The plan keeps the place of all that is read with it: the others may have nothing to show. */
+const wait = (section: Section): TemplateResult | null =>
+  section === trainingSection ? html`<section id=${section.id} class="card">${loading()}</section>` : null
 
 /** A section that can't make sense of what is stored leaves the rest of the card usable. */
 function safely(section: Section, card: Card): unknown {
@@ -42,16 +49,14 @@ function safely(section: Section, card: Card): unknown {
 function wholeCard(card: Card, viewOf: (section: Section) => unknown, shown: readonly Section[]) {
   const marks = chips().map(viewOf)
   const views = sections().map(viewOf)
-  return html`
-    ${quickNav(shown)} ${cardHead(card, marks)} ${views}
-    ${isRead(card) ? nothing : html`<section class="card">${loading()}</section>`}`
+  return html`${quickNav(shown)} ${cardHead(card, marks)} ${views}`
 }
 
 function startLoads(card: Card, shown: readonly Section[]): void {
   const known = begun.get(card) ?? new Set()
   begun.set(card, known)
   for (const section of shown) {
-    if (known.has(section)) continue
+    if (known.has(section) || isWaiting(section, card)) continue
     known.add(section)
     void section.load?.(card)
   }

@@ -38,11 +38,11 @@ async function loadHealthDeclStatus(card: Card): Promise<void> {
 
 const chip = (card: Card, signed?: Tables['signed_documents']['row']): TemplateResult =>
   signed
-    ? html`<span class="row">
+    ? html`<span class="row wrap">
         <span class="chip good">📝 הצהרת בריאות ✓ נחתמה ${date(signed.signed_at)}</span>
         <button class="button small" @click=${() => viewSignedDoc(signed)}>צפה</button>
       </span>`
-    : html`<span class="row">
+    : html`<span class="row wrap">
         <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
         <button class="button small" @click=${press(() => sendDeclReminder(card.email))}>שלח תזכורת</button>
       </span>`
