@@ -22,16 +22,25 @@ const sources = [
   ['gym', '🏋️ פנייה פיזית במכון הכושר'],
 ] as const
 
+/** One opening of the card: a late answer belongs to the one it was asked on. */
+interface Contact {
+  email: string
+  busy: 'saving' | 'deleting' | null
+}
+
 let sheet: Dialog | null = null
-let busy: 'saving' | 'deleting' | null = null
+let shown: Contact | null = null
 
 export function openClientCard(email: string): void {
-  if (traineeOf(email)) sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(email))
+  if (!traineeOf(email)) return
+  shown = { email, busy: null }
+  sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(shown))
 }
 
 export const closeClientCard = (): void => void sheet?.close()
 
-function view(email: string): TemplateResult {
+function view(contact: Contact): TemplateResult {
+  const { email, busy } = contact
   const trainee = traineeOf(email)!
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
@@ -53,7 +62,7 @@ function view(email: string): TemplateResult {
       value: trainee.acq_source,
       choices: sources,
       disabled: isLocked || busy !== null,
-      change: (source) => saveClientAcq(email, source),
+      change: (source) => saveClientAcq(contact, source),
     })}
     <div class="buttons">
       ${
@@ -67,7 +76,7 @@ function view(email: string): TemplateResult {
     ${
       isLocked
         ? nothing
-        : html`<button class="button danger" @click=${press(() => remove(trainee))}>
+        : html`<button class="button danger" @click=${press(() => remove(contact, trainee))}>
             ${busy === 'deleting' ? 'מוחק...' : '🗑 מחק לקוח'}
           </button>`
     }`
@@ -103,9 +112,10 @@ function packageFacts(bought: Package): TemplateResult {
 }
 
 /** Saved with the choice. A refused one leaves the list at what is stored. */
-async function saveClientAcq(email: string, source: string | null): Promise<void> {
+async function saveClientAcq(contact: Contact, source: string | null): Promise<void> {
+  const { email } = contact
   if (requireEdit()) {
-    show('saving', email)
+    show(contact, 'saving')
     const refused = refusal(
       await sb.from('clients').update({ acq_source: source }).eq('email', email).returning('email'),
     )
@@ -117,18 +127,18 @@ async function saveClientAcq(email: string, source: string | null): Promise<void
       toast('✓ דרך הגעה נשמרה')
     }
   }
-  show(null, email)
+  show(contact, null)
 }
 
-async function remove(trainee: Trainee): Promise<void> {
+async function remove(contact: Contact, trainee: Trainee): Promise<void> {
   if (!requireEdit() || !(await isSureToDelete(trainee))) return
-  show('deleting', trainee.email)
+  show(contact, 'deleting')
   await deleteClientCoach(trainee)
-  show(null, trainee.email)
+  show(contact, null)
 }
 
-/** Unless he left the list meanwhile. */
-function show(work: typeof busy, email: string): void {
-  busy = work
-  if (traineeOf(email)) sheet?.draw(view(email))
+/** Unless another trainee's card took its place, or he left the list meanwhile. */
+function show(contact: Contact, busy: Contact['busy']): void {
+  contact.busy = busy
+  if (contact === shown && traineeOf(contact.email)) sheet?.draw(view(contact))
 }
