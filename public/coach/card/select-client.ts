@@ -21,7 +21,7 @@ let clicks = 0
 /** Completes when the whole card is on screen. Of two quick clicks, the last one counts. */
 export async function selectClient(email: string): Promise<void> {
   const click = ++clicks
-  if (traineeOf(email) && (await mayLeave()) && click === clicks) await showTrainee(email)
+  if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) await showTrainee(email)
 }
 
 /** Opens him without asking about the card that is open now. */
@@ -42,8 +42,8 @@ export async function showTrainee(email: string): Promise<void> {
   if (await reading) renderMain()
 }
 
-/** Back to the lobby, unless the coach stays with what is not saved: then false. Then the page may be left. */
-export const closeCard = async (): Promise<boolean> => (await mayLeave()) && leave()
+/** Back to the lobby, unless the coach stays with what is not saved: then false. */
+export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && leave()
 
 /** Back is pressed by mistake too easily to close a card without asking. */
 const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await menuIsSaved()) && leave()
@@ -55,7 +55,8 @@ async function leave(): Promise<true> {
   return true
 }
 
-async function mayLeave(): Promise<boolean> {
+/** Asks about what only a button saves, and saves the rest. Without an open card, yes. */
+export async function mayLeaveCard(): Promise<boolean> {
   if (!cardIsOpen()) return true
   // The menu saves itself; a plan and a profile are saved by a button, and would be lost.
   const isSure = !(hasUnsavedTraining() || hasUnsavedProfile()) || (await isSureToLeave())

@@ -1,6 +1,7 @@
 /** The way back to the lobby. */
 import { leaveCard } from '../card/card.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
+import { renderSidebar } from '../trainees/sidebar.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { lobbyIsShown, showLobby } from './main-area.ts'
 
@@ -15,6 +16,7 @@ export function goHome(): void {
     scrollTo({ top: 0, behavior: 'smooth' })
   } else {
     showLobby()
+    renderSidebar()
     void loadClients()
   }
 }

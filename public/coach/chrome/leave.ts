@@ -1,21 +1,26 @@
 /** The ways out of the panel. */
 import { sb } from '../../backend.ts'
-import { closeCard } from '../card/select-client.ts'
+import { leaveCard } from '../card/card.ts'
+import { mayLeaveCard } from '../card/select-client.ts'
 import { hasUnsavedNutrition } from '../menu/section.ts'
 import { panel } from '../state.ts'
 
-/** The open card is left first, with what is pending in it: afterwards nothing could be saved any more. */
-const mayLeave = async (): Promise<boolean> => !panel.activeEmail || (await closeCard())
+/** What is pending on the open card is saved first: afterwards nothing could be saved any more. */
+async function leavePanel(): Promise<boolean> {
+  if (!(await mayLeaveCard())) return false
+  await leaveCard()
+  return true
+}
 
 export async function logout(): Promise<void> {
-  if (!(await mayLeave())) return
+  if (!(await leavePanel())) return
   await sb.auth.signOut()
   location.replace('/login/')
 }
 
 /** A coach who trains as well changes over to his own app. */
 export async function openOwnApp(): Promise<void> {
-  if (await mayLeave()) location.assign('/dashboard/')
+  if (await leavePanel()) location.assign('/dashboard/')
 }
 
 /** Closing or reloading the page with a trainee's card open: the browser asks first. */
