@@ -53,10 +53,10 @@ function view(): TemplateResult {
       ${tile('פג תוקף', count('expired'), 'bad')}
       ${tile('ממתינים לתשלום', count('pending'), 'accent')}
     </div>
-    <section class="money">
+    <section class="month">
       <h2>💰 מצב כספי כללי</h2>
       <div class="figures">
-        <div class="tile income"><b class="num huge">${revenue === null ? '—' : money(revenue)}</b><span>הכנסה החודש</span></div>
+        <div class="tile"><b class="num huge">${revenue === null ? '—' : money(revenue)}</b><span>הכנסה החודש</span></div>
         ${tile('חוב פתוח כולל', known(money(sum(debts))))}
         ${tile('מתאמנים עם חוב', known(debts.length))}
       </div>
@@ -73,8 +73,8 @@ const tile = (label: string, value: unknown, tone = '') => html`
 
 /** On a phone the list is not in sight: the words open it. */
 const hint = () => html`
-  <p class="hint quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
-  <button class="hint button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
+  <p class="way-in quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
+  <button class="way-in button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
 
 const attention = (entries: Attention[]) =>
   entries.length

@@ -7,6 +7,7 @@ import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
 import { selectClient } from '../card/select-client.ts'
 import { renderTopBar } from '../chrome/top-bar.ts'
+import { showViewOnlyBanner } from '../chrome/view-only.ts'
 import { loadChurnAlerts } from '../churn/churn.ts'
 import { loadTokens } from '../credits/credits.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
@@ -18,7 +19,6 @@ import { loadLibraries } from './libraries.ts'
 import { queueLoad } from './load-queue.ts'
 import { initSelfMode, isSelfMode } from './self-mode.ts'
 import { showDeputyNotActivated, showLoadError, showPendingApproval } from './stopped.ts'
-import { showViewOnlyBanner } from './view-only.ts'
 
 const HEARTBEAT = 5 * 60_000
 

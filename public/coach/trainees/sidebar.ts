@@ -101,10 +101,12 @@ function content(trainee: Trainee): TemplateResult {
       class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
     ></span>
     <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
-      <b class="clip">${name?.trim() || email}</b>
+      <b class="clip" dir="auto">${name?.trim() || email}</b>
     </button>
     <span class="badges">${badges(trainee)}</span>
-    <small class="clip quiet">${last_seen ? html`👁 ${ago(last_seen)} · ` : nothing}<bdi>${email}</bdi></small>`
+    <small class="quiet">
+      ${last_seen ? html`<span>👁 ${ago(last_seen)} ·</span>` : nothing}<span class="clip" dir="ltr">${email}</span>
+    </small>`
 }
 
 function badges(trainee: Trainee): unknown[] {
