@@ -27,6 +27,9 @@ export interface Connection {
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
 }
 
+/** Each browser has words of its own for this, and none of them help who reads them. */
+const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
+
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
   data: null,
   error: { code, message, status },
@@ -52,7 +55,7 @@ export async function send<T>(
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     return failure(code ?? '', message ?? error ?? `HTTP ${response.status}`, response.status)
   } catch {
-    return failure('', 'Failed to fetch') // each browser words this its own way; pages know this one
+    return failure('', NO_ANSWER)
   }
 }
 

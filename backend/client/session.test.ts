@@ -100,7 +100,7 @@ test('a token that runs out is renewed when it is next needed, and being offline
   isOffline = true
   expect(await tab.from('coaches').select()).toEqual({
     data: null,
-    error: { code: '', message: 'Failed to fetch', status: 0 },
+    error: { code: '', message: expect.stringContaining('אין חיבור לשרת'), status: 0 },
   })
   expect(await tab.auth.session()).toEqual(first)
   isOffline = false

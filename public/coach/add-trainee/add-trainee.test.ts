@@ -38,9 +38,8 @@ describe('a refusal of the database is told in words that help', () => {
     ['', 'new row violates row-level security policy', 'אין הרשאה להוסיף מתאמן'],
     ['23514', '', 'אינו נתמך'],
     ['23503', '', 'המאמן המשויך לא נמצא'],
-    ['', 'Failed to fetch', 'אין חיבור לשרת'],
     ['57014', 'canceling statement', 'שגיאה בשמירה: canceling statement'],
   ])('%s %s', (code, message, words) => {
-    expect(dbErrHe({ code, message })).toContain(words)
+    expect(dbErrHe({ code, message, status: 400 })).toContain(words)
   })
 })

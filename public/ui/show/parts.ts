@@ -118,7 +118,7 @@ const faces = () => html`
   <section class="card">
     <h2>${bellIcon}</h2>
     ${loading()} ${skeleton(3)}
-    ${loadFailed(() => wait(1), 'הרשימה לא נטענה', 'Failed to fetch')}
+    ${loadFailed(() => wait(1), 'הרשימה לא נטענה', 'אין חיבור לשרת')}
     ${empty({ icon: '🏋️', text: 'אין ימים עדיין', more: 'יום אימון הוא כמה תרגילים שעושים יחד', action: { label: '+ הוסף יום', run: () => {} } })}
   </section>`
 
