@@ -1,4 +1,5 @@
 /** Numbers as people here write and type them. */
+import { withoutMarks } from '../../domain/pasted.ts'
 
 const grouped = new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 })
 
@@ -16,8 +17,8 @@ export const money = (amount: number): string => `${number(amount)} ₪`
  * In a `whole` number a comma before three digits only groups them: "1,500" calories are not one and a half.
  */
 export function readNumber(text: string, whole = false): number | null {
-  // Copied amounts bring marks of direction, blanks and the typographic minus along.
-  const typed = text.replace(/[\s\u200e\u200f\u202a-\u202e\u2066-\u2069₪]/g, '').replace(/[−–]/, '-')
+  // Copied amounts bring blanks and the typographic minus along.
+  const typed = withoutMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')
   if (!typed) return null
   const groups = whole || (typed.includes(',') && typed.includes('.'))
   const plain = groups ? typed.replace(/,(?=\d{3}(?!\d))/g, '') : typed

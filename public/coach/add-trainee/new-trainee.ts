@@ -1,4 +1,5 @@
 /** What a coach fills in for a new trainee, and what can be wrong with it. */
+import { withoutMarks } from '../../../domain/pasted.ts'
 
 export interface NewTrainee {
   name: string
@@ -15,12 +16,9 @@ export interface NewTrainee {
 export const asStored = (typed: NewTrainee): NewTrainee => ({
   ...typed,
   name: typed.name.trim(),
-  email: typed.email.replace(directionMarks, '').trim().toLowerCase(),
+  email: withoutMarks(typed.email).toLowerCase(),
   code: typed.code.trim().toUpperCase(),
 })
-
-/** An address copied out of a Hebrew chat brings these along. Nobody sees them, and nobody could sign in. */
-const directionMarks = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
 
 const isAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text)
 

@@ -1,4 +1,5 @@
 /** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
+import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
 import { adminCall } from '../../session/session.ts'
 import { toast } from '../../ui/toast.ts'
@@ -9,7 +10,7 @@ const SHORTEST = 6
 
 export async function setClientPassword(form: Form): Promise<void> {
   if (!requireEdit()) return
-  const text = form.typed.phone?.trim() ?? ''
+  const text = withoutMarks(form.typed.phone ?? '')
   if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
   const password = isPhone(text) ? phoneDigits(text) : text
   if (password.length < SHORTEST) {

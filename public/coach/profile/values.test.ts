@@ -39,6 +39,11 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
     { target_calories: 1850, current_weight: 61.2 },
   ],
   ['addresses are kept in lower case', { email: ' Dana.L@Example.test ' }, { email: 'dana.l@example.test' }],
+  [
+    'a number copied out of a phone leaves its marks of direction behind',
+    { phone: '\u202a+972 50-765-4321\u202c' },
+    { phone: '+972 50-765-4321' },
+  ],
   ['an emptied address changes nothing', { email: ' ' }, {}],
   ['blanks around a name are no change', { name: ' דנה לוי ' }, {}],
   ['a cleared date is none', { goal: 'peak_week', stage_date: '' }, { goal: 'peak_week' }],

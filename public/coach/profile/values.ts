@@ -2,6 +2,7 @@
  * What the profile form shows of a trainee, and which columns a save writes: those that differ from what was
  * painted, and no others. Whatever else changed meanwhile, in another tab or overnight, stays as it is.
  */
+import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import type { Trainee } from '../state.ts'
@@ -45,8 +46,8 @@ export const profileOf = (row: Profile): Profile => ({
 const stored = (typed: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
-  phone: typed.phone?.trim() || null,
-  email: typed.email.trim().toLowerCase(),
+  phone: withoutMarks(typed.phone ?? '') || null,
+  email: withoutMarks(typed.email).toLowerCase(),
   peak_week_start: typed.peak_week_start || null,
   stage_date: typed.stage_date || null,
   sessions_remaining: Math.trunc(typed.sessions_remaining ?? 0),
