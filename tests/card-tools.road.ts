@@ -75,14 +75,26 @@ test('a freeze moves the end of coaching once, also from two tabs, and ending it
   expect((await lastMessage(noam)).content).toContain('המנוי הופשר')
 })
 
-test("a deputy's freeze is refused, and the trainee hears nothing of it", async ({ page }) => {
+test('a freeze that is refused is told to the coach, and the trainee hears nothing of it', async ({
+  page,
+  browser,
+}) => {
   const zehava = 'zehava@example.test'
   const before = [await periodOf(zehava), await lastMessage(zehava)]
-  await openTrainee(page, 'זהבה פרידמן', 'deputy')
+  const deputy = await (await browser.newContext()).newPage()
+  await openTrainee(deputy, 'זהבה פרידמן', 'deputy')
+  await deputy.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
+  await notice(deputy, 'אין הרשאה למתאמן הזה')
+  await expect(deputy.getByRole('dialog')).toHaveCount(0)
+  await deputy.context().close()
+
+  await openTrainee(page, 'זהבה פרידמן')
+  await sql`update clients set coach_email = 'galit@example.test' where email = ${zehava}`
   await freeze(page, '14')
   await notice(page, 'אין הרשאה למתאמן הזה')
   await expect(page.getByRole('button', { name: '❄️ הקפא לתקופה' })).toBeVisible()
   expect([await periodOf(zehava), await lastMessage(zehava)]).toEqual(before)
+  await sql`update clients set coach_email = 'roni@example.test' where email = ${zehava}`
 })
 
 test('a note is written, and deleted; what could not be read is not shown as an empty diary', async ({

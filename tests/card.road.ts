@@ -58,7 +58,9 @@ test('a free password opens the app for the trainee, and is stored nowhere to be
   expect(entered.error).toBeNull()
 })
 
-test('a peak week appears with its goal, and its days are kept', async ({ page }) => {
+test('a peak week appears with its goal, its days are kept, and no click loses what is typed', async ({
+  page,
+}) => {
   await openTrainee(page, 'איתן שרון')
   await page.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
   await page.getByLabel('תחילת פייק וויק').fill('2027-03-01')
@@ -73,6 +75,11 @@ test('a peak week appears with its goal, and its days are kept', async ({ page }
   await page.getByRole('tab', { name: 'יום 3' }).click()
   await expect(page.getByLabel('מים (ליטר)')).toHaveValue('4.5')
   await expect(page.getByText('יום רביעי, 3 במרץ 2027')).toBeVisible()
+
+  await page.getByLabel('תפריט יומי מדויק').fill('07:00 — 6 חלבונים')
+  await openTrainee(page, 'דנה לוי')
+  await page.getByRole('button', { name: 'הישאר' }).click()
+  await expect(page.getByLabel('תפריט יומי מדויק')).toHaveValue('07:00 — 6 חלבונים')
 })
 
 test('of two quick clicks the last one counts, and a late answer of the first changes nothing', async ({
@@ -99,6 +106,27 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
   await save(page)
   await notice(page, 'פרטים נשמרו ✓')
   expect((await row(dana)).current_weight).toBe('61.5')
+})
+
+test("a late answer of one contact card does not show in another's", async ({ page }) => {
+  let answer = () => {}
+  await page.route('**/rest/v1/clients/update', async (route) => {
+    await new Promise<void>((done) => {
+      answer = done
+    })
+    await route.continue()
+  })
+  const contact = page.getByRole('dialog', { name: 'כרטיס קשר' })
+  await openTrainee(page, 'דנה לוי')
+  await page.getByRole('button', { name: '👤 כרטיס קשר' }).click()
+  await contact.getByLabel('דרך הגעה').selectOption('📸 פנייה באינסטגרם')
+  await contact.getByRole('button', { name: 'סגור' }).click()
+  await openTrainee(page, 'אורי כהן')
+  await page.getByRole('button', { name: '👤 כרטיס קשר' }).click()
+  answer()
+  await notice(page, '✓ דרך הגעה נשמרה')
+  await expect(contact.getByRole('heading', { name: 'אורי כהן' })).toBeVisible()
+  expect((await row(dana)).acq_source).toBe('instagram')
 })
 
 test('a refused save says why, claims nothing, and what was typed is not lost by a click', async ({

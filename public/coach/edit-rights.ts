@@ -15,11 +15,24 @@ export function requireEdit(): boolean {
   return false
 }
 
+const NOT_HIS = 'אין הרשאה למתאמן הזה'
+
+/** A trainee's own row is his coach's to change: a deputy proposes plans and menus, and changes nothing else. */
+export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyFor(email)
+
+/** The gate before such a change: whoever would be refused hears it before he fills anything in. */
+export function requireOwn(email: string): boolean {
+  if (!requireEdit()) return false
+  if (!isDeputyFor(email)) return true
+  toast(NOT_HIS, 'err')
+  return false
+}
+
 /**
  * Why a change was not stored, or null when it was. Row rules turn a forbidden change into "no rows, no
  * error", so the changed rows are asked for (`returning`), and none of them is a refusal.
  */
 export function refusal(answer: Answer<readonly unknown[]>): string | null {
   if (answer.error) return answer.error.message
-  return answer.data.length ? null : 'אין הרשאה למתאמן הזה'
+  return answer.data.length ? null : NOT_HIS
 }

@@ -66,8 +66,8 @@ export const wordsOf = (notice: Notice): Words => {
 function pace({ est_min, pace_ok, over_min }: Data): unknown {
   if (est_min == null) return nothing
   return pace_ok
-    ? html` <span class="tone good">(בזמן ✓ מתוך ${count(est_min)})</span>`
-    : html` <span class="tone bad">(איטי ב-${count(over_min)} דק׳ מתוך ${count(est_min)})</span>`
+    ? html` <span class="pace tone good">(בזמן ✓ מתוך ${count(est_min)})</span>`
+    : html` <span class="pace tone bad">(איטי ב-${count(over_min)} דק׳ מתוך ${count(est_min)})</span>`
 }
 
 function renewal({ reason, days_left, coaching_end, sessions_remaining }: Data): string {

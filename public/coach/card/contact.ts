@@ -10,8 +10,8 @@ import { selectField } from '../../ui/field.ts'
 import { money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
-import { isDeputyFor, type Package, panel, type Trainee, traineeOf } from '../state.ts'
+import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
+import { type Package, panel, type Trainee, traineeOf } from '../state.ts'
 import { pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 
@@ -46,7 +46,7 @@ function view(contact: Contact): TemplateResult {
   const number = internationalPhone(phone)
   const chat = `https://wa.me/${number}`
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
-  const isLocked = !panel.canEdit || isDeputyFor(email)
+  const isLocked = !mayChange(email)
   return html`
     <div class="row">${avatar(name, { size: 64 })}<h2 class="grow">${name?.trim() || 'ללא שם'}</h2></div>
     <dl class="facts">

@@ -4,6 +4,7 @@ import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome } from '../chrome/home.ts'
 import { showCard } from '../chrome/main-area.ts'
 import { flushNutriSave, hasUnsavedNutrition } from '../menu/section.ts'
+import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
 import { hasUnsavedProfile } from '../profile/form.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { traineeOf } from '../state.ts'
@@ -58,15 +59,19 @@ async function leave(): Promise<true> {
 /** Asks about what only a button saves, and saves the rest. Without an open card, yes. */
 export async function mayLeaveCard(): Promise<boolean> {
   if (!cardIsOpen()) return true
-  // The menu saves itself; a plan and a profile are saved by a button, and would be lost.
-  const isSure = !(hasUnsavedTraining() || hasUnsavedProfile()) || (await isSureToLeave())
+  const isSure = !hasUnsaved() || (await isSureToLeave())
   return isSure && menuIsSaved()
 }
 
+/** The menu saves itself. What is saved by a button would be lost. */
+const hasUnsaved = () => hasUnsavedTraining() || hasUnsavedProfile() || hasUnsavedPeakWeek()
+
 function isSureToLeave(): Promise<boolean> {
   const leave = 'לצאת מכרטיס המתאמן?'
-  const isUnsaved = hasUnsavedNutrition() || hasUnsavedTraining() || hasUnsavedProfile()
-  return ask(isUnsaved ? `יש עריכה שטרם נשמרה. ${leave}` : leave, { yes: 'יציאה', no: 'הישאר' })
+  return ask(hasUnsaved() || hasUnsavedNutrition() ? `יש עריכה שטרם נשמרה. ${leave}` : leave, {
+    yes: 'יציאה',
+    no: 'הישאר',
+  })
 }
 
 /** Saves what is pending in the open trainee's menu, before another takes his place. */

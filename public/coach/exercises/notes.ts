@@ -14,7 +14,7 @@ import { empty, loadFailed, loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../card/card.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
+import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import { renderTrainingEditor } from '../training/editor.ts'
 import { training } from '../training/plan.ts'
@@ -110,7 +110,7 @@ const noteRow = (note: Note, journal: Journal): TemplateResult => html`
   </li>`
 
 /** A deputy reads; the answer is given by the trainee's own coach. */
-const mayReply = ({ card }: Journal): boolean => panel.canEdit && !card.isDeputy
+const mayReply = ({ card }: Journal): boolean => mayChange(card.email)
 
 const replyGiven = (note: Note, journal: Journal): TemplateResult => html`
   <div class="row">

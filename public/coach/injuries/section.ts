@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
+import { refusal, requireOwn } from '../edit-rights.ts'
 
 interface Injury {
   note: string
@@ -41,15 +41,15 @@ const injuriesOf = (stored: unknown): Injury[] =>
   Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
 
 async function addInjury(): Promise<void> {
-  if (!requireEdit()) return
   const card = openCard()
+  if (!requireOwn(card.email)) return
   const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
   if (note) changed(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
 }
 
 async function removeInjury(injury: Injury): Promise<void> {
-  if (!requireEdit()) return
   const card = openCard()
+  if (!requireOwn(card.email)) return
   changed(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 

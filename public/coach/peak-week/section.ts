@@ -11,8 +11,8 @@ import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
-import { formOf, isReadOnly } from '../profile/form.ts'
+import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
+import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
 import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
 
@@ -30,19 +30,24 @@ interface PeakWeekPlan {
   hasFailed: boolean
   /** The day shown, 0 to 6. */
   active: number
+  isUnsaved: boolean
 }
 
 let plan: PeakWeekPlan | null = null
 
+export const hasUnsavedPeakWeek = (): boolean => !!plan?.isUnsaved && plan.card.isOpen()
+
 async function loadPeakWeekPlan(card: Card): Promise<void> {
-  plan = { card, days: null, hasFailed: false, active: 0 }
+  const opened: PeakWeekPlan = { card, days: null, hasFailed: false, active: 0, isUnsaved: false }
+  plan = opened
   const { data, error } = await sb
     .from('peak_week_plans')
     .select('days')
     .eq('client_email', card.email)
     .maybeOne()
   if (!card.isOpen()) return
-  plan = { card, days: error ? null : openDays(data?.days, datesOf(card)), hasFailed: !!error, active: 0 }
+  opened.hasFailed = !!error
+  if (!error) opened.days = openDays(data?.days, datesOf(card))
   renderMain()
 }
 
@@ -58,8 +63,11 @@ function peakWeekCard(card: Card): TemplateResult {
       <header class="head">
         <h2>🏆 פייק וויק — 7 ימים</h2>
         ${
-          shown?.days && !isReadOnly(card)
-            ? html`<button class="button" @click=${press(() => savePeakWeekPlan(card))}>💾 שמור תוכנית</button>`
+          shown?.days && mayChange(card.email)
+            ? html`
+              <button class=${`button ${shown.isUnsaved ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(shown))}>
+                💾 שמור תוכנית
+              </button>`
             : nothing
         }
       </header>
@@ -94,10 +102,18 @@ function week(shown: PeakWeekPlan, days: readonly PwDay[]): TemplateResult {
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
       · ${date ? longDate.format(new Date(`${date}T12:00`)) : `יום ${active + 1}`}
     </h3>
-    ${day(days[active]!, isReadOnly(card))}`
+    ${dayView(days[active]!, !mayChange(card.email), (change) => type(shown, change))}`
 }
 
-function day(shown: PwDay, disabled: boolean): TemplateResult {
+/** The day shown is changed in place, and waits with the others for the button. */
+function type(shown: PeakWeekPlan, change: Partial<PwDay>): void {
+  Object.assign(shown.days![shown.active]!, change)
+  if (shown.isUnsaved) return
+  shown.isUnsaved = true
+  renderMain()
+}
+
+function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) => void): TemplateResult {
   const amount = (
     label: string,
     key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',
@@ -107,10 +123,8 @@ function day(shown: PwDay, disabled: boolean): TemplateResult {
       label,
       placeholder,
       disabled,
-      value: readNumber(shown[key]),
-      input: (value) => {
-        shown[key] = String(value ?? '')
-      },
+      value: readNumber(day[key]),
+      input: (value) => typed({ [key]: String(value ?? '') }),
     })
   return html`
     <div class="grid">
@@ -125,16 +139,16 @@ function day(shown: PwDay, disabled: boolean): TemplateResult {
       rows: 8,
       placeholder: '07:00 — 6 חלבונים, 80 ג׳ שיבולת שועל\n11:00 — 200 ג׳ חזה עוף, 150 ג׳ אורז\n15:00 — ...',
       disabled,
-      value: shown.menu,
-      input: (menu) => {
-        shown.menu = menu
-      },
+      value: day.menu,
+      input: (menu) => typed({ menu }),
     })}`
 }
 
-async function savePeakWeekPlan(card: Card): Promise<void> {
-  if (!requireEdit() || plan?.card !== card || !plan.days) return
+async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
+  const { card, days } = shown
+  if (!requireEdit() || !days) return
   const dates = datesOf(card)
+  shown.isUnsaved = false // what is typed from here on is not in this save
   const refused = refusal(
     await sb
       .from('peak_week_plans')
@@ -144,13 +158,16 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
           coach_email: panel.coachEmail,
           peak_week_start: dates.start,
           stage_date: dates.stage,
-          days: labelled(plan.days, dates),
+          days: labelled(days, dates),
           updated_at: new Date().toISOString(),
         },
         ['client_email'],
       )
       .returning('client_email'),
   )
-  if (refused) toast(`שגיאה בשמירת פייק וויק: ${refused}`, 'err')
-  else toast('✓ תוכנית פייק וויק נשמרה')
+  if (refused) {
+    shown.isUnsaved = true
+    toast(`שגיאה בשמירת פייק וויק: ${refused}`, 'err')
+  } else toast('✓ תוכנית פייק וויק נשמרה')
+  renderMain()
 }

@@ -5,7 +5,6 @@ import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
-import { panel } from '../state.ts'
 import { changes, type Profile, profileOf, repainted } from './values.ts'
 
 export interface Form {
@@ -34,9 +33,6 @@ export const isChanged = ({ painted, typed }: Form): boolean =>
   Object.keys(changes(painted, typed)).length > 0
 
 export const hasUnsavedProfile = (): boolean => !!form?.card.isOpen() && isChanged(form)
-
-/** Others' trainees are read, not written: the database would refuse the save. */
-export const isReadOnly = ({ isDeputy }: Card): boolean => isDeputy || !panel.canEdit
 
 export function type(form: Form, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }

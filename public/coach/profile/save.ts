@@ -7,6 +7,7 @@ import { renderMain } from '../card/render-main.ts'
 import { menuIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { refusal, requireEdit } from '../edit-rights.ts'
+import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { hasUnsavedTraining } from '../training/plan.ts'
@@ -38,8 +39,9 @@ async function saveColumns(email: string, columns: Partial<Profile>): Promise<bo
     refused = refusal(answer)
     Object.assign(traineeOf(email) ?? {}, answer.data?.[0])
   }
-  if (refused) toast(`שגיאה בשמירה: ${refused}`, 'err')
   await loadClients()
+  // Said last: without a line to the server the list tells its own failure.
+  if (refused) toast(`שגיאה בשמירה: ${refused}`, 'err')
   return !refused
 }
 
@@ -54,8 +56,9 @@ const withStudio = (columns: Partial<Profile>) =>
  * the card is opened anew, so that nothing on it still carries the old one.
  */
 async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
-  // The card opens anew under the new address, and with it the editor.
+  // The card opens anew under the new address, and with it what is edited on it.
   if (hasUnsavedTraining()) return toast('שמור קודם את תוכנית האימונים', 'err')
+  if (hasUnsavedPeakWeek()) return toast('שמור קודם את תוכנית הפייק וויק', 'err')
   const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
   if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await menuIsSaved())) return

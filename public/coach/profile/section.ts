@@ -8,9 +8,10 @@ import { checkField, dateField, numberField, selectField, textField } from '../.
 import { money, number } from '../../ui/numbers.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
+import { mayChange } from '../edit-rights.ts'
 import { panel, type Trainee } from '../state.ts'
 import { checkinDay } from './checkin-day.ts'
-import { type Form, formOf, isChanged, isReadOnly, renewFromToday, syncClientEnd, type } from './form.ts'
+import { type Form, formOf, isChanged, renewFromToday, syncClientEnd, type } from './form.ts'
 import { setClientPassword } from './password.ts'
 import './profile.css'
 import { saveProfile } from './save.ts'
@@ -46,7 +47,7 @@ let isUnfolded = matchMedia('(min-width: 769px)').matches
 
 function profileCard(card: Card): TemplateResult {
   const form = formOf(card)
-  const isLocked = isReadOnly(card)
+  const isLocked = !mayChange(card.email)
   return html`
     <details
       id="profile" class="card fold" ?open=${isUnfolded}
@@ -63,7 +64,7 @@ function profileCard(card: Card): TemplateResult {
         <fieldset ?disabled=${isLocked}>
           ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
         </fieldset>
-        ${isLocked ? nothing : buttons(form)}
+        ${isLocked ? nothing : [saveBar(form), maySetPasswords() ? passwordButton(form) : nothing]}
       </form>
     </details>`
 }
@@ -159,11 +160,11 @@ function subscription(form: Form): TemplateResult {
       ${checkinDay(card)} ${treatingDeputy(card)}
     </div>
     ${
-      isReadOnly(card)
-        ? nothing
-        : html`<button type="button" class="button" @click=${() => renewFromToday(form)}>
+      mayChange(card.email)
+        ? html`<button type="button" class="button" @click=${() => renewFromToday(form)}>
             🔄 חדש מהיום — מנוי חדש לפי הסוג (אחרי תשלום חידוש)
           </button>`
+        : nothing
     }
     ${panel.isStudioOwner ? studio(form) : nothing}`
 }
@@ -224,20 +225,20 @@ const targets = (form: Form) => html`
     </div>
   </div>`
 
-const buttons = (form: Form) => html`
-  <div class="buttons">
-    <button class=${`button ${isChanged(form) ? 'main' : ''}`}>שמור פרטים</button>
-    ${
-      maySetPasswords()
-        ? html`<button type="button" class="button" @click=${press(() => setClientPassword(form))}>🔑 הגדר סיסמה</button>`
-        : nothing
-    }
-  </div>
-  ${
-    maySetPasswords()
-      ? html`<small class="quiet">הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.</small>`
-      : nothing
-  }`
+/** From the first change on, a phone keeps the button in reach wherever one is in the form. */
+const saveBar = (form: Form) =>
+  isChanged(form)
+    ? html`
+      <div class="foot">
+        <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
+      </div>`
+    : html`<button class="button">שמור פרטים</button>`
+
+const passwordButton = (form: Form) => html`
+  <button type="button" class="button" @click=${press(() => setClientPassword(form))}>🔑 הגדר סיסמה</button>
+  <small class="quiet">
+    הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.
+  </small>`
 
 /** Those whom the server lets set a trainee's password. */
 const maySetPasswords = () =>
