@@ -92,16 +92,20 @@ for (const { name, width, height, isMobile, hasTouch, people } of screens) {
       await press(editor(page), 'הוסף יום')
       await page.keyboard.type('יום א׳ — חזה')
       const chest = editor(page).locator('.day').first()
-      await press(chest, 'חזה')
 
-      // On from field to field, as in a sheet: the last set is copied with its weight.
-      const bench = await addExercise(chest, 'לחיצת חזה עם מוט')
-      await page.keyboard.press('Escape')
+      // Enter goes on from field to field, as in a sheet, and to the next exercise.
+      const bench = chest.getByRole('article').first()
+      await page.keyboard.press('Enter')
+      await page.keyboard.press('Enter')
+      await page.keyboard.type('לחיצת חזה עם מוט')
       await page.keyboard.press('Enter')
       await page.keyboard.type('20')
       await page.keyboard.press('Enter')
       await page.keyboard.type('15')
+      await expect(bench.getByLabel('סט 1: משקל מומלץ')).toHaveValue('20')
       await expect(bench.getByLabel('סט 1: חזרות מ')).toHaveValue('15')
+
+      await press(chest, 'חזה')
       await bench.getByLabel('סט 4: משקל מומלץ').click()
       await page.keyboard.type('150')
       await press(bench, 'הוסף סט')

@@ -22,13 +22,14 @@ import { editable } from './editable.ts'
 import { exRow, type Place } from './exercise.ts'
 import { idOf, keyOf } from './plan.ts'
 import { underThumb } from './under-thumb.ts'
+import { walkFields } from './walk-fields.ts'
 import './day.css'
 
 /** `drawing` changes when exercises may look different although nobody touched them. */
 export function dayBlock(day: Day, index: number, drawing: number): TemplateResult {
   const isOpen = !collapsedDays.has(index)
   return html`
-    <section id=${idOf(day)} class="card day" aria-label=${day.day || 'יום'}>
+    <section id=${idOf(day)} class="card day" aria-label=${day.day || 'יום'} @keydown=${walkFields}>
       <header>
         <button
           class="button bare icon toggle" title="הצג/הסתר יום" aria-label="הצג/הסתר יום" aria-expanded=${isOpen}
@@ -62,7 +63,7 @@ function dayBody(day: Day, drawing: number): TemplateResult {
       return guard([exercise, drawing, ...Object.values(place)], () => exRow(day, exercise, place))
     })}
     ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}
-    ${editable(html`<button class="button wide" @click=${() => addExercise(day)}>${plusIcon} הוסף תרגיל</button>`)}`
+    ${editable(html`<button class="button wide add-exercise" @click=${() => addExercise(day)}>${plusIcon} הוסף תרגיל</button>`)}`
 }
 
 const aboutDay = (day: Day) => html`

@@ -53,7 +53,7 @@ function editor(): TemplateResult {
     ${editable([pasteButtons(), panel.selfMode ? nothing : wholePlan()], 'plan-tools')}
     ${
       active.length
-        ? repeat(active, keyOf, (day, index) => dayBlock(day, index, drawing))
+        ? [repeat(active, keyOf, (day, index) => dayBlock(day, index, drawing)), nextDay()]
         : html`<div class="card">${empty({
             icon: '🏋️',
             text: 'אין ימים עדיין — לחץ + הוסף יום',
@@ -61,6 +61,13 @@ function editor(): TemplateResult {
           })}</div>`
     }`
 }
+
+/** Where the last day ends: what joins the plan is added here, without the way back to the top. */
+const nextDay = () =>
+  editable(
+    html`<button class="button" @click=${addDay}>${plusIcon} הוסף יום</button>${pasteButtons()}`,
+    'buttons',
+  )
 
 const wholePlan = () => html`
   <button class="button" @click=${copyPlan}>📋 העתק תוכנית</button>

@@ -14,7 +14,6 @@ import { showExSugg } from './names.ts'
 import { changeExercise, idOf } from './plan.ts'
 import { setsTable } from './sets.ts'
 import { underThumb } from './under-thumb.ts'
-import { walkFields } from './walk-fields.ts'
 import './exercise.css'
 
 const LINK = 'חבר לתרגיל הבא לסופר-סט / טריפל-סט'
@@ -28,7 +27,7 @@ export interface Place {
 }
 
 export const exRow = (day: Day, exercise: Exercise, place: Place): TemplateResult => html`
-  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup}`} @keydown=${walkFields}>
+  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup}`}>
     ${
       place.inGroup === 'first'
         ? html`<h4 class="superset">🔗 ${place.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`

@@ -1,4 +1,7 @@
-/** In an exercise the keyboard walks as in a sheet: Enter goes on, the arrows go up and down among the sets. */
+/**
+ * In a day the keyboard walks as in a sheet: Enter goes on, from the last set of all to the button that adds an
+ * exercise, and the arrows go up and down among the sets.
+ */
 export function walkFields(event: KeyboardEvent): void {
   const field = event.target as HTMLElement
   // Enter may just have picked a suggestion.
@@ -16,5 +19,5 @@ export function walkFields(event: KeyboardEvent): void {
   next.focus()
 }
 
-const fields = 'input.name, .set input'
+const fields = '.day-name .input, .exercise .name, .set input, .add-exercise'
 const fieldsOf = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>(fields) ?? [])]
