@@ -121,11 +121,11 @@ test("a late answer of one contact card does not show in another's", async ({ pa
   await page.getByRole('button', { name: '👤 כרטיס קשר' }).click()
   await contact.getByLabel('דרך הגעה').selectOption('📸 פנייה באינסטגרם')
   await contact.getByRole('button', { name: 'סגור' }).click()
-  await openTrainee(page, 'אורי כהן')
+  await openTrainee(page, 'איתן שרון')
   await page.getByRole('button', { name: '👤 כרטיס קשר' }).click()
   answer()
   await notice(page, '✓ דרך הגעה נשמרה')
-  await expect(contact.getByRole('heading', { name: 'אורי כהן' })).toBeVisible()
+  await expect(contact.getByRole('heading', { name: 'איתן שרון' })).toBeVisible()
   expect((await row(dana)).acq_source).toBe('instagram')
 })
 

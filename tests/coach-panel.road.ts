@@ -201,4 +201,21 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'הצג את סרגל הניווט' }).tap()
     await expect(bar).toBeVisible()
   })
+
+  test('nothing is wider than the smallest screen', async ({ page }) => {
+    await page.setViewportSize({ width: 320, height: 640 })
+    const width = () => page.evaluate(() => document.documentElement.scrollWidth)
+    await open(page, 'coach-trainee')
+    await expect(page.getByLabel('מצב מאמן')).toBeVisible()
+    expect(await width()).toBe(320)
+
+    await open(page, 'senior')
+    for (const name of ['תומר גולן', 'דנה לוי']) {
+      await page.getByRole('navigation', { name: 'ניווט' }).getByRole('button', { name: 'מתאמנים' }).tap()
+      await trainee(page, name).tap()
+      await expect(page.getByText('הצהרת בריאות:')).toBeHidden() // "being checked": the widest comes after it
+      await expect(page.getByText('תוכנית אימונים')).toBeVisible()
+      expect(await width()).toBe(320)
+    }
+  })
 })
