@@ -31,7 +31,7 @@ function blockRow(block: ArchiveBlock, index: number): TemplateResult {
   const { days, exercises } = blockCounts(block)
   const when = block.archived_at ? `${date(block.archived_at)} · ` : ''
   return html`
-    <li class="item row wrap">
+    <li class="item row wrap archived">
       <span class="text"><b>${block.label}</b><small>${when}${days} ימים · ${exercises} תרגילים</small></span>
       ${editable(html`
         <button class="button small" @click=${press(() => restoreArchiveBlock(index))}>↩ שחזר לפעיל</button>
