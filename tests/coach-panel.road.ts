@@ -142,6 +142,14 @@ test('a deputy sees the trainees that his senior exposed, and no others', async 
   await expect(page.getByRole('button', { name: '+ הוסף' })).toBeHidden()
 })
 
+test('when somebody else signs in on another tab, the panel becomes his', async ({ page, context }) => {
+  await open(page, 'senior')
+  await trainee(page, 'אורי כהן').click()
+  await open(await context.newPage(), 'studio-owner')
+  await expect(page.getByRole('heading', { name: 'גלית אדלר' })).toBeVisible()
+  await expect(trainee(page, 'אורי כהן')).toBeHidden()
+})
+
 test('a coach who awaits approval sees how far he is, and nothing of the panel', async ({ page }) => {
   await open(page, 'pending')
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()

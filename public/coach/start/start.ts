@@ -5,6 +5,7 @@ import { hideLoader } from '../../ui/loading.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
+import { leaveCard } from '../card/card.ts'
 import { selectClient } from '../card/select-client.ts'
 import { renderTopBar } from '../chrome/top-bar.ts'
 import { showViewOnlyBanner } from '../chrome/view-only.ts'
@@ -37,6 +38,7 @@ export async function init(): Promise<void> {
   if (!coach) return withoutCoachRow(email)
 
   knowCoach(coach)
+  watchWhoIsSignedIn()
   renderTopBar()
   void queueLoad(loadTokens)
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
@@ -68,6 +70,14 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.coachPlans = (coach.plans ?? {}) as Record<string, unknown>
   panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
 }
+
+/** Somebody else signed in on another tab: what he may not read would look like a coach without trainees. */
+const watchWhoIsSignedIn = (): unknown =>
+  sb.auth.onChange((_event, session) => {
+    if (!session || session.email === panel.coachEmail) return
+    void leaveCard()
+    location.reload()
+  })
 
 /** Somebody's deputy whose own account was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {
