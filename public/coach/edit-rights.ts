@@ -3,15 +3,13 @@ import type { Answer } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 
+/** A deputy's saves become proposals to his senior; the database refuses his direct writes. */
+export const mayEdit = (): boolean => panel.canEdit || (!panel.selfMode && isDeputyFor(panel.activeEmail))
+
 export function requireEdit(): boolean {
-  if (panel.canEdit) return true
-  if (panel.selfMode) {
-    toast('הטעינה לא הושלמה — רענן לפני עריכה', 'err')
-    return false
-  }
-  // A deputy's saves become proposals to his senior; the database refuses his direct writes.
-  if (isDeputyFor(panel.activeEmail)) return true
-  toast('מצב צפייה בלבד — אין הרשאת עריכה', 'err')
+  if (mayEdit()) return true
+  const why = panel.selfMode ? 'הטעינה לא הושלמה — רענן לפני עריכה' : 'מצב צפייה בלבד — אין הרשאת עריכה'
+  toast(why, 'err')
   return false
 }
 

@@ -1,5 +1,5 @@
 /** The trainee's daily cardio target, and his year: on which days he trained, and on which he did his cardio. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
@@ -10,7 +10,7 @@ import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { refusal, requireOwn } from '../edit-rights.ts'
+import { mayChange, refusal, requireOwn } from '../edit-rights.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
@@ -45,24 +45,12 @@ export const cardioSection: Section = {
 }
 
 function view(shown: CardioCard): TemplateResult {
-  const { card, typed, state, cardio, workouts, day } = shown
+  const { card, state, cardio, workouts, day } = shown
   const target = card.trainee.cardio_daily_min ?? 0
   const log = yearLog(year, target, cardio, workouts)
   return html`
     <div class="stack">
-      <form class="row target" @submit=${press(() => saveCardioTarget(shown))}>
-        ${numberField({
-          label: 'יעד אירובי יומי (דקות)',
-          value: typed || null,
-          placeholder: 'ללא',
-          whole: true,
-          input: (minutes) => {
-            shown.typed = minutes
-          },
-        })}
-        <button class="button">שמור יעד</button>
-      </form>
-      <small class="quiet">ריק = לא מוצג למתאמן. אחרת יופיע אצלו שעון שהוא מפעיל ועוצר.</small>
+      ${mayChange(card.email) ? targetForm(shown) : nothing}
       ${
         state === 'failed'
           ? loadFailed(() => loadCardioForClient(shown))
@@ -79,6 +67,21 @@ function view(shown: CardioCard): TemplateResult {
       }
     </div>`
 }
+
+const targetForm = (shown: CardioCard): TemplateResult => html`
+  <form class="row target" @submit=${press(() => saveCardioTarget(shown))}>
+    ${numberField({
+      label: 'יעד אירובי יומי (דקות)',
+      value: shown.typed || null,
+      placeholder: 'ללא',
+      whole: true,
+      input: (minutes) => {
+        shown.typed = minutes
+      },
+    })}
+    <button class="button">שמור יעד</button>
+  </form>
+  <small class="quiet">ריק = לא מוצג למתאמן. אחרת יופיע אצלו שעון שהוא מפעיל ועוצר.</small>`
 
 const minutesToday = (cardio: readonly CardioRow[]) =>
   cardio.find(({ date }) => date === todayStr())?.minutes ?? 0

@@ -11,7 +11,7 @@ import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { requireEdit } from '../edit-rights.ts'
+import { mayEdit, requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './notes.css'
 
@@ -53,6 +53,10 @@ const diaryView = (diary: Diary): TemplateResult => html`
     <h2>📝 יומן הערות פרטי${Array.isArray(diary.notes) && diary.notes.length ? ` (${diary.notes.length})` : nothing}</h2>
     <small class="quiet">— רק אתה רואה</small>
   </header>
+  ${mayEdit() ? writeNote(diary) : nothing}
+  ${noteList(diary)}`
+
+const writeNote = (diary: Diary): TemplateResult => html`
   <form class="row wrap write-note" @submit=${press(() => addClientNote(diary))}>
     <span class="grow">${textInput({
       label: 'הערה חדשה',
@@ -71,8 +75,7 @@ const diaryView = (diary: Diary): TemplateResult => html`
       },
     })}
     <button class="button">+ הוסף</button>
-  </form>
-  ${noteList(diary)}`
+  </form>`
 
 function noteList(diary: Diary): TemplateResult {
   const { notes, showsAll } = diary

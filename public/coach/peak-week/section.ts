@@ -15,6 +15,7 @@ import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
 import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
+import './peak-week.css'
 
 /** Stands on the card while the profile form has a peak week for a goal, saved or not. */
 export const peakWeekSection: Section = {

@@ -21,15 +21,15 @@ export const checkinDay = (card: Card) =>
     change: (day) => setCheckinDay(card, day),
   })
 
-async function setCheckinDay({ email, trainee }: Card, day: number | null): Promise<void> {
+async function setCheckinDay(card: Card, day: number | null): Promise<void> {
   if (requireEdit()) {
     const refused = refusal(
-      await sb.from('clients').update({ checkin_day: day }).eq('email', email).returning('email'),
+      await sb.from('clients').update({ checkin_day: day }).eq('email', card.email).returning('email'),
     )
     if (refused) {
       toast(`שגיאה: ${refused}`, 'err')
     } else {
-      trainee.checkin_day = day
+      card.trainee.checkin_day = day
       toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
     }
   }

@@ -64,7 +64,7 @@ function profileCard(card: Card): TemplateResult {
         <fieldset ?disabled=${isLocked}>
           ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
         </fieldset>
-        ${isLocked ? nothing : [saveBar(form), maySetPasswords() ? passwordButton(form) : nothing]}
+        ${isLocked ? nothing : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
       </form>
     </details>`
 }
@@ -174,8 +174,8 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const months = planMonths(plan_type)
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
   if (!months || price === null) return nothing
-  const payments = months === 1 ? 'תשלום' : 'תשלומים'
-  return html`<b>סה"כ החבילה: ${number(Math.round(price * months))} ₪ · ${months} ${payments} של ${number(Math.round(price))} ₪</b>`
+  const payments = months === 1 ? 'תשלום אחד' : `${months} תשלומים`
+  return html`<b>סה"כ החבילה: ${number(Math.round(price * months))} ₪ · ${payments} של ${number(Math.round(price))} ₪</b>`
 }
 
 const studio = (form: Form) => html`
@@ -209,7 +209,7 @@ const targets = (form: Form) => html`
   <div class="targets">
     <div>
       <h3>יעדי מאקרו יומיים</h3>
-      <div class="grid">
+      <div class="grid macros">
         ${numberField({ label: 'קלוריות', name: 'e-cal', whole: true, placeholder: '2000', ...field(form, 'target_calories') })}
         ${numberField({ label: 'חלבון (g)', name: 'e-prot', placeholder: '150', ...field(form, 'target_protein') })}
         ${numberField({ label: 'פחמימה (g)', name: 'e-carb', placeholder: '250', ...field(form, 'target_carbs') })}
@@ -235,10 +235,12 @@ const saveBar = (form: Form) =>
     : html`<button class="button">שמור פרטים</button>`
 
 const passwordButton = (form: Form) => html`
-  <button type="button" class="button" @click=${press(() => setClientPassword(form))}>🔑 הגדר סיסמה</button>
-  <small class="quiet">
-    הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.
-  </small>`
+  <div class="row wrap password">
+    <button type="button" class="button" @click=${press(() => setClientPassword(form))}>🔑 הגדר סיסמה</button>
+    <small class="quiet">
+      הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.
+    </small>
+  </div>`
 
 /** Those whom the server lets set a trainee's password. */
 const maySetPasswords = () =>
