@@ -1,4 +1,4 @@
-/** Deleting a trainee, with his plan, his menu and his account: all of it, or nothing. */
+/** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
 import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { draw } from '../../ui/draw.ts'

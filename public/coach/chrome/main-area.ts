@@ -11,10 +11,14 @@ export const showCard = (): void => show('card')
 export const showLobby = (): void => show('lobby')
 export const lobbyIsShown = (): boolean => place('lobby')?.hidden === false
 
+/** Whoever works through the lobby's lists comes back to the line that he left. */
+let lobbyScroll = 0
+
 function show(name: 'lobby' | 'card'): void {
   const other = name === 'lobby' ? 'card' : 'lobby'
+  if (lobbyIsShown()) lobbyScroll = scrollY
   place(name)?.toggleAttribute('hidden', false)
   place(other)?.toggleAttribute('hidden', true)
   renderBottomBar()
-  scrollTo({ top: 0, behavior: 'instant' })
+  scrollTo({ top: name === 'lobby' ? lobbyScroll : 0, behavior: 'instant' })
 }
