@@ -19,7 +19,7 @@ const NOT_HIS = 'אין הרשאה למתאמן הזה'
 export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyFor(email)
 
 /** The gate before such a change: whoever would be refused hears it before he fills anything in. */
-export function requireOwn(email: string): boolean {
+export function requireChange(email: string): boolean {
   if (!requireEdit()) return false
   if (!isDeputyFor(email)) return true
   toast(NOT_HIS, 'err')

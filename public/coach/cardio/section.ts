@@ -10,7 +10,7 @@ import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { mayChange, refusal, requireOwn } from '../edit-rights.ts'
+import { mayChange, refusal, requireChange } from '../edit-rights.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
@@ -143,7 +143,7 @@ function showCardioDay(date: string, shown: CardioCard): void {
 /** Without a target, null, the trainee sees no cardio at all. */
 async function saveCardioTarget(shown: CardioCard): Promise<void> {
   const { card, typed } = shown
-  if (!requireOwn(card.email)) return
+  if (!requireChange(card.email)) return
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(typed ?? 0))) || null
   const refused = refusal(
     await sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email).returning('email'),

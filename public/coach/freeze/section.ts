@@ -10,7 +10,7 @@ import { type Card, openCard } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { refusal, requireOwn } from '../edit-rights.ts'
+import { refusal, requireChange } from '../edit-rights.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { askDays } from './days.ts'
 
@@ -36,7 +36,7 @@ function view({ trainee: { frozen_until } }: Card): TemplateResult {
 
 async function freezeClient(): Promise<void> {
   const card = openCard()
-  if (!requireOwn(card.email)) return
+  if (!requireChange(card.email)) return
   const days = await askDays()
   if (!days || !(await mayFreeze(card))) return
   const until = addDays(todayStr(), days)
@@ -70,7 +70,7 @@ async function mayFreeze({ email }: Card): Promise<boolean> {
 
 async function unfreezeClient(): Promise<void> {
   const card = openCard()
-  if (!requireOwn(card.email)) return
+  if (!requireChange(card.email)) return
   const { data, error } = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!(await setFreeze(card, null))) return

@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { refusal, requireOwn } from '../edit-rights.ts'
+import { refusal, requireChange } from '../edit-rights.ts'
 
 interface Injury {
   note: string
@@ -42,14 +42,14 @@ const injuriesOf = (stored: unknown): Injury[] =>
 
 async function addInjury(): Promise<void> {
   const card = openCard()
-  if (!requireOwn(card.email)) return
+  if (!requireChange(card.email)) return
   const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
   if (note) changed(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
 }
 
 async function removeInjury(injury: Injury): Promise<void> {
   const card = openCard()
-  if (!requireOwn(card.email)) return
+  if (!requireChange(card.email)) return
   changed(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 

@@ -6,7 +6,6 @@
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import type { Card } from '../card/card.ts'
-import { panel } from '../state.ts'
 
 const noPlan: OpenPlan = { active: [], archive: [] }
 
@@ -19,9 +18,6 @@ export const training = {
 }
 
 export const hasUnsavedTraining = (): boolean => training.plan !== training.stored
-
-/** A coach who only reads sees the plan and changes nothing; a deputy's save is a proposal. */
-export const mayEdit = (): boolean => panel.canEdit || !!training.card?.isDeputy
 
 /** Takes over a plan that was read, or none. */
 export function takePlan(card: Card | null, plan = noPlan): void {
