@@ -1,6 +1,7 @@
 /**
- * `SITE_URL=https://… npm run build:app [folder]`: the pages as the phone app packs them. Each carries its
- * settings and the guard; the pages that live on the web site only are a notice.
+ * `SITE_URL=https://… npm run build:app [folder]`: the pages as the phone app packs them. Each carries the guard
+ * and the settings of its server, whose PUBLISHABLE_KEY or data folder this must be run with; the pages that live
+ * on the web site only are a notice.
  */
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -41,9 +42,7 @@ for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     ...pageSettings(settings),
     backendUrl: settings.siteUrl,
   })
-  writeFileSync(
-    path,
-    page.replace('</head>', () => guard),
-  )
+  const guarded = page.replace('</head>', () => guard)
+  writeFileSync(path, guarded)
 }
 console.log(`The app's pages are in ${folder}`)

@@ -133,6 +133,36 @@ test('the coach’s branding stands before any module has run', async ({ browser
   await expect(odd.getByRole('img', { name: 'ZV' })).toBeVisible()
 })
 
+test('a session that is over leads nowhere: one signs in again, and the panel is not forgotten', async ({
+  browser,
+}) => {
+  const ended = { email: 'boss@road.test', access_token: 'a', renewal_token: 'b', expires_at: 0 }
+  const page = await arrive(browser, async (context) => {
+    await context.addInitScript((session) => {
+      if (!localStorage.getItem('zv_route')) localStorage.setItem('sb-session', session)
+      localStorage.setItem('zv_route', '/coach/')
+    }, JSON.stringify(ended))
+  })
+  const left: string[] = []
+  page.on('framenavigated', (frame) => left.push(frame.url()))
+  await expect(page.getByLabel('כתובת אימייל')).toBeFocused()
+  await page.waitForTimeout(800)
+  expect(left).toEqual([])
+  expect(await page.evaluate(() => localStorage.getItem('zv_route'))).toBe('/coach/')
+})
+
+test('where no script comes, the page offers to load again', async ({ browser }) => {
+  for (const path of ['/login/', '/coach/', '/dashboard/']) {
+    const page = await browser.newPage()
+    await page.clock.install()
+    await page.route('**/assets/*.js', (route) => route.abort())
+    await page.goto(town.url + path)
+    await page.clock.runFor(14_000)
+    await expect(page.getByText('הטעינה נכשלה — בדוק חיבור לאינטרנט')).toBeVisible()
+    await expect(page.getByRole('button', { name: 'רענן' })).toBeVisible()
+  }
+})
+
 test('a refusal is told, and however often one presses, one request goes out', async ({ page }) => {
   let asked = 0
   await page.route('**/auth/v1/*', async (route) => {
@@ -173,7 +203,7 @@ test('entry and splash lead on by themselves, and Back never ends on them', asyn
   const started = Date.now()
   await page.goto(`${town.url}/`, { waitUntil: 'commit' })
   await page.waitForURL(`${town.url}/splash/`)
-  await expect(page.getByRole('img', { name: 'ZV' })).toHaveCount(9)
+  await expect(page.locator('.shard')).toHaveCount(9)
   await page.waitForURL(`${town.url}/login/`)
   expect(Date.now() - started).toBeGreaterThan(2400)
   await page.goBack()

@@ -1,11 +1,11 @@
 /** The platform owner's page. Anybody else goes where he belongs. */
 import { sb } from '../backend.ts'
+import { gate } from '../brand/gate.ts'
 import { account } from '../session/account.ts'
-import { gate } from '../session/gate.ts'
 import { registerServiceWorker } from '../session/service-worker.ts'
 import { settings } from '../settings.ts'
 import { draw } from '../ui/draw.ts'
-import { hideLoader, watchLoader } from '../ui/loading.ts'
+import { hideLoader } from '../ui/loading.ts'
 
 async function open(): Promise<void> {
   const session = await sb.auth.session()
@@ -15,5 +15,4 @@ async function open(): Promise<void> {
 }
 
 void open()
-watchLoader()
 registerServiceWorker()

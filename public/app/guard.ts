@@ -42,10 +42,10 @@ document.addEventListener(
   true,
 )
 
-addEventListener('load', () => {
-  sweep()
-  const page = globalThis as { openTokenShop?: () => void }
-  if (page.openTokenShop) {
-    page.openTokenShop = () => alert('רכישת טוקנים אינה זמינה באפליקציה. פנה למנהל המערכת.')
-  }
+addEventListener('load', sweep)
+
+/** Pages open the credit shop by this name, whenever they bring it. Here it stays what it is. */
+Object.defineProperty(globalThis, 'openTokenShop', {
+  get: () => () => alert('רכישת טוקנים אינה זמינה באפליקציה. פנה למנהל המערכת.'),
+  set: () => {},
 })

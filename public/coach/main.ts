@@ -1,8 +1,6 @@
 /** The coach panel: a coach's working place, open all day. */
-import { watchLoader } from '../ui/loading.ts'
 import { drawFrame } from './chrome/frame.ts'
 import { init } from './start/start.ts'
 
 drawFrame()
 void init()
-watchLoader()

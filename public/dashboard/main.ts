@@ -1,9 +1,9 @@
 /** The trainee's own page: his coach at hand, and his account. */
 import { sb } from '../backend.ts'
-import { cacheBrandingForEarlyScreens } from '../session/brand.ts'
+import { brandOf, cacheBrandingForEarlyScreens } from '../brand/brand.ts'
 import { draw } from '../ui/draw.ts'
-import { hideLoader, watchLoader } from '../ui/loading.ts'
-import { failed, type Home, home } from './view.ts'
+import { hideLoader } from '../ui/loading.ts'
+import { failed, home } from './view.ts'
 
 const COACH = 'name,phone,whatsapp_number,logo_url,brand_color,app_name,app_icon_url,icon_frame_color'
 
@@ -20,16 +20,16 @@ async function open(): Promise<void> {
   void sb.rpc('update_own_last_seen')
   const isCoach = !!coachRow.data
   const coach = await coachOf(trainee.data?.coach_email)
-  show(home({ email, name: trainee.data?.name, isTrainee: !!trainee.data, isCoach, coach }))
+  const brand = coach && brandOf(coach)
+  if (brand?.color) document.documentElement.style.setProperty('--accent', brand.color)
+  show(home({ email, name: trainee.data?.name, isTrainee: !!trainee.data, isCoach, coach, brand }))
 }
 
-/** His branding colours this page, and the pages that open before the next sign-in. */
-async function coachOf(email: string | null | undefined): Promise<Home['coach']> {
+/** His branding also stands on the pages that open before the next sign-in. */
+async function coachOf(email: string | null | undefined) {
   if (!email) return null
   const { data: coach } = await sb.from('coaches').select(COACH).eq('email', email).maybeOne()
-  if (!coach) return null
-  cacheBrandingForEarlyScreens(coach)
-  if (coach.brand_color) document.documentElement.style.setProperty('--accent', coach.brand_color)
+  if (coach) cacheBrandingForEarlyScreens(coach)
   return coach
 }
 
@@ -39,4 +39,3 @@ function show(view: unknown): void {
 }
 
 void open()
-watchLoader()

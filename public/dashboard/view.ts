@@ -2,11 +2,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../backend/client/client.ts'
 import { internationalPhone } from '../../domain/phone.ts'
+import type { Brand } from '../brand/brand.ts'
+import { gate } from '../brand/gate.ts'
 import { account } from '../session/account.ts'
-import { gate } from '../session/gate.ts'
 import { loadFailed } from '../ui/loading.ts'
 
-type Coach = Pick<Tables['coaches']['row'], 'name' | 'phone' | 'whatsapp_number' | 'app_icon_url'>
+type Coach = Pick<Tables['coaches']['row'], 'name' | 'phone' | 'whatsapp_number'>
 
 export interface Home {
   email: string
@@ -14,9 +15,10 @@ export interface Home {
   isTrainee: boolean
   isCoach: boolean
   coach: Coach | null
+  brand: Brand | null
 }
 
-export const home = ({ email, name, isTrainee, isCoach, coach }: Home): TemplateResult =>
+export const home = ({ email, name, isTrainee, isCoach, coach, brand }: Home): TemplateResult =>
   gate(
     html`שלום, <bdi>${name?.trim() || email.split('@')[0]}</bdi>`,
     html`
@@ -25,7 +27,7 @@ export const home = ({ email, name, isTrainee, isCoach, coach }: Home): Template
     ${isCoach ? html`<a class="button tall" href="/coach/">📋 פאנל המאמן</a>` : nothing}
     <hr>
     ${account(email)}`,
-    coach?.app_icon_url,
+    { brand },
   )
 
 export const failed = (email: string, retry: () => unknown, detail: string): TemplateResult =>

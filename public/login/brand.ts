@@ -1,13 +1,13 @@
 /** Paints the coach's branding over the product's own, before the first frame shows either. */
-import { cachedBrand } from '../session/brand.ts'
-import { brandPicture, mark } from '../session/mark.ts'
+import { cachedBrand } from '../brand/brand.ts'
+import { markOf } from '../brand/mark.ts'
 import { inkOn } from './ink.ts'
 
 const brand = cachedBrand()
 const frame = brand?.frame ?? brand?.color
 const tile = document.getElementById('tile')!
 
-tile.append(brand?.icon ? brandPicture(brand.icon, brand.full) : mark())
+tile.append(markOf(brand))
 if (frame) tile.style.setProperty('--accent', frame)
 if (brand?.name) document.getElementById('whose')!.textContent = `${brand.name} · אזור אישי`
 if (brand?.color) {

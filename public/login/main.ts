@@ -22,14 +22,14 @@ const show = (changed: Partial<SignIn>) => {
 }
 
 function setMode(mode: Mode): void {
-  show({ mode, error: null, done: null })
+  show(page.stage === 'open' ? { mode, error: null, done: null } : {})
 }
 
 /** Enter, the button and a phone's "go" may all come at once, and while a request is under way. */
 async function handleSubmit(): Promise<void> {
   if (page.stage !== 'open') return
   await (page.mode === 'password' ? loginWithPassword() : sendLink())
-  if (page.error) field('email').focus()
+  if (page.error) field(page.mode === 'password' && field('email').value ? 'password' : 'email').select()
 }
 
 async function loginWithPassword(): Promise<void> {

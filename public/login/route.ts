@@ -1,6 +1,7 @@
 /** Where a person belongs once he has signed in. */
 import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
+import { remember, remembered } from '../session/device.ts'
 import { settings } from '../settings.ts'
 
 const OWNER_CONSOLE = '/admin/'
@@ -13,8 +14,11 @@ const ROUTE = 'zv_route'
 export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
   const place = await Promise.race([placeOf(email), later(ROUTE_TIMEOUT_MS)])
-  if (place) remember(place)
-  location.assign(place ?? lastRoute())
+  if (!place) return location.assign(lastRoute())
+  // His session may turn out to be over only when it is used: then he signs in again, here.
+  if (!(await sb.auth.session())) return
+  remember(ROUTE, place)
+  location.assign(place)
 }
 
 /** A coach who also trains with somebody opens his trainee app, unless he is at work as a deputy. Null: no way to tell. */
@@ -36,20 +40,7 @@ const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 
 const later = (ms: number) => new Promise<null>((done) => setTimeout(done, ms, null))
 
 /** The panel he was last led to; the trainee app when this device knows of none. */
-export function lastRoute(): string {
-  try {
-    const route = localStorage.getItem(ROUTE)
-    if (route === COACH_PANEL || route === OWNER_CONSOLE) return route
-  } catch {
-    // Storage that is forbidden knows of none.
-  }
-  return TRAINEE_APP
-}
-
-function remember(place: string): void {
-  try {
-    localStorage.setItem(ROUTE, place)
-  } catch {
-    // Then a slow answer next time leads to the trainee app.
-  }
+function lastRoute(): string {
+  const route = remembered(ROUTE)
+  return route === COACH_PANEL || route === OWNER_CONSOLE ? route : TRAINEE_APP
 }

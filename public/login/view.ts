@@ -26,7 +26,7 @@ const words = {
 
 export const signIn = (page: SignIn): TemplateResult =>
   page.stage === 'leaving'
-    ? html`<div class="leaving">${loading('נכנסים...')}</div>`
+    ? loading('נכנסים...')
     : html`
   <p class="said err" role="alert">${page.error ?? nothing}</p>
   <p class="said ok" role="status">${page.done ?? nothing}</p>

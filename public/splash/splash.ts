@@ -1,42 +1,54 @@
 /** The short intro: the mark appears, cracks and flies apart, and the sign-in page opens behind it. */
+
+import { type Brand, cachedBrand } from '../brand/brand.ts'
+import { markOf } from '../brand/mark.ts'
 import { inAppShell } from '../session/app-shell.ts'
-import { type Brand, cachedBrand } from '../session/brand.ts'
-import { brandPicture, mark } from '../session/mark.ts'
 import { branchCracks, mainCracks, middleOf, type Point, shards } from './cracks.ts'
 
 const stage = document.getElementById('stage')!
 
 paint(cachedBrand())
 play()
+readAhead().catch(() => {}) // The page itself will tell.
 
 function paint(brand: Brand | null): void {
   const frame = brand?.frame ?? brand?.color
   const colour = brand?.icon ? frame : brand?.color
   if (colour) stage.style.setProperty('--mark', colour)
   if (frame) stage.style.setProperty('--crack', `color-mix(in srgb, ${frame} 50%, transparent)`)
-  stage.append(...shards.map((shard) => shardOf(shard, brand)), cracks())
+  stage.append(copyOfMark('glow', brand), ...shards.map((shard) => shardOf(shard, brand)), cracks())
+}
+
+function copyOfMark(className: string, brand: Brand | null): HTMLElement {
+  const copy = document.createElement('div')
+  copy.className = className
+  copy.append(brand?.icon ? tileOf(brand) : markOf(brand))
+  return copy
 }
 
 /** A whole copy of the mark, of which only this shard can be seen. */
 function shardOf(corners: Point[], brand: Brand | null): HTMLElement {
   const [x, y] = middleOf(corners)
-  const shard = document.createElement('div')
-  shard.className = 'shard'
+  const shard = copyOfMark('shard', brand)
   // A hair larger than itself, or the joints would show before anything cracks.
   const grown = corners.map(([cx, cy]) => `${x + (cx - x) * 1.02}% ${y + (cy - y) * 1.02}%`)
   shard.style.clipPath = `polygon(${grown})`
   shard.style.transformOrigin = `${x}% ${y}%`
-  shard.style.setProperty('--x', `${(x - 50) * 1.9}%`)
-  shard.style.setProperty('--y', `${(y - 50) * 1.9}%`)
-  shard.style.setProperty('--turn', `${(x - y) * 3 + 40}deg`)
-  shard.append(brand?.icon ? tileOf(brand.icon, brand.full) : mark())
+  const flight = {
+    '--x': `${(x - 50) * 1.2}%`,
+    '--y': `${(y - 50) * 2}%`,
+    '--axis': `${(y - 50) / 50}, ${(50 - x) / 50}, 0.6`,
+    '--turn': `${(x - y) * 2 + 50}deg`,
+    '--light': `${1 + (38 - y + (x % 9) * 3) / 110}`,
+  }
+  for (const [name, value] of Object.entries(flight)) shard.style.setProperty(name, value)
   return shard
 }
 
-function tileOf(icon: string, isFull: boolean): HTMLElement {
+function tileOf(brand: Brand): HTMLElement {
   const tile = document.createElement('div')
   tile.className = 'icon'
-  tile.append(brandPicture(icon, isFull))
+  tile.append(markOf(brand))
   return tile
 }
 
@@ -44,7 +56,7 @@ function cracks(): SVGSVGElement {
   const drawing = svg('svg', { viewBox: '0 0 100 100', class: 'cracks' })
   mainCracks.forEach((points, at) => {
     const timing = { after: (at * 37) % 81, takes: 190 + ((at * 17) % 41) }
-    drawing.append(line('glow', points, timing), line('sharp', points, timing))
+    drawing.append(line('halo', points, timing), line('sharp', points, timing))
   })
   branchCracks.forEach((points, at) => {
     drawing.append(line('sharp branch', points, { after: 180 + at * 13, takes: 110 + at * 6 }))
@@ -70,10 +82,16 @@ function svg<Name extends 'svg' | 'polyline'>(name: Name, attributes: Record<str
 /** In the phone app, whose shell has shown the mark already, the sign-in page comes before anything breaks. */
 function play(): void {
   const isShort = inAppShell() || matchMedia('(prefers-reduced-motion: reduce)').matches
-  const step = (name: string, at: number) => setTimeout(() => document.body.classList.add(name), at)
-  step('shown', 100)
-  step('cracked', 900)
-  step('shattered', 1500)
-  step('gone', isShort ? 650 : 2050)
-  setTimeout(() => location.replace('/login/'), isShort ? 900 : 2450)
+  const end = isShort ? 900 : 2450
+  const steps = { shown: 100, cracked: 900, shattered: 1500, gone: isShort ? 650 : 2050 }
+  for (const [step, at] of Object.entries(steps)) {
+    if (at < end) setTimeout(() => document.body.classList.add(step), at)
+  }
+  setTimeout(() => location.replace('/login/'), end)
+}
+
+/** Meanwhile the files of the sign-in page come, so that it stands there at once. */
+async function readAhead(): Promise<void> {
+  const page = await (await fetch('/login/')).text()
+  await Promise.all([...new Set(page.match(/\/assets\/[^"]+/g))].map((file) => fetch(file)))
 }

@@ -42,7 +42,3 @@ export const microphoneIcon = icon(
 export const calendarIcon = icon('M4 6h16v14H4zM4 10.5h16M8.5 3.5V7M15.5 3.5V7')
 export const filterIcon = icon('M4 7h16M7 12h10M10 17h4')
 export const moveIcon = icon('M9 6v.01M9 12v.01M9 18v.01M15 6v.01M15 12v.01M15 18v.01')
-
-/** The product's initials, as wide as the text around them is high. */
-export const markIcon = html`<svg class="mark" viewBox="54 150 404 212" role="img" aria-label="ZV"><path
-  d="M99 150H265L256 200 134 312H228L219 362H55L64 312 186 200H90ZM279 150H335L337 298 401 150H457L357 362H295Z" /></svg>`

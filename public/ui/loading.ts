@@ -43,22 +43,5 @@ export const status = (
 ): TemplateResult => html`
   <p class=${`status ${kind}`} role="status">${text ?? nothing}</p>`
 
-/**
- * The page's own loader, `<div id="loader" class="loader">` in its markup, hides when the page is ready.
- * If that takes 14 seconds, the page offers to load again.
- */
+/** The page's own loader goes when the page is ready; until then, `safety-net.ts` watches it. */
 export const hideLoader = (): void => document.getElementById('loader')?.classList.add('done')
-
-export function watchLoader(seconds = 14): void {
-  setTimeout(() => {
-    const loader = document.getElementById('loader')
-    if (!loader?.checkVisibility() || loader.classList.contains('done')) return
-    const text = document.createElement('p')
-    text.textContent = '⚠️ הטעינה נכשלה — בדוק חיבור לאינטרנט'
-    const again = document.createElement('button')
-    again.className = 'button main'
-    again.textContent = 'רענן'
-    again.onclick = () => location.reload()
-    loader.replaceChildren(text, again)
-  }, seconds * 1000)
-}

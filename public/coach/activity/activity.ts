@@ -4,7 +4,7 @@
  */
 import type { NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { remember, remembered } from '../device.ts'
+import { remember, remembered } from '../../session/device.ts'
 import { panel } from '../state.ts'
 
 export type Severity = 'info' | 'warn' | 'alert'

@@ -1,10 +1,10 @@
 /** The bar at the foot of a phone, and the sheets that it opens. It can be put away, which this device remembers. */
 import { html } from 'lit-html'
+import { remember, remembered } from '../../session/device.ts'
 import { draw } from '../../ui/draw.ts'
 import { downIcon, upIcon } from '../../ui/icons.ts'
 import { type BarItem, bottomBar, countMark } from '../../ui/nav.ts'
 import { openSheet } from '../../ui/sheet.ts'
-import { remember, remembered } from '../device.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
 import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
 import { lobbyIsShown } from './main-area.ts'

@@ -1,5 +1,5 @@
 /** The trainee whose card is open, kept on this device: a reload opens him again. */
-import { remember, remembered } from '../device.ts'
+import { remember, remembered } from '../../session/device.ts'
 
 const OPEN_CLIENT_KEY = 'zv_open_client'
 

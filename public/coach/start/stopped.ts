@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
+import { gate } from '../../brand/gate.ts'
 import { zvTokenDiag } from '../../session/session.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
@@ -12,44 +13,27 @@ import { logout } from '../chrome/leave.ts'
 import { errLine, isAuthErr } from './coach-row.ts'
 import './stopped.css'
 
-interface Stopped {
-  emblem: string
-  title: string
-  text: unknown
-  more?: unknown
-}
-
-function stop({ emblem, title, text, more }: Stopped): void {
-  draw(
-    'page',
-    html`
-    <main class="stopped">
-      <section class="card" role="alert">
-        <span class="emblem">${emblem}</span>
-        <h1>${title}</h1>
-        <p class="quiet">${text}</p>
-        ${more ?? nothing}
-      </section>
-    </main>`,
-  )
+function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
+  const content = html`<div class="stopped" role="alert"><p class="quiet">${text}</p>${more ?? nothing}</div>`
+  draw('page', gate(title, content, { emblem }))
   hideLoader()
 }
 
 /** A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. */
 export async function showLoadError(error: Failure): Promise<void> {
   const token = await zvTokenDiag()
-  stop({
-    emblem: '⚠️',
-    title: 'הטעינה לא הושלמה',
-    text: 'תקלה זמנית — החשבון וההרשאות שלך במקום.',
-    more: html`
-      ${
-        isAuthErr(error)
-          ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
-          : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
-      }
-      <small class="quiet" dir="ltr">${errLine(error)}<br>${token}</small>`,
-  })
+  stop(
+    '⚠️',
+    'הטעינה לא הושלמה',
+    'תקלה זמנית — החשבון וההרשאות שלך במקום.',
+    html`
+    ${
+      isAuthErr(error)
+        ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+        : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
+    }
+    <small class="quiet" dir="ltr">${errLine(error)}<br>${token}</small>`,
+  )
 }
 
 /** Loading again would not help: the bad token would stay. */
@@ -64,18 +48,18 @@ async function zvRelogin(): Promise<void> {
 }
 
 export const showDeputyNotActivated = (): void =>
-  stop({
-    emblem: '👥',
-    title: 'חשבון הסגן טרם הופעל',
-    text: 'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
-  })
+  stop(
+    '👥',
+    'חשבון הסגן טרם הופעל',
+    'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
+  )
 
 export const showPendingApproval = (name: string): void =>
-  stop({
-    emblem: '⏳',
-    title: 'ממתין לאישור',
-    text: html`שלום <bdi>${name}</bdi>! הבקשה שלך התקבלה.`,
-    more: html`
+  stop(
+    '⏳',
+    'ממתין לאישור',
+    html`שלום <bdi>${name}</bdi>! הבקשה שלך התקבלה.`,
+    html`
       <ol class="steps">
         ${step(checkIcon, 'הרשמה ויצירת חשבון', true)}
         ${step(2, 'אישור מנהל והפעלת גישה', false)}
@@ -86,7 +70,7 @@ export const showPendingApproval = (name: string): void =>
           : nothing
       }
       <button class="button bare small leave" @click=${press(logout)}>יציאה מהמערכת</button>`,
-  })
+  )
 
 const step = (mark: unknown, text: string, done: boolean): TemplateResult => html`
   <li class=${done ? 'done' : ''}><span class="mark">${mark}</span>${text}</li>`

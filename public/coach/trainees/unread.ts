@@ -4,7 +4,7 @@
  */
 import { sb } from '../../backend.ts'
 import { myThreadCoaches } from '../deputies/threads.ts'
-import { remember, remembered } from '../device.ts'
+import { remember, remembered } from '../../session/device.ts'
 import { panel } from '../state.ts'
 import { renderSidebar } from './sidebar.ts'
 import { countUnread } from './unread-count.ts'

@@ -2,7 +2,6 @@
 import { html } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draw } from '../draw.ts'
-import { hideLoader, watchLoader } from '../loading.ts'
 import { tabs } from '../tabs.ts'
 import { coach } from './coach.ts'
 import { fields } from './fields.ts'
@@ -51,6 +50,4 @@ export function redraw(): void {
 }
 
 addEventListener('hashchange', redraw)
-watchLoader()
 redraw()
-hideLoader()

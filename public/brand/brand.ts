@@ -2,6 +2,8 @@
  * The branding of this device's coach, kept for the pages that open before anybody has signed in. The trainee
  * app writes it at each launch; the splash and the sign-in page paint it on their first frame.
  */
+import { remember, remembered } from '../session/device.ts'
+
 const KEY = 'zv_brand_cache'
 
 export interface Brand {
@@ -24,35 +26,32 @@ export interface CoachBranding {
   name: string | null
 }
 
-export function cacheBrandingForEarlyScreens(coach: CoachBranding): void {
-  const appIcon = webAddress(coach.app_icon_url)
-  const brand: Brand = {
-    icon: appIcon ?? webAddress(coach.logo_url),
-    frame: coach.icon_frame_color || coach.brand_color || null,
-    full: appIcon !== null,
-    color: coach.brand_color || null,
-    name: coach.app_name?.trim() || coach.name?.trim() || null,
-  }
-  try {
-    localStorage.setItem(KEY, JSON.stringify(brand))
-  } catch {
-    // Storage that is full or forbidden: the early pages keep the product's own look.
-  }
-}
+/** Early pages show what they are given, so nothing else gets into the record, nor out of it. */
+const checked = (brand: Partial<Brand>): Brand => ({
+  icon: webAddress(brand.icon),
+  frame: colour(brand.frame),
+  full: brand.full === true,
+  color: colour(brand.color),
+  name: brand.name || null,
+})
+
+export const brandOf = (coach: CoachBranding): Brand =>
+  checked({
+    icon: coach.app_icon_url || coach.logo_url,
+    frame: coach.icon_frame_color || coach.brand_color,
+    full: !!coach.app_icon_url,
+    color: coach.brand_color,
+    name: coach.app_name?.trim() || coach.name?.trim(),
+  })
+
+export const cacheBrandingForEarlyScreens = (coach: CoachBranding): void =>
+  remember(KEY, JSON.stringify(brandOf(coach)))
 
 /** Null: no branding, and the product's own look stays. */
 export function cachedBrand(): Brand | null {
   try {
-    const brand: Partial<Brand> | null = JSON.parse(localStorage.getItem(KEY) ?? 'null')
-    return (
-      brand && {
-        icon: webAddress(brand.icon),
-        frame: colour(brand.frame),
-        full: brand.full === true,
-        color: colour(brand.color),
-        name: brand.name || null,
-      }
-    )
+    const brand: Partial<Brand> | null = JSON.parse(remembered(KEY) ?? 'null')
+    return brand && checked(brand)
   } catch {
     return null
   }

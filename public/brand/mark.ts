@@ -1,4 +1,6 @@
 /** The product's initials as a drawing, and the coach's icon that takes their place on branded pages. */
+import type { Brand } from './brand.ts'
+
 const SVG = 'http://www.w3.org/2000/svg'
 
 export function mark(): SVGSVGElement {
@@ -16,11 +18,12 @@ export function mark(): SVGSVGElement {
 }
 
 /** A picture that can't be had (a phone without a connection) gives its place back to the initials. */
-export function brandPicture(address: string, isFull: boolean): HTMLImageElement {
+export function markOf(brand: Brand | null | undefined): SVGSVGElement | HTMLImageElement {
+  if (!brand?.icon) return mark()
   const picture = new Image()
   picture.alt = ''
-  picture.className = isFull ? 'full' : ''
+  picture.className = brand.full ? 'full' : ''
   picture.onerror = () => picture.replaceWith(mark())
-  picture.src = address
+  picture.src = brand.icon
   return picture
 }

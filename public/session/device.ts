@@ -1,4 +1,4 @@
-/** What this device remembers of the panel. Storage may be full or forbidden: the panel then works without it. */
+/** What this device remembers. Storage may be full or forbidden: the pages then work without it. */
 export function remembered(key: string): string | null {
   try {
     return localStorage.getItem(key)
