@@ -27,8 +27,8 @@ export interface Connection {
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
 }
 
-/** Each browser has words of its own for this, and none of them help who reads them. */
-const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
+/** Each browser has words of its own for this. Ours say it to a person, and to pages that look for "Failed to fetch". */
+const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב. (Failed to fetch)'
 
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
   data: null,
