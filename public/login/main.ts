@@ -1,8 +1,9 @@
 /** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
 import { sb } from '../backend.ts'
+import { readAhead } from '../session/read-ahead.ts'
 import { registerServiceWorker } from '../session/service-worker.ts'
 import { draw } from '../ui/draw.ts'
-import { redirect } from './route.ts'
+import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
 
 const page: SignIn = {
@@ -79,6 +80,7 @@ sb.auth.onChange((event, session) => {
   show({ stage: 'open' })
   if (event === 'initial' && cameByLink) tellOfLink()
   field('email').focus()
+  void readAhead(lastRoute())
 })
 
 /** A link that the server could not be asked about still stands in the address. */

@@ -40,7 +40,7 @@ const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 
 const later = (ms: number) => new Promise<null>((done) => setTimeout(done, ms, null))
 
 /** The panel he was last led to; the trainee app when this device knows of none. */
-function lastRoute(): string {
+export function lastRoute(): string {
   const route = remembered(ROUTE)
   return route === COACH_PANEL || route === OWNER_CONSOLE ? route : TRAINEE_APP
 }

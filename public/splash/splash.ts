@@ -1,15 +1,15 @@
 /** The short intro: the mark appears, cracks and flies apart, and the sign-in page opens behind it. */
-
 import { type Brand, cachedBrand } from '../brand/brand.ts'
 import { markOf } from '../brand/mark.ts'
 import { inAppShell } from '../session/app-shell.ts'
+import { readAhead } from '../session/read-ahead.ts'
 import { branchCracks, mainCracks, middleOf, type Point, shards } from './cracks.ts'
 
 const stage = document.getElementById('stage')!
 
 paint(cachedBrand())
 play()
-readAhead().catch(() => {}) // The page itself will tell.
+void readAhead('/login/')
 
 function paint(brand: Brand | null): void {
   const frame = brand?.frame ?? brand?.color
@@ -31,7 +31,10 @@ function shardOf(corners: Point[], brand: Brand | null): HTMLElement {
   const [x, y] = middleOf(corners)
   const shard = copyOfMark('shard', brand)
   // A hair larger than itself, or the joints would show before anything cracks.
-  const grown = corners.map(([cx, cy]) => `${x + (cx - x) * 1.02}% ${y + (cy - y) * 1.02}%`)
+  const grown = corners.map(([cx, cy]) => {
+    const by = 1 + 0.8 / Math.hypot(cx - x, cy - y)
+    return `${x + (cx - x) * by}% ${y + (cy - y) * by}%`
+  })
   shard.style.clipPath = `polygon(${grown})`
   shard.style.transformOrigin = `${x}% ${y}%`
   const flight = {
@@ -88,10 +91,4 @@ function play(): void {
     if (at < end) setTimeout(() => document.body.classList.add(step), at)
   }
   setTimeout(() => location.replace('/login/'), end)
-}
-
-/** Meanwhile the files of the sign-in page come, so that it stands there at once. */
-async function readAhead(): Promise<void> {
-  const page = await (await fetch('/login/')).text()
-  await Promise.all([...new Set(page.match(/\/assets\/[^"]+/g))].map((file) => fetch(file)))
 }

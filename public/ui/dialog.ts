@@ -8,6 +8,8 @@ export interface Dialog {
   readonly closed: Promise<void>
   draw(view: unknown): void
   close(): Promise<void>
+  /** Closes it as ✕ does: asks first where it may be kept open. */
+  leave(): Promise<unknown>
 }
 
 export interface DialogOptions {
@@ -64,6 +66,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     },
     closed,
     close,
+    leave,
     draw: (next) => void render(next, element),
   }
 }

@@ -19,16 +19,13 @@ export interface SheetOptions {
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
   const { title, note, place = 'middle', mayClose } = options
-  const leave = async () => {
-    if (!mayClose || (await mayClose())) await dialog.close()
-  }
   const whole = (content: unknown) => html`
     <header>
       <div class="grow">
         <h2 tabindex="-1" autofocus>${title}</h2>
         ${note ? html`<p class="quiet">${note}</p>` : nothing}
       </div>
-      <button class="button bare icon" aria-label="סגור" @click=${leave}>${closeIcon}</button>
+      <button class="button bare icon" aria-label="סגור" @click=${() => dialog.leave()}>${closeIcon}</button>
     </header>
     <div class="body">${content}</div>`
   const dialog = openDialog({ label: title, kind: `sheet ${place}`, mayClose }, whole(view))
