@@ -130,6 +130,17 @@ test('"stay signed in" unticked: the session survives a change of page and ends 
   expect((await openTab().auth.session())?.email).toBe(dana)
 })
 
+test('a browser that forbids storage signs one in for this page, ticked or not', async () => {
+  const forbid = () => {
+    throw new DOMException('The operation is insecure', 'SecurityError')
+  }
+  Object.defineProperty(window, 'localStorage', { get: forbid })
+  vi.stubGlobal('sessionStorage', { getItem: forbid, setItem: forbid })
+  const sb = openTab()
+  expect((await sb.auth.signIn(dana, password, false)).error).toBeNull()
+  expect((await sb.auth.session())?.email).toBe(dana)
+})
+
 test('a page that a link opens waits for its session instead of finding nobody', async () => {
   await openTab().auth.sendLink('new@example.test', location.href)
   const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }

@@ -170,7 +170,11 @@ function mark() {
   if (!globalThis.document) return
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in half of the browsers
   document.cookie = `${OPEN}=1; path=/; samesite=lax`
-  sessionStorage.setItem(OPEN, '1')
+  try {
+    sessionStorage.setItem(OPEN, '1')
+  } catch {
+    // A browser that forbids storage keeps no session beyond this page anyway.
+  }
 }
 
 const isMarked = () =>
