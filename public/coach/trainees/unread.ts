@@ -3,8 +3,8 @@
  * When the coach last saw a chat is known to this device only.
  */
 import { sb } from '../../backend.ts'
-import { myThreadCoaches } from '../deputies/threads.ts'
 import { remember, remembered } from '../../session/device.ts'
+import { myThreadCoaches } from '../deputies/threads.ts'
 import { panel } from '../state.ts'
 import { renderSidebar } from './sidebar.ts'
 import { countUnread } from './unread-count.ts'
