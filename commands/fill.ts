@@ -4,8 +4,8 @@
  * removes the database. Fails when a list or a card takes too long.
  */
 import postgres, { type PendingQuery, type Row, type Sql, type TransactionSql } from 'postgres'
-import { temporaryCluster, withDatabase } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
+import { temporaryDatabase } from '../backend/database/temporary.ts'
 import { asCaller } from '../backend/database/transaction.ts'
 import { preparePostgres } from './system.ts'
 
@@ -81,13 +81,9 @@ const screens: Screen[] = [
 ]
 
 preparePostgres()
-const cluster = process.env.DATABASE_URL ? null : await temporaryCluster()
-const server = cluster?.url ?? process.env.DATABASE_URL!
-const database = `fill_${process.pid}`
-const admin = postgres(server, { max: 1, onnotice: () => {} })
+const database = await temporaryDatabase('fill')
 let slow = 0
 try {
-  await admin`create database ${admin(database)}`
   await connected({}, migrate)
   // Triggers rest while the rows are written: nobody is to be told of three million workouts.
   await connected({ session_replication_role: 'replica' }, fill)
@@ -95,14 +91,12 @@ try {
     for (const screen of screens) if (!(await isFast(sql, screen))) slow++
   })
 } finally {
-  await admin`drop database if exists ${admin(database)} with (force)`
-  await admin.end()
-  await cluster?.stop()
+  await database.drop()
 }
 process.exit(slow ? 1 : 0)
 
 async function connected(connection: Record<string, string>, work: (sql: Sql) => Promise<unknown>) {
-  const sql = postgres(withDatabase(server, database), { max: 8, onnotice: () => {}, connection })
+  const sql = postgres(database.url, { max: 8, onnotice: () => {}, connection })
   try {
     await work(sql)
   } finally {

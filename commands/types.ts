@@ -8,8 +8,8 @@ import { fileURLToPath } from 'node:url'
 import postgres from 'postgres'
 import { readNames } from '../backend/data/catalogue.ts'
 import { typesOf } from '../backend/data/types.ts'
-import { temporaryCluster, withDatabase } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
+import { temporaryDatabase } from '../backend/database/temporary.ts'
 
 const file = fileURLToPath(new URL('../backend/client/schema.ts', import.meta.url))
 const biome = fileURLToPath(new URL('../node_modules/.bin/biome', import.meta.url))
@@ -27,22 +27,13 @@ if (!process.argv.includes('--check')) {
 
 /** From a database made for this moment: the one in use may be ahead of the migrations, or behind them. */
 async function typesOfMigrations(): Promise<string> {
-  const cluster = process.env.DATABASE_URL ? null : await temporaryCluster()
-  const server = cluster?.url ?? process.env.DATABASE_URL!
-  const name = `types_${process.pid}_${Date.now().toString(36)}`
-  const admin = postgres(server, { max: 1, onnotice: () => {} })
+  const database = await temporaryDatabase('types')
+  const sql = postgres(database.url, { max: 1, onnotice: () => {} })
   try {
-    await admin`create database ${admin(name)}`
-    const sql = postgres(withDatabase(server, name), { max: 1, onnotice: () => {} })
-    try {
-      await migrate(sql)
-      return typesOf(await readNames(sql))
-    } finally {
-      await sql.end()
-      await admin`drop database ${admin(name)} with (force)`
-    }
+    await migrate(sql)
+    return typesOf(await readNames(sql))
   } finally {
-    await admin.end()
-    await cluster?.stop()
+    await sql.end()
+    await database.drop()
   }
 }

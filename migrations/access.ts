@@ -1,6 +1,7 @@
 /** Asks of a table who may read, insert, update and delete, and compares the whole answer with one line. */
 import type { Sql, TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
+import { takeOn } from '../backend/database/transaction.ts'
 import type { TestDatabase } from '../tests/database.ts'
 import * as people from '../tests/people.ts'
 
@@ -64,7 +65,7 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
       for (const [who, email] of Object.entries(callers)) {
         const done = await undone(tx, async (sql) => {
           if (operation === 'insert') await sql`delete from ${target} where ctid = ${place}::text::tid`
-          await sql`select set_config('role', ${email ? 'signed_in' : 'guest'}, true), set_config('request.email', ${email}, true)`
+          await takeOn(sql, email ? { role: 'signed_in', email } : { role: 'guest', email: null })
           return attempts[operation](sql, email)
         }).catch((error) => {
           if (error.code === '42501') return 0 // no right to it, or refused by a rule or a guard

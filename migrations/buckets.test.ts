@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const file = (bucket: string, path: string) => ({ bucket, path, size: 1 })
 

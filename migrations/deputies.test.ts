@@ -1,20 +1,9 @@
-import { afterAll, beforeEach, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import {
-  addPeople,
-  coach,
-  deputy,
-  otherCoach,
-  otherTrainee,
-  owner,
-  studioCoach,
-  trainee,
-} from '../tests/people.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 whoMay(db, {
   coach_deputies: {

@@ -1,10 +1,8 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const today = '2026-03-01'
 const set = (who: string, until: string | null) =>

@@ -1,10 +1,8 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 interface Injury {
   note: string

@@ -1,12 +1,10 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
+const db = await smallWorld()
 await db.sql`insert into feed_posts (id, coach_email, author_email) values (900, ${coach}, ${trainee})`
-afterAll(() => db.close())
 
 const coachAndOwner = {
   read: 'coach owner',

@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const everybody = 'guest trainee other-trainee coach other-coach deputy studio-coach owner'
 const ownersLibrary = { read: everybody, insert: 'owner', update: 'owner', delete: 'owner' }

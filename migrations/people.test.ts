@@ -1,11 +1,9 @@
-import { afterAll, describe, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
+import { describe, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
 

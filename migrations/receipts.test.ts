@@ -1,19 +1,8 @@
-import { afterAll, beforeEach, describe, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import {
-  addPeople,
-  coach,
-  deputy,
-  otherCoach,
-  otherTrainee,
-  owner,
-  studioCoach,
-  trainee,
-} from '../tests/people.ts'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const year = new Date().toLocaleDateString('en', { timeZone: 'Asia/Jerusalem', year: 'numeric' })
 

@@ -1,10 +1,8 @@
-import { afterAll, beforeEach, describe, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 type Row = Record<string, unknown>
 /** So many days from today, in Israel. */

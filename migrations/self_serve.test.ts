@@ -1,10 +1,8 @@
-import { afterAll, describe, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, otherCoach, owner, trainee } from '../tests/people.ts'
+import { describe, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, otherCoach, owner, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const day = (days: number) =>
   new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv', { timeZone: 'Asia/Jerusalem' })

@@ -1,16 +1,14 @@
-import { afterAll, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
-const db = await testDatabase()
-await addPeople(db)
+const db = await smallWorld()
 await db.sql`update clients set sessions_remaining = 10`
 await db.sql`insert into studio_class_types (id, owner_email, name) values (900, ${coach}, 'פילאטיס')`
 await db.sql`insert into studio_slots (id, owner_email, slot_start) values (900, ${coach}, now() + interval '2 days')`
 await db.sql`insert into studio_packages (id, owner_email, name, kind, sessions, price)
   values (900, ${coach}, 'כרטיסייה', 'sessions', 10, 450)`
-afterAll(() => db.close())
 
 const timetable = {
   read: 'trainee coach studio-coach owner',

@@ -1,11 +1,9 @@
 import type { TransactionSql } from 'postgres'
-import { afterAll, beforeEach, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 
 const full = 'השעה מלאה'
 const usedUp = 'כל האימונים בכרטיסייה כבר משובצים'

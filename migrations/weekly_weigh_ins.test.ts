@@ -1,10 +1,8 @@
-import { afterAll, beforeEach, expect, test } from 'vitest'
-import { testDatabase } from '../tests/database.ts'
-import { addPeople, coach, otherTrainee, trainee } from '../tests/people.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, otherTrainee, trainee } from '../tests/people.ts'
 
-const db = await testDatabase()
-await addPeople(db)
-afterAll(() => db.close())
+const db = await smallWorld()
 beforeEach(() => db.sql`truncate progress_entries, weigh_in_reports, messages`)
 
 /** Israel's day, so many days after this week's Sunday. */

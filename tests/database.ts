@@ -1,43 +1,42 @@
 /** A migrated database of its own for a test file, and the means to ask it as anybody. */
 import postgres, { type Sql, type TransactionSql } from 'postgres'
-import { inject } from 'vitest'
-import { withDatabase } from '../backend/database/cluster.ts'
-
-/** Who asks: an address, a guest, or the server key. */
-export type Caller = { email: string } | 'guest' | 'server'
+import { afterAll, inject } from 'vitest'
+import { temporaryDatabase } from '../backend/database/temporary.ts'
+import { asCaller } from '../backend/database/transaction.ts'
+import { addPeople } from './people.ts'
 
 export interface TestDatabase {
   /** The tables' owner: for setting up and for looking at what really is stored. */
   sql: Sql
   url: string
-  /** Runs the statements in one transaction with the rights of the caller, and keeps what they wrote. */
-  as<T>(caller: Caller | string, work: (sql: TransactionSql) => Promise<T>): Promise<T>
+  /** One transaction with the rights of an address, of a `guest` or of the `server` key; what it wrote stays. */
+  as<T>(who: string, work: (sql: TransactionSql) => Promise<T>): Promise<T>
   close(): Promise<void>
 }
 
-let count = 0
-
 export async function testDatabase(): Promise<TestDatabase> {
-  const server = inject('postgres')
-  const name = `${server.template}_${process.pid}_${++count}_${Date.now().toString(36)}`
-  const admin = postgres(server.url, { max: 1, onnotice: () => {} })
-  await admin`create database ${admin(name)} template ${admin(server.template)}`
-  const url = withDatabase(server.url, name)
+  const { url, drop } = await temporaryDatabase('test', inject('migrated'))
   const sql = postgres(url, { max: 10, onnotice: () => {} })
   return {
     sql,
     url,
-    as: (caller, work) => sql.begin((tx) => takeOn(tx, caller).then(() => work(tx))) as never,
+    as: (who, work) =>
+      asCaller(
+        sql,
+        who === 'guest' || who === 'server' ? { role: who, email: null } : { role: 'signed_in', email: who },
+        work,
+      ),
     async close() {
       await sql.end({ timeout: 1 })
-      await admin`drop database if exists ${admin(name)} with (force)`
-      await admin.end()
+      await drop()
     },
   }
 }
 
-async function takeOn(tx: TransactionSql, caller: Caller | string) {
-  const email = typeof caller === 'object' ? caller.email : caller.includes('@') ? caller : ''
-  const role = email ? 'signed_in' : (caller as string)
-  await tx`select set_config('role', ${role}, true), set_config('request.email', ${email}, true)`
+/** A database with the people of `people.ts`, for a whole test file: it goes when the file is done. */
+export async function smallWorld(): Promise<TestDatabase> {
+  const db = await testDatabase()
+  afterAll(() => db.close())
+  await addPeople(db)
+  return db
 }
