@@ -1,10 +1,10 @@
 import { defineConfig } from '@playwright/test'
 
-/** Roads through the whole system in a real browser; each file's server and data come from `tests/town.ts`. */
+/** Roads through the whole system in a real browser; `tests/road.ts` gives each its own server and data. */
 export default defineConfig({
   testDir: 'tests',
   testMatch: '*.road.ts',
-  fullyParallel: false,
+  fullyParallel: true,
   workers: 4,
   timeout: 60_000,
   expect: { timeout: 10_000 },

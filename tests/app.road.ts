@@ -1,53 +1,52 @@
 /** The pages as the phone app packs them, served as its shell does: from a scheme and folder of its own. */
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { serve } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { expect, test } from '@playwright/test'
 import { Hono } from 'hono'
-import { startTown, type Town } from './town.ts'
+import { expect, test as road } from './road.ts'
 
-const root = join(import.meta.dirname, '..')
-let town: Town
-let folder: string
-let server: ReturnType<typeof serve>
-let shell: string
+interface App {
+  /** The folder into which the pages were packed for this town. */
+  folder: string
+  /** Where the shell serves them. */
+  shell: string
+}
 
-test.beforeAll(async () => {
-  town = await startTown()
-  folder = await mkdtemp(join(tmpdir(), 'app-'))
-  await promisify(execFile)(process.execPath, ['--import', 'tsx', 'commands/build-app.ts', folder], {
-    cwd: root,
-    env: {
-      ...process.env,
-      SITE_URL: town.url,
-      DATA_DIR: town.settings.dataDir,
-      PAGES: 'splash,login,dashboard',
-    },
-  })
-  shell = await startShell()
-})
-test.afterAll(async () => {
-  server?.close()
-  await town?.stop()
-  await rm(folder, { recursive: true, force: true })
+const test = road.extend<App>({
+  async folder({ town }, use) {
+    const folder = await mkdtemp(join(tmpdir(), 'app-'))
+    await promisify(execFile)(process.execPath, ['--import', 'tsx', 'commands/build-app.ts', folder], {
+      env: {
+        ...process.env,
+        SITE_URL: town.url,
+        DATA_DIR: town.settings.dataDir,
+        PAGES: 'splash,login,dashboard',
+      },
+    })
+    await use(folder)
+    await rm(folder, { recursive: true, force: true })
+  },
+
+  /** Knows no folders: an address without a file's name is answered with the entry page. */
+  async shell({ folder }, use) {
+    const rewriteRequestPath = (path: string) => (/\.\w+$/.test(path) ? path : '/index.html')
+    const app = new Hono().use(serveStatic({ root: folder, rewriteRequestPath }))
+    const server = serve({ fetch: app.fetch, port: 0 })
+    await once(server, 'listening')
+    await use(`http://localhost:${(server.address() as AddressInfo).port}`)
+    server.close()
+  },
 })
 
 test.beforeEach(({ context }) => context.addInitScript(() => Object.assign(globalThis, { ZVShell: {} })))
 
-/** Knows no folders: an address without a file's name is answered with the entry page. */
-function startShell(): Promise<string> {
-  const rewriteRequestPath = (path: string) => (/\.\w+$/.test(path) ? path : '/index.html')
-  const app = new Hono().use(serveStatic({ root: folder, rewriteRequestPath }))
-  return new Promise((done) => {
-    server = serve({ fetch: app.fetch, port: 0 }, ({ port }) => done(`http://localhost:${port}`))
-  })
-}
-
-test('a trainee comes from the short intro to his own page', async ({ page }) => {
+test('a trainee comes from the short intro to his own page', async ({ page, shell, town }) => {
   await page.goto(shell)
   await page.waitForURL('**/splash/index.html')
   const started = Date.now()
@@ -62,7 +61,7 @@ test('a trainee comes from the short intro to his own page', async ({ page }) =>
   await expect(page.getByText(email)).toBeVisible()
 })
 
-test('the app leads to no sign-up, purchase or shop, and sells no credits', async ({ page }) => {
+test('the app leads to no sign-up, purchase or shop, and sells no credits', async ({ page, shell }) => {
   await page.addInitScript(() => Object.assign(globalThis, { openTokenShop: () => document.body.remove() }))
   await page.goto(`${shell}/login/index.html`)
   await page.evaluate(() =>
@@ -90,7 +89,7 @@ test('the app leads to no sign-up, purchase or shop, and sells no credits', asyn
   await page.waitForURL('**/login/index.html')
 })
 
-test('a page opened from a file moves to the live site', async ({ page }) => {
+test('a page opened from a file moves to the live site', async ({ page, folder, town }) => {
   await page.goto(`file://${folder}/login/index.html?self=1#part`, { waitUntil: 'commit' })
   await page.waitForURL(`${town.url}/login/?self=1`)
 })

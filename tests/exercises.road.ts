@@ -1,28 +1,9 @@
 /** The exercise library on a trainee's card: demo films, the coach's own uploads, and the trainee's notes. */
-import { expect, type Locator, type Page, test } from '@playwright/test'
-import postgres, { type Sql } from 'postgres'
-import { openAs } from './sign-in.ts'
-import { startTown, type Town } from './town.ts'
+import type { Locator, Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { expect, notice, openTrainee, test } from './road.ts'
 
 const FILM = 'example/films/curl.mp4'
-
-let town: Town
-let sql: Sql
-
-test.beforeAll(async () => {
-  town = await startTown()
-  sql = postgres(town.settings.databaseUrl, { max: 2, onnotice: () => {} })
-})
-test.afterAll(async () => {
-  await sql?.end()
-  await town?.stop()
-})
-
-async function openTrainee(page: Page, name: string, role = 'senior') {
-  await openAs(page, town, role, '/coach/')
-  await page.getByRole('button', { name, exact: true }).click()
-  await expect(page.getByRole('heading', { level: 1, name })).toBeVisible()
-}
 
 /** The row of an exercise in the training editor. */
 async function rowOf(page: Page, exercise: string): Promise<Locator> {
@@ -33,12 +14,11 @@ async function rowOf(page: Page, exercise: string): Promise<Locator> {
   return page.locator('#training article').nth(names.indexOf(exercise))
 }
 
-const notice = (page: Page, text: string) => expect(page.locator('.toasts')).toContainText(text)
 const sheet = (page: Page) => page.locator('dialog.sheet[open]')
 const plays = (page: Page) => expect(sheet(page).locator('video')).toHaveJSProperty('videoWidth', 448)
 
 /** What the trainee's app will be given. */
-async function stored(trainee: string, exercise: string) {
+async function stored(sql: Sql, trainee: string, exercise: string) {
   const [row] = await sql`
     select found ->> 'video_url' as film, (found ->> 'demo_ex_id')::int as id, found ->> 'cues' as cues
     from training_plans, jsonb_path_query(plan, '$.active[*].exercises[*]') found
@@ -52,68 +32,71 @@ async function savePlan(page: Page) {
 }
 
 test('a demo film is chosen for an exercise, reaches the trainee, and is taken away again', async ({
-  page,
+  panel,
+  sql,
 }) => {
   const press = 'לחיצת כתפיים עם מוט בעמידה'
-  await openTrainee(page, 'נועם פרץ')
-  const row = await rowOf(page, press)
-  const { cues } = await stored('noam@example.test', press)
+  await openTrainee(panel, 'נועם פרץ')
+  const row = await rowOf(panel, press)
+  const { cues } = await stored(sql, 'noam@example.test', press)
 
   await row.getByRole('button', { name: '🎬 הדגמה' }).click()
-  await sheet(page).getByLabel('חיפוש תרגיל').fill(' תראסט ')
-  await sheet(page).getByRole('button', { name: 'היפ תראסט עם מוט' }).click()
+  await sheet(panel).getByLabel('חיפוש תרגיל').fill(' תראסט ')
+  await sheet(panel).getByRole('button', { name: 'היפ תראסט עם מוט' }).click()
   await expect(row.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
-  await savePlan(page)
-  const chosen = await stored('noam@example.test', press)
+  await savePlan(panel)
+  const chosen = await stored(sql, 'noam@example.test', press)
   expect(chosen.film).toContain('thrust.mp4')
   expect(chosen.cues).not.toBe(cues)
 
   await row.getByRole('button', { name: 'לחץ לתצוגה מקדימה — היפ תראסט עם מוט (נבחר ע״י המאמן)' }).click()
-  await plays(page)
-  await sheet(page).getByRole('button', { name: '🔄 החלף הדגמה' }).click()
-  await expect(sheet(page).getByRole('button', { name: '✓ נבחר' })).toContainText('היפ תראסט עם מוט')
-  await sheet(page).getByRole('button', { name: '✕ נקה' }).click()
-  await expect(sheet(page).getByRole('button', { name: '✓ נבחר' })).toHaveCount(0)
-  await page.keyboard.press('Escape')
-  await savePlan(page)
-  expect(await stored('noam@example.test', press)).toMatchObject({ film: '', cues })
+  await plays(panel)
+  await sheet(panel).getByRole('button', { name: '🔄 החלף הדגמה' }).click()
+  await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toContainText('היפ תראסט עם מוט')
+  await sheet(panel).getByRole('button', { name: '✕ נקה' }).click()
+  await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toHaveCount(0)
+  await panel.keyboard.press('Escape')
+  await savePlan(panel)
+  expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ film: '', cues })
 })
 
 test('a film that the coach uploads is kept under the exercise’s name and shows in every plan', async ({
-  page,
+  panel,
+  sql,
 }) => {
   const pulldown = 'פולי עליון באחיזה רחבה'
-  await openTrainee(page, 'נועם פרץ')
-  const row = await rowOf(page, pulldown)
+  await openTrainee(panel, 'נועם פרץ')
+  const row = await rowOf(panel, pulldown)
   const upload = async (file: string | { name: string; mimeType: string; buffer: Buffer }) => {
-    const chooser = page.waitForEvent('filechooser')
+    const chooser = panel.waitForEvent('filechooser')
     await row.getByRole('button', { name: 'העלה סרטון לתרגיל' }).click()
     await (await chooser).setFiles(file)
   }
 
   const tooLarge = { name: 'long.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(12 * 1024 * 1024) }
   await upload(tooLarge)
-  await notice(page, 'שגיאה בהעלאה: הקובץ גדול מדי — עד 5 מגה-בייט')
+  await notice(panel, 'שגיאה בהעלאה: הקובץ גדול מדי — עד 5 מגה-בייט')
   expect(await sql`select from coach_exercises where name = ${pulldown}`).toHaveLength(0)
 
   await upload(FILM)
-  await notice(page, `הסרטון נשמר תחת "${pulldown}" במאגר שלך ✓`)
+  await notice(panel, `הסרטון נשמר תחת "${pulldown}" במאגר שלך ✓`)
   await expect(row.getByRole('button', { name: 'העלה סרטון לתרגיל' })).toHaveCount(0)
   await row.getByRole('button', { name: `לחץ לתצוגה מקדימה — ${pulldown}` }).click()
-  await plays(page)
-  await expect(sheet(page)).toContainText('📋 דגשי ביצוע')
-  await page.keyboard.press('Escape')
-  await savePlan(page)
+  await plays(panel)
+  await expect(sheet(panel)).toContainText('📋 דגשי ביצוע')
+  await panel.keyboard.press('Escape')
+  await savePlan(panel)
   const [own] = await sql`select id, video_url, muscle_group from coach_exercises where name = ${pulldown}`
-  expect(await stored('noam@example.test', pulldown)).toMatchObject({
+  expect(await stored(sql, 'noam@example.test', pulldown)).toMatchObject({
     film: own!.video_url,
     id: 3_000_000 + Number(own!.id),
   })
 })
 
 test('the coach answers a note once, and changes his answer; a deputy only reads', async ({
-  page,
-  browser,
+  panel,
+  panelOf,
+  sql,
 }) => {
   const lunge = 'סקוואט בולגרי עם משקולות'
   const reply = async () => {
@@ -122,61 +105,60 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
       where client_email = 'dana@example.test' and exercise_key = ${lunge}`
     return note as unknown as { coach_reply: string; is_new: boolean }
   }
-  await openTrainee(page, 'דנה לוי')
-  const row = await rowOf(page, lunge)
+  await openTrainee(panel, 'דנה לוי')
+  const row = await rowOf(panel, lunge)
   await row.getByRole('button', { name: 'הערות אישיות של המתאמן: יש הערות' }).click()
-  await expect(sheet(page)).toContainText('רגל שמאל הרבה יותר חלשה')
-  await sheet(page).getByRole('button', { name: '💬 הגב' }).click()
-  await notice(page, 'הקלד תגובה')
-  await sheet(page).getByLabel('תגובה למתאמן').fill(' להתחיל תמיד בשמאל <b>:)</b> ')
-  await sheet(page).getByRole('button', { name: '💬 הגב' }).click()
-  await notice(page, 'התגובה נשלחה למתאמן ✓')
-  await expect(sheet(page)).toContainText('התגובה שלך: להתחיל תמיד בשמאל <b>:)</b>')
+  await expect(sheet(panel)).toContainText('רגל שמאל הרבה יותר חלשה')
+  await sheet(panel).getByRole('button', { name: '💬 הגב' }).click()
+  await notice(panel, 'הקלד תגובה')
+  await sheet(panel).getByLabel('תגובה למתאמן').fill(' להתחיל תמיד בשמאל <b>:)</b> ')
+  await sheet(panel).getByRole('button', { name: '💬 הגב' }).click()
+  await notice(panel, 'התגובה נשלחה למתאמן ✓')
+  await expect(sheet(panel)).toContainText('התגובה שלך: להתחיל תמיד בשמאל <b>:)</b>')
   expect(await reply()).toEqual({ coach_reply: 'להתחיל תמיד בשמאל <b>:)</b>', is_new: true })
 
   const change = async (text: string) => {
-    await sheet(page).getByRole('button', { name: 'ערוך' }).click()
-    const question = page.locator('dialog.ask[open]')
+    await sheet(panel).getByRole('button', { name: 'ערוך' }).click()
+    const question = panel.locator('dialog.ask[open]')
     await question.getByRole('textbox').fill(text)
     await question.getByRole('button', { name: 'שלח' }).click()
   }
   await change('להתחיל בשמאל')
-  await expect(sheet(page)).toContainText('התגובה שלך: להתחיל בשמאל')
+  await expect(sheet(panel)).toContainText('התגובה שלך: להתחיל בשמאל')
 
   // The trainee deletes his note meanwhile: nothing was answered, and nothing says so.
   await sql`delete from exercise_notes where client_email = 'dana@example.test' and exercise_key = ${lunge}`
   await change('עוד משהו')
-  await notice(page, 'שגיאה:')
+  await notice(panel, 'שגיאה:')
 
-  const deputy = await (await browser.newContext()).newPage()
-  await openTrainee(deputy, 'אורי כהן', 'deputy')
+  const deputy = await panelOf('deputy')
+  await openTrainee(deputy, 'אורי כהן')
   await (await rowOf(deputy, 'סקוואט חופשי עם מוט')).getByRole('button', { name: 'הערות אישיות' }).click()
   await expect(sheet(deputy)).toContainText('לרדת עוד שני ס״מ')
   await expect(sheet(deputy).getByRole('textbox')).toHaveCount(0)
-  await deputy.context().close()
 })
 
 test('without the exercise file the panel starts anew once, then works on and offers to try again', async ({
-  page,
+  panel,
 }) => {
-  await openTrainee(page, 'נועם פרץ')
-  await expect(page.locator('#training')).toContainText('תוכנית אימונים')
+  await openTrainee(panel, 'נועם פרץ')
+  await expect(panel.locator('#training')).toContainText('תוכנית אימונים')
   let starts = 0
-  page.on('domcontentloaded', () => starts++)
+  panel.on('domcontentloaded', () => starts++)
   const file = '**/data/strength_exercises.json'
-  await page.route(file, (route) => route.fulfill({ status: 503 }))
-  // Whoever came by the sign-in page has a service worker.
-  await page.evaluate(async () => {
+  await panel.route(file, (route) => route.fulfill({ status: 503 }))
+  // Whoever came by the sign-in panel has a service worker.
+  await panel.evaluate(async () => {
     await navigator.serviceWorker.register('/sw.js')
     await navigator.serviceWorker.ready
   })
-  await page.reload()
+  await panel.reload()
   await expect.poll(() => starts).toBe(2)
-  const row = await rowOf(page, 'חתירת פנדליי')
+  const row = await rowOf(panel, 'חתירת פנדליי')
   await row.getByRole('button', { name: '🎬 הדגמה' }).click()
-  await expect(sheet(page)).toContainText('מאגר התרגילים לא נטען')
-  await page.unroute(file)
-  await sheet(page).getByRole('button', { name: 'נסה שוב' }).click()
-  await expect(sheet(page).getByRole('button', { name: 'סקוואט חופשי עם מוט' })).toBeVisible()
+  await expect(sheet(panel)).toContainText('מאגר התרגילים לא נטען')
+  await panel.unroute(file)
+  await sheet(panel).getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(sheet(panel).getByRole('button', { name: 'סקוואט חופשי עם מוט' })).toBeVisible()
   expect(starts).toBe(2)
 })

@@ -1,16 +1,23 @@
 /**
- * A whole copy of the system: a new database with the example's people, and the server with the built
- * pages. The roads in a real browser start from it, and so does `commands/try.ts`.
+ * A whole copy of the system: a database with the example's people, and the server with the built pages. The
+ * roads in a real browser start from it, and so does `commands/try.ts`.
  */
-import { mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
-import { temporaryCluster, withDatabase } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
+import { type TemporaryDatabase, temporaryDatabase } from '../backend/database/temporary.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
 import { type ExampleAccount, fillExample } from '../example/example.ts'
+
+/** What a server runs on, and what is left of it when it stops. */
+export interface Installation {
+  database: TemporaryDatabase
+  /** Accounts, secrets, mail and files. */
+  folder: string
+}
 
 export interface Town extends Server {
   settings: Settings
@@ -19,31 +26,38 @@ export interface Town extends Server {
   account(role: string): ExampleAccount
 }
 
-export interface TownOptions {
-  /** Keeps accounts, mail and files there; without it, in a folder that goes with the town. */
-  folder?: string
-  port?: number
-  pages?: string
+const newFolder = () => mkdtemp(join(tmpdir(), 'town-'))
+
+const settingsOf = ({ database, folder }: Installation) =>
+  readSettings({ DATA_DIR: folder, DATABASE_URL: database.url })
+
+export async function install(folder?: string): Promise<Installation> {
+  const installation = { database: await temporaryDatabase('town'), folder: folder ?? (await newFolder()) }
+  const sql = postgres(installation.database.url, { max: 4, onnotice: () => {} })
+  await migrate(sql)
+  await fillExample(sql, settingsOf(installation))
+  await sql.end()
+  return installation
 }
 
-export async function startTown({ folder, port = 0, pages = 'dist' }: TownOptions = {}): Promise<Town> {
-  const dataDir = folder ?? (await mkdtemp(join(tmpdir(), 'town-')))
-  const cluster = process.env.DATABASE_URL
-    ? { url: process.env.DATABASE_URL, stop: async () => {} }
-    : await temporaryCluster()
-  const name = `town_${process.pid}_${Date.now().toString(36)}`
-  const admin = postgres(cluster.url, { max: 1, onnotice: () => {} })
-  await admin`create database ${admin(name)}`
+/** Much quicker than another `install`; nobody may be connected to the first one meanwhile. */
+export async function copyOf({ database, folder }: Installation): Promise<Installation> {
+  const copy = { database: await temporaryDatabase('town', database), folder: await newFolder() }
+  await cp(folder, copy.folder, { recursive: true })
+  return copy
+}
 
-  const settings = readSettings({ DATA_DIR: dataDir, DATABASE_URL: withDatabase(cluster.url, name) })
-  settings.port = port
-  const sql = postgres(settings.databaseUrl, { max: 4, onnotice: () => {} })
-  await migrate(sql)
-  const accounts = await fillExample(sql, settings)
-  await sql.end()
+export async function remove({ database, folder }: Installation): Promise<void> {
+  await database.drop()
+  await rm(folder, { recursive: true, force: true })
+}
 
+export async function openTown(installation: Installation, { port = 0, pages = 'dist' } = {}): Promise<Town> {
+  const settings = { ...settingsOf(installation), port }
   const server = await startServer(settings, pages)
   settings.siteUrl = server.url
+  const file = join(installation.folder, 'accounts.json')
+  const accounts: ExampleAccount[] = JSON.parse(await readFile(file, 'utf8'))
   return {
     ...server,
     settings,
@@ -52,13 +66,6 @@ export async function startTown({ folder, port = 0, pages = 'dist' }: TownOption
       const found = accounts.find((account) => account.role === role)
       if (!found) throw new Error(`The example has no ${role}`)
       return found
-    },
-    async stop() {
-      await server.stop()
-      await admin`drop database if exists ${admin(name)} with (force)`
-      await admin.end()
-      await cluster.stop()
-      if (!folder) await rm(dataDir, { recursive: true, force: true })
     },
   }
 }

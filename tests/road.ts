@@ -1,0 +1,100 @@
+/**
+ * What every road starts from: a town of its own, so that no test finds what another one left, and people who
+ * have signed in on browsers of their own.
+ */
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { connect } from '../backend/client/client.ts'
+import { copyOf, type Installation, install, openTown, remove, type Town } from './town.ts'
+
+export { expect }
+
+interface Road {
+  town: Town
+  /** The town's database, past all row rules. */
+  sql: Sql
+  /** The coach panel, opened by the first person with this role in a browser of his own. */
+  panelOf(role: string): Promise<Page>
+  /** The panel of the senior coach, whom most roads are about. */
+  panel: Page
+}
+
+export const test = base.extend<Road, { first: Installation }>({
+  first: [
+    // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
+    async ({}, use) => {
+      const first = await install()
+      await use(first)
+      await remove(first)
+    },
+    { scope: 'worker' },
+  ],
+
+  async town({ first }, use) {
+    const installation = await copyOf(first)
+    const town = await openTown(installation)
+    await use(town)
+    await town.stop()
+    await remove(installation)
+  },
+
+  /** So `page.goto('/login/')` goes to this town. */
+  baseURL: ({ town }, use) => use(town.url),
+
+  sql: ({ town }, use) => use(town.backend.sql),
+
+  async panelOf({ browser, town }, use) {
+    const contexts: BrowserContext[] = []
+    await use(async (role) => {
+      const kept = Object.entries(await signedIn(town, role))
+      const localStorage = kept.map(([name, value]) => ({ name, value }))
+      const storageState = { cookies: [], origins: [{ origin: town.url, localStorage }] }
+      const context = await browser.newContext({ storageState })
+      contexts.push(context)
+      const page = await context.newPage()
+      await page.goto('/coach/')
+      return page
+    })
+    for (const context of contexts) await context.close()
+  },
+
+  panel: async ({ panelOf }, use) => use(await panelOf('senior')),
+})
+
+/** What a browser's local storage keeps of somebody who has signed in. */
+export async function signedIn(town: Town, role: string): Promise<Record<string, string>> {
+  const kept = new Map<string, string>()
+  const store = {
+    getItem: (name: string) => kept.get(name) ?? null,
+    setItem: (name: string, value: string) => void kept.set(name, value),
+    removeItem: (name: string) => void kept.delete(name),
+  }
+  const { email, password } = town.account(role)
+  const { auth } = connect({ url: town.url, key: town.settings.publishableKey, store })
+  const { error } = await auth.signIn(email, password)
+  if (error) throw new Error(error.message)
+  return Object.fromEntries(kept)
+}
+
+/** The short line at the foot of the page. */
+export const notice = (page: Page, text: string) => expect(page.locator('.toasts')).toContainText(text)
+
+/** The coach's trainees, and one of them. */
+export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })
+export const trainee = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true })
+
+export async function openTrainee(page: Page, name: string): Promise<void> {
+  const bar = page.getByRole('navigation', { name: 'ניווט', exact: true }) // of a phone, where the list is a drawer
+  if (await bar.isVisible()) await bar.getByRole('button', { name: 'מתאמנים' }).click()
+  await trainee(page, name).click()
+  await expect(page.getByRole('heading', { level: 1, name })).toBeVisible()
+}
+
+/** The one-time link in the last mail to somebody. */
+export async function newestLink({ settings }: Town, email: string): Promise<string> {
+  const outbox = join(settings.dataDir, 'outbox')
+  const mails = (await readdir(outbox)).filter((name) => name.includes(email)).sort()
+  return (await readFile(join(outbox, mails.at(-1)!), 'utf8')).match(/href="([^"]+)"/)![1]!
+}
