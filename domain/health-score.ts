@@ -4,7 +4,8 @@ import { isFrozen, todayStr } from './calendar.ts'
 export interface Health {
   /** Null for a frozen trainee: paused, never at risk. */
   score: number | null
-  color: string
+  /** Of the look: how much it should catch the eye. */
+  tone: 'cold' | 'good' | 'warn' | 'bad'
   label: string
   reasons: string[]
 }
@@ -30,7 +31,7 @@ const DAY = 86_400_000
 
 export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new Date()): Health {
   if (isFrozen(row.frozen_until, todayStr(now)))
-    return { score: null, color: '#38bdf8', label: 'מוקפא', reasons: ['❄️ המנוי מוקפא — לא נספר כסיכון'] }
+    return { score: null, tone: 'cold', label: 'מוקפא', reasons: ['❄️ המנוי מוקפא — לא נספר כסיכון'] }
 
   const found = [
     churnRisk(facts.risk ?? 0),
@@ -48,10 +49,10 @@ export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new
   return { score, ...band(score), reasons: reasons.length ? reasons : ['✅ הכל נראה מצוין'] }
 }
 
-function band(score: number): Pick<Health, 'color' | 'label'> {
-  if (score >= 70) return { color: '#4ade80', label: 'תקין' }
-  if (score >= 40) return { color: '#fbbf24', label: 'דורש תשומת לב' }
-  return { color: '#f87171', label: 'בסיכון' }
+function band(score: number): Pick<Health, 'tone' | 'label'> {
+  if (score >= 70) return { tone: 'good', label: 'תקין' }
+  if (score >= 40) return { tone: 'warn', label: 'דורש תשומת לב' }
+  return { tone: 'bad', label: 'בסיכון' }
 }
 
 type Deduction = { points: number; reason: string } | null

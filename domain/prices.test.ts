@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { debtBalance, planEnd, pricePerMonth } from './prices.ts'
+import { debtBalances, planEnd, pricePerMonth } from './prices.ts'
 
 test('a trainee’s own price goes before the list, and 0 is a price', () => {
   const prices = { 'ליווי 3 חודשים': 1200, 'ליווי חודשי': 0 }
@@ -15,9 +15,14 @@ test('only a plan type with months sets the end', () => {
   expect(planEnd('2026-03-15', '')).toBeNull()
 })
 
-test('a balance is rounded once, after summing', () => {
-  const thirds = Array(3).fill({ type: 'charge', amount: '0.335' })
-  expect(debtBalance([...thirds, { type: 'payment', amount: 1 }, { type: 'payment', amount: null }])).toBe(
-    0.01,
-  )
+test('a debt is rounded once, after summing', () => {
+  const entries = [
+    ...Array.from({ length: 3 }, () => ({ client_email: 'a', type: 'charge', amount: 33.336 })),
+    { client_email: 'a', type: 'payment', amount: 100 },
+    { client_email: 'b', type: 'charge', amount: null },
+  ]
+  expect([...debtBalances(entries)]).toEqual([
+    ['a', 0.01],
+    ['b', 0],
+  ])
 })

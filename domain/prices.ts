@@ -39,13 +39,19 @@ export const pricePerMonth = (
   prices: PriceList,
 ): number | null => own ?? listPricePerMonth(planType, prices)
 
-/** What a trainee owes: charges less everything else, rounded once, after summing. */
-export const debtBalance = (
-  transactions: readonly { type: string | null; amount: number | string | null }[],
-): number => {
-  const sum = transactions.reduce((rest, { type, amount }) => {
-    const value = Number(amount) || 0
-    return rest + (type === 'charge' ? value : -value)
-  }, 0)
-  return Math.round(sum * 100) / 100
+export interface DebtEntry {
+  client_email: string
+  type: string
+  amount: number | null
+}
+
+/** By trainee, what he owes: charges less everything else. Rounded once, at the end, so that no cent is lost. */
+export function debtBalances(entries: readonly DebtEntry[]): Map<string, number> {
+  const balances = new Map<string, number>()
+  for (const { client_email, type, amount } of entries) {
+    const change = (amount ?? 0) * (type === 'charge' ? 1 : -1)
+    balances.set(client_email, (balances.get(client_email) ?? 0) + change)
+  }
+  for (const [email, balance] of balances) balances.set(email, Math.round(balance * 100) / 100)
+  return balances
 }

@@ -1,4 +1,7 @@
-/** The panel's one gate before anything that writes a trainee's data. A convenience: row rules are what refuses. */
+/**
+ * What stands before and after everything that writes a trainee's data: may this coach, and was it stored? The
+ * gate is a convenience: row rules are what refuses.
+ */
 import type { Answer } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
@@ -30,7 +33,15 @@ export function requireChange(email: string): boolean {
  * Why a change was not stored, or null when it was. Row rules turn a forbidden change into "no rows, no
  * error", so the changed rows are asked for (`returning`), and none of them is a refusal.
  */
-export function refusal(answer: Answer<readonly unknown[]>): string | null {
-  if (answer.error) return answer.error.message
-  return answer.data.length ? null : NOT_HIS
+export const refusal = ({ data, error }: Answer<readonly unknown[] | null>): string | null =>
+  error?.message ?? (data?.length === 0 ? NOT_HIS : null)
+
+/** Was the change stored? If not, the coach is told so, and why. */
+export function isStored<Rows extends readonly unknown[] | null>(
+  answer: Answer<Rows>,
+  failed = 'שגיאה',
+): answer is { data: Rows; error: null } {
+  const why = refusal(answer)
+  if (why !== null) toast(`${failed}: ${why}`, 'err')
+  return why === null
 }

@@ -53,6 +53,9 @@ export const panel = {
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
 
+/** What a trainee is called in lists and questions. */
+export const nameOf = ({ name, email }: Pick<Trainee, 'name' | 'email'>): string => name?.trim() || email
+
 /** Is this trainee his only because a senior exposed him? */
 export function isDeputyFor(email: string | null): boolean {
   const trainee = email ? traineeOf(email) : undefined

@@ -41,18 +41,14 @@ async function loadBodyAlbum(card: Card): Promise<void> {
     .eq('client_email', card.email)
     .order('uploaded_at', 'desc')
     .limit(MOST_SETS)
-  if (!card.isOpen()) return
-  if (error) {
-    draw(
-      'body-album',
-      loadFailed(() => loadBodyAlbum(card), `שגיאה: ${error.message}`),
-    )
-  } else if (!data.length) {
-    draw('body-album', html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`)
-  } else {
-    draw('body-album', html`<ul class="list">${data.map(setView)}</ul>`)
-  }
+  const retry = () => loadBodyAlbum(card)
+  card.draw('body-album', error ? loadFailed(retry, `שגיאה: ${error.message}`) : album(data))
 }
+
+const album = (sets: PhotoSet[]): TemplateResult =>
+  sets.length
+    ? html`<ul class="list">${sets.map(setView)}</ul>`
+    : html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
 
 function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {
   const measured = (measurements ?? {}) as Record<string, unknown>

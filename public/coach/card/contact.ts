@@ -10,9 +10,9 @@ import { selectField } from '../../ui/field.ts'
 import { money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
+import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
 import { type Package, panel, type Trainee, traineeOf } from '../state.ts'
-import { pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
+import { owed, pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 
 const sources = [
@@ -96,7 +96,6 @@ function cyclePhase({ period_active, period_updated_at }: Trainee): string {
 }
 
 function packageFacts(bought: Package): TemplateResult {
-  const paid = bought.amount_paid ?? 0
   const total = bought.sessions_total ?? 0
   return html`
     <section class="stack tight">
@@ -104,8 +103,8 @@ function packageFacts(bought: Package): TemplateResult {
       <dl class="facts">
         <dt>סטטוס:</dt><dd class=${`tone ${pkgStatusColor(bought.status)}`}>${pkgStatusLabel(bought.status)}</dd>
         <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
-        <dt>שולם:</dt><dd>${money(paid)}</dd>
-        <dt>נותר:</dt><dd>${money(Math.max(0, (bought.amount_total ?? 0) - paid))}</dd>
+        <dt>שולם:</dt><dd>${money(bought.amount_paid ?? 0)}</dd>
+        <dt>נותר:</dt><dd>${money(owed(bought))}</dd>
         <dt>פגישות:</dt><dd>${total ? `${total - (bought.sessions_used ?? 0)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
       </dl>
     </section>`
@@ -116,12 +115,8 @@ async function saveClientAcq(contact: Contact, source: string | null): Promise<v
   const { email } = contact
   if (requireEdit()) {
     show(contact, 'saving')
-    const refused = refusal(
-      await sb.from('clients').update({ acq_source: source }).eq('email', email).returning('email'),
-    )
-    if (refused) {
-      toast(`שגיאה בשמירת דרך ההגעה: ${refused}`, 'err')
-    } else {
+    const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
+    if (isStored(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
       const trainee = traineeOf(email)
       if (trainee) trainee.acq_source = source
       toast('✓ דרך הגעה נשמרה')

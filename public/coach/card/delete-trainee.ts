@@ -5,14 +5,12 @@ import { draw } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
 import { goHome } from '../chrome/home.ts'
-import { refusal } from '../edit-rights.ts'
+import { isStored } from '../edit-rights.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
-import { panel, type Trainee } from '../state.ts'
+import { nameOf, panel, type Trainee } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { leaveCard } from './card.ts'
 import { closeClientCard } from './contact.ts'
-
-const nameOf = ({ name, email }: Trainee) => name?.trim() || email
 
 /** Asked twice: nothing brings him back. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
@@ -27,15 +25,8 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
 export async function deleteClientCoach(trainee: Trainee): Promise<void> {
   const { email } = trainee
   // What hangs on his row goes with it, in the same statement.
-  const refused = refusal(
-    await sb
-      .from('clients')
-      .delete()
-      .eq('email', email)
-      .eq('coach_email', panel.coachEmail)
-      .returning('email'),
-  )
-  if (refused) return toast(`שגיאה במחיקה: ${refused}`, 'err')
+  const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
+  if (!isStored(await deletion.returning('email'), 'שגיאה במחיקה')) return
 
   closeClientCard()
   if (panel.activeEmail === email) {

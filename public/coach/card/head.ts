@@ -4,8 +4,8 @@ import { daysBetween, todayStr } from '../../../domain/calendar.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { date } from '../../ui/dates.ts'
 import { ring } from '../../ui/progress.ts'
-import type { Trainee } from '../state.ts'
-import { healthOf, healthTone } from '../trainees/health.ts'
+import { nameOf, type Trainee } from '../state.ts'
+import { healthOf } from '../trainees/health.ts'
 import type { Card } from './card.ts'
 import { openClientCard } from './contact.ts'
 
@@ -13,7 +13,7 @@ import { openClientCard } from './contact.ts'
 const MANY_ABSENCES = 3
 
 export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
-  const name = trainee.name?.trim() || trainee.email
+  const name = nameOf(trainee)
   const absences = trainee.no_show_count
   return html`
     <header class="card trainee-head">
@@ -61,7 +61,7 @@ function health(trainee: Trainee): TemplateResult {
   const title = `ציון בריאות: ${found.label}`
   return html`
     <div class="health">
-      ${ring({ label: title, value: found.score ?? 100, tone: healthTone(found) }, found.score ?? '❄️', 64)}
+      ${ring({ label: title, value: found.score ?? 100, tone: found.tone }, found.score ?? '❄️', 64)}
       <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.map(reason)}</small></p>
     </div>`
 }

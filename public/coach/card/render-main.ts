@@ -20,36 +20,30 @@ const begun = new WeakMap<Card, Set<Section>>()
 export function renderMain(): void {
   if (!cardIsOpen()) return
   const card = openCard()
-  const shown: Section[] = []
-  const viewOf = (section: Section): unknown => {
-    const view = isWaiting(section, card) ? wait(section) : safely(section, card)
-    if (view) shown.push(section)
-    return view ?? nothing
-  }
-  draw('card', keyed(card, panel.selfMode ? ownSections().map(viewOf) : wholeCard(card, viewOf, shown)))
+  const views = (list: readonly Section[]) => new Map(list.map((section) => [section, viewOf(section, card)]))
+  const marks = views(panel.selfMode ? [] : chips())
+  const parts = views(panel.selfMode ? ownSections() : sections())
+  const shown = [...marks, ...parts].flatMap(([section, view]) => (view ? [section] : []))
+  const head = panel.selfMode ? nothing : [quickNav(shown), cardHead(card, [...marks.values()])]
+  draw('card', keyed(card, [head, [...parts.values()]]))
   startLoads(card, shown)
 }
 
 const isWaiting = ({ afterReading }: Section, card: Card): boolean => !!afterReading && !isRead(card)
 
-/** The plan keeps the place of all that is read with it: the others may have nothing to show. */
-const wait = (section: Section): TemplateResult | null =>
-  section === trainingSection ? html`<section id=${section.id} class="card">${loading()}</section>` : null
-
-/** A section that can't make sense of what is stored leaves the rest of the card usable. */
-function safely(section: Section, card: Card): unknown {
+function viewOf(section: Section, card: Card): TemplateResult | null {
+  // The plan keeps the place of all that is read with it: the others may have nothing to show.
+  if (isWaiting(section, card))
+    return section === trainingSection
+      ? html`<section id=${section.id} class="card">${loading()}</section>`
+      : null
   try {
     return section.view(card)
   } catch (error) {
+    // A section that can't make sense of what is stored leaves the rest of the card usable.
     console.error(error)
     return html`<section id=${section.id} class="card">${loadFailed(renderMain, 'החלק הזה לא נטען')}</section>`
   }
-}
-
-function wholeCard(card: Card, viewOf: (section: Section) => unknown, shown: readonly Section[]) {
-  const marks = chips().map(viewOf)
-  const views = sections().map(viewOf)
-  return html`${quickNav(shown)} ${cardHead(card, marks)} ${views}`
 }
 
 function startLoads(card: Card, shown: readonly Section[]): void {

@@ -3,8 +3,10 @@ import type { TemplateResult } from 'lit-html'
 import type { Card } from './card.ts'
 
 export interface Section {
-  /** Id of the element that `view` gives; the quick navigation jumps to it. */
+  /** Id of the element that `view` gives. */
   id: string
+  /** The words of its button in the quick navigation, which jumps to it. */
+  jump?: string
   /** It needs what the card reads when it opens, or the libraries: it is painted once these have come. */
   afterReading?: true
   /** Painted with the card, from what is known then; places that `load` fills are slots. Null: nothing to show. */

@@ -4,25 +4,14 @@
  */
 import { albumSection } from '../album/section.ts'
 import { cardioSection } from '../cardio/section.ts'
-import { chatSection } from '../chat/section.ts'
-import { checkinsSection } from '../checkins/section.ts'
-import { cycleSection } from '../cycle/section.ts'
-import { debtSection } from '../debts/section.ts'
 import { declarationSection } from '../declaration/section.ts'
 import { freezeSection } from '../freeze/section.ts'
 import { habitsSection } from '../habits/section.ts'
 import { injuriesSection } from '../injuries/section.ts'
-import { logSection } from '../log/section.ts'
-import { measurementsSection } from '../measurements/section.ts'
-import { meetingsSection } from '../meetings/section.ts'
 import { menuSection } from '../menu/section.ts'
 import { notesSection } from '../notes/section.ts'
-import { packageSection } from '../packages/section.ts'
-import { paymentsSection } from '../payments/section.ts'
 import { peakWeekSection } from '../peak-week/section.ts'
 import { profileSection } from '../profile/section.ts'
-import { progressSection } from '../progress/section.ts'
-import { receiptsSection } from '../receipts/section.ts'
 import { trainingSection } from '../training/section.ts'
 import type { Section } from './section.ts'
 
@@ -34,22 +23,11 @@ export const sections = (): readonly Section[] => [
   freezeSection,
   notesSection,
   profileSection,
-  paymentsSection,
-  packageSection,
-  debtSection,
   peakWeekSection,
-  receiptsSection,
   trainingSection,
   menuSection,
-  logSection,
   cardioSection,
-  cycleSection,
-  progressSection,
-  measurementsSection,
   albumSection,
-  chatSection,
-  checkinsSection,
-  meetingsSection,
 ]
 
 /** A self-serve trainee who edits his own plans sees these alone. */

@@ -3,14 +3,14 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import { draw, slot } from '../../ui/draw.ts'
+import { slot } from '../../ui/draw.ts'
 import { numberField } from '../../ui/field.ts'
 import { loadFailed } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { mayChange, refusal, requireChange } from '../edit-rights.ts'
+import { isStored, mayChange, requireChange } from '../edit-rights.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
@@ -97,9 +97,7 @@ function figures(log: YearLog, today: number, target: number): TemplateResult {
     </div>`
 }
 
-function renderCardioEditor(shown: CardioCard): void {
-  if (shown.card.isOpen()) draw('cardio-editor', view(shown))
-}
+const renderCardioEditor = (shown: CardioCard): void => shown.card.draw('cardio-editor', view(shown))
 
 async function loadCardioForClient(shown: CardioCard): Promise<void> {
   const asked = year
@@ -145,10 +143,8 @@ async function saveCardioTarget(shown: CardioCard): Promise<void> {
   const { card, typed } = shown
   if (!requireChange(card.email)) return
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(typed ?? 0))) || null
-  const refused = refusal(
-    await sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email).returning('email'),
-  )
-  if (refused) return toast(`שגיאה: ${refused}`, 'err')
+  const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
+  if (!isStored(await change.returning('email'))) return
   card.trainee.cardio_daily_min = target
   shown.typed = target
   renderCardioEditor(shown)

@@ -12,7 +12,7 @@ import { textArea } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
+import { isStored, requireEdit } from '../edit-rights.ts'
 import { sendPush } from '../push/send-push.ts'
 import { type ChurnAlert, panel, traineeOf } from '../state.ts'
 import { renderSidebar } from '../trainees/sidebar.ts'
@@ -74,8 +74,7 @@ async function churnSendChat(alert: ChurnAlert): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert)
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  const { error } = await writeToTrainee(alert.client_email, text)
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!isStored(await writeToTrainee(alert.client_email, text))) return
   void sendPush([alert.client_email], '💬 הודעה חדשה מהמאמן', [...text].slice(0, 80).join(''))
   void churnSetStatus(alert, 'sent')
   await sheet?.close()
@@ -98,9 +97,7 @@ async function churnDismiss(alert: ChurnAlert): Promise<void> {
   if (!requireEdit()) return
   const stored = churnSetStatus(alert, 'dismissed')
   await sheet?.close()
-  const refused = refusal(await stored)
-  if (refused) toast(`ההתראה תחזור בטעינה הבאה: ${refused}`, 'err')
-  else toast('ההתראה נסגרה')
+  if (isStored(await stored, 'ההתראה תחזור בטעינה הבאה')) toast('ההתראה נסגרה')
 }
 
 /** Gone from this page at once. Should it not be stored, it is back when the panel opens again. */

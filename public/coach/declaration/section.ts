@@ -4,12 +4,11 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { draw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { requireEdit } from '../edit-rights.ts'
+import { isStored, requireEdit } from '../edit-rights.ts'
 import { viewSignedDoc } from './signed.ts'
 
 const REMINDER =
@@ -30,10 +29,9 @@ async function loadHealthDeclStatus(card: Card): Promise<void> {
     .eq('doc_type', 'health_declaration')
     .order('signed_at', 'desc')
     .limit(1)
-  if (!card.isOpen()) return
   // A trainee who has signed must not be reminded because the line was down.
   const retry = html`<button class="chip" @click=${press(() => loadHealthDeclStatus(card))}>📝 הצהרת בריאות: לא נטען ↻</button>`
-  draw('health-decl-chip', error ? retry : chip(card, data[0]))
+  card.draw('health-decl-chip', error ? retry : chip(card, data[0]))
 }
 
 const chip = (card: Card, signed?: Tables['signed_documents']['row']): TemplateResult =>
@@ -49,7 +47,5 @@ const chip = (card: Card, signed?: Tables['signed_documents']['row']): TemplateR
 
 async function sendDeclReminder(email: string): Promise<void> {
   if (!requireEdit()) return
-  const { error } = await writeToTrainee(email, REMINDER)
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  else toast('תזכורת נשלחה בצ׳אט ✓')
+  if (isStored(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

@@ -2,7 +2,7 @@
 import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { panel } from '../state.ts'
+import { nameOf, panel } from '../state.ts'
 
 export interface Proposal {
   kind: 'training_plan' | 'nutrition_plan'
@@ -19,7 +19,7 @@ export async function proposeChange(
   card: Card,
   { kind, payload, summary, silent }: Proposal,
 ): Promise<boolean> {
-  const { email, name, coach_email } = card.trainee
+  const { email, coach_email } = card.trainee
   if (!coach_email) return false
   const { error } = await sb.from('pending_changes').insert({
     senior_email: coach_email,
@@ -27,7 +27,7 @@ export async function proposeChange(
     client_email: email,
     kind,
     payload,
-    summary: `${summary} · ${name || email}`,
+    summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
   })
   if (!silent) {

@@ -14,7 +14,7 @@ import { empty, loadFailed, loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../card/card.ts'
-import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
+import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import { renderTrainingEditor } from '../training/editor.ts'
 import { training } from '../training/plan.ts'
@@ -147,14 +147,8 @@ async function replyExNoteCoach(id: number, text: string, journal: Journal): Pro
   if (!requireEdit()) return
   const coach_reply = text.trim()
   if (!coach_reply) return toast('הקלד תגובה', 'err')
-  const refused = refusal(
-    await sb
-      .from('exercise_notes')
-      .update({ coach_reply, coach_reply_at: new Date().toISOString() })
-      .eq('id', id)
-      .returning('id'),
-  )
-  if (refused) return toast(`שגיאה: ${refused}`, 'err')
+  const reply = { coach_reply, coach_reply_at: new Date().toISOString() }
+  if (!isStored(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
   toast('התגובה נשלחה למתאמן ✓')
   journal.replies.delete(id)
   await refreshExNotesCoach(journal)

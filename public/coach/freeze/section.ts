@@ -6,36 +6,36 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, openCard } from '../card/card.ts'
+import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { refusal, requireChange } from '../edit-rights.ts'
+import { isStored, requireChange } from '../edit-rights.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { askDays } from './days.ts'
 
 export const freezeSection: Section = { id: 'freeze', view }
 
-function view({ trainee: { frozen_until } }: Card): TemplateResult {
+function view(card: Card): TemplateResult {
+  const { frozen_until } = card.trainee
   return isFrozen(frozen_until)
     ? html`
       <section id="freeze" class="card alarm cold">
         <div class="row wrap">
           <h2 class="grow">❄️ המנוי מוקפא עד ${date(frozen_until!)}</h2>
-          <button class="button" @click=${press(unfreezeClient)}>בטל הקפאה — הפשר עכשיו</button>
+          <button class="button" @click=${press(() => unfreezeClient(card))}>בטל הקפאה — הפשר עכשיו</button>
         </div>
       </section>`
     : html`
       <section id="freeze" class="card">
         <div class="row wrap">
           <h2 class="grow">❄️ הקפאת מנוי</h2>
-          <button class="button" @click=${press(freezeClient)}>❄️ הקפא לתקופה</button>
+          <button class="button" @click=${press(() => freezeClient(card))}>❄️ הקפא לתקופה</button>
         </div>
       </section>`
 }
 
-async function freezeClient(): Promise<void> {
-  const card = openCard()
+async function freezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const days = await askDays()
   if (!days || !(await mayFreeze(card))) return
@@ -68,8 +68,7 @@ async function mayFreeze({ email }: Card): Promise<boolean> {
   )
 }
 
-async function unfreezeClient(): Promise<void> {
-  const card = openCard()
+async function unfreezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const { data, error } = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
@@ -84,12 +83,8 @@ async function unfreezeClient(): Promise<void> {
 /** True when it was stored: only then is there something to tell. */
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
-  const refused = refusal(answer)
-  if (refused) {
-    toast(`שגיאה: ${refused}`, 'err')
-    return false
-  }
-  Object.assign(card.trainee, answer.data![0])
+  if (!isStored(answer)) return false
+  Object.assign(card.trainee, answer.data[0])
   renderMain()
   return true
 }

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import { draw, slot } from '../../ui/draw.ts'
+import { slot } from '../../ui/draw.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 import { adherence, adherenceTone, type HabitDay } from './adherence.ts'
@@ -20,13 +20,8 @@ async function loadHabitAdherence(card: Card): Promise<void> {
     .select('water,nutrition,sleep,activity')
     .eq('client_email', card.email)
     .gte('date', addDays(todayStr(), -6))
-  if (!card.isOpen()) return
-  draw(
-    'habit-adherence-chip',
-    data
-      ? chip(data)
-      : html`<button class="chip" @click=${press(() => loadHabitAdherence(card))}>💪 הרגלים: לא נטען ↻</button>`,
-  )
+  const retry = html`<button class="chip" @click=${press(() => loadHabitAdherence(card))}>💪 הרגלים: לא נטען ↻</button>`
+  card.draw('habit-adherence-chip', data ? chip(data) : retry)
 }
 
 function chip(days: HabitDay[]): TemplateResult {

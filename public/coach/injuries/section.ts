@@ -6,10 +6,10 @@ import { askText } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, openCard } from '../card/card.ts'
+import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { refusal, requireChange } from '../edit-rights.ts'
+import { isStored, requireChange } from '../edit-rights.ts'
 
 interface Injury {
   note: string
@@ -18,47 +18,43 @@ interface Injury {
 
 export const injuriesSection: Section = { id: 'injuries', view }
 
-function view({ trainee }: Card): TemplateResult {
-  const injuries = injuriesOf(trainee.injuries)
+function view(card: Card): TemplateResult {
+  const injuries = injuriesOf(card.trainee.injuries)
   return html`
     <section id="injuries" class=${`card ${injuries.length ? 'alarm' : ''}`}>
       <header class="head">
         <h2>🩹 פציעות ${injuries.length ? `(${injuries.length})` : '— אין'}</h2>
-        <button class="button small" @click=${press(addInjury)}>+ הוסף</button>
+        <button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>
       </header>
-      ${injuries.length ? html`<ul class="list">${injuries.map(row)}</ul>` : ''}
+      ${injuries.length ? html`<ul class="list">${injuries.map((injury) => row(card, injury))}</ul>` : ''}
     </section>`
 }
 
-const row = (injury: Injury): TemplateResult => html`
+const row = (card: Card, injury: Injury): TemplateResult => html`
   <li class="row">
     <span class="grow">• <bdi>${injury.note}</bdi> <small class="quiet" style="white-space: nowrap">(${injury.by === 'client' ? 'דיווח הלקוח' : 'מאמן'})</small></span>
-    <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(injury))}>${closeIcon}</button>
+    <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>
   </li>`
 
 /** Also the trainee's own page writes this list, so it may hold anything. */
 const injuriesOf = (stored: unknown): Injury[] =>
   Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
 
-async function addInjury(): Promise<void> {
-  const card = openCard()
+async function addInjury(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
   if (note) changed(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
 }
 
-async function removeInjury(injury: Injury): Promise<void> {
-  const card = openCard()
+async function removeInjury(card: Card, injury: Injury): Promise<void> {
   if (!requireChange(card.email)) return
   changed(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 
 /** The answer is the list as it stands now, with what others changed meanwhile. */
 function changed(card: Card, answer: Answer<unknown[]>, done: string): void {
-  const refused = refusal(answer)
-  if (!refused) {
-    card.trainee.injuries = answer.data![0]
-    renderMain()
-  }
-  toast(refused ? `שגיאה: ${refused}` : done, refused ? 'err' : 'ok')
+  if (!isStored(answer)) return
+  card.trainee.injuries = answer.data[0]
+  renderMain()
+  toast(done)
 }

@@ -2,6 +2,7 @@
 import { date } from '../../ui/dates.ts'
 import { money } from '../../ui/numbers.ts'
 import { type Package, panel } from '../state.ts'
+import { owed } from '../trainees/money.ts'
 
 export interface Attention {
   email: string
@@ -26,5 +27,3 @@ export function needAttention(): Attention[] {
 }
 
 const day = (end: string | null): string => (end ? date(end) : '—')
-const owed = ({ amount_total, amount_paid }: Package): number =>
-  Math.max(0, (amount_total ?? 0) - (amount_paid ?? 0))

@@ -1,9 +1,9 @@
-/** The trainee's menu. */
+/** The trainee's menu. It has no editor yet: this is what the card asks of it. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 
-export const menuSection: Section = { id: 'menu', afterReading: true, view: () => null }
+export const menuSection: Section = { id: 'menu', jump: '🥗 תזונה', afterReading: true, view: () => null }
 
 type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
 

@@ -4,14 +4,14 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
-import { draw, slot } from '../../ui/draw.ts'
+import { slot } from '../../ui/draw.ts'
 import { selectInput, textInput } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { mayEdit, requireEdit } from '../edit-rights.ts'
+import { isStored, mayEdit, requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './notes.css'
 
@@ -105,9 +105,7 @@ const noteRow = (note: Note, diary: Diary): TemplateResult => html`
     <button class="button bare icon" aria-label="מחק הערה" @click=${press(() => deleteClientNote(note.id, diary))}>${closeIcon}</button>
   </li>`
 
-function show(diary: Diary): void {
-  if (diary.card.isOpen()) draw('client-notes-block', diaryView(diary))
-}
+const show = (diary: Diary): void => diary.card.draw('client-notes-block', diaryView(diary))
 
 async function loadClientNotes(diary: Diary): Promise<void> {
   show(diary)
@@ -125,20 +123,15 @@ async function loadClientNotes(diary: Diary): Promise<void> {
 async function addClientNote(diary: Diary): Promise<void> {
   const body = diary.text.trim()
   if (!body || !requireEdit()) return
-  const { error } = await sb.from('client_notes').insert({
-    coach_email: panel.coachEmail,
-    client_email: diary.card.email,
-    body,
-    kind: diary.kind,
-  })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const { kind, card } = diary
+  const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind }
+  if (!isStored(await sb.from('client_notes').insert(note))) return
   diary.text = ''
   await loadClientNotes(diary)
   toast('נשמר ביומן ✓')
 }
 
 async function deleteClientNote(id: number, diary: Diary): Promise<void> {
-  const { error } = await sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  else await loadClientNotes(diary)
+  const deletion = sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (isStored(await deletion)) await loadClientNotes(diary)
 }

@@ -11,7 +11,7 @@ import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { mayChange, refusal, requireEdit } from '../edit-rights.ts'
+import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
 import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
@@ -150,25 +150,16 @@ async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
   if (!requireEdit() || !days) return
   const dates = datesOf(card)
   shown.isUnsaved = false // what is typed from here on is not in this save
-  const refused = refusal(
-    await sb
-      .from('peak_week_plans')
-      .upsert(
-        {
-          client_email: card.email,
-          coach_email: panel.coachEmail,
-          peak_week_start: dates.start,
-          stage_date: dates.stage,
-          days: labelled(days, dates),
-          updated_at: new Date().toISOString(),
-        },
-        ['client_email'],
-      )
-      .returning('client_email'),
-  )
-  if (refused) {
-    shown.isUnsaved = true
-    toast(`שגיאה בשמירת פייק וויק: ${refused}`, 'err')
-  } else toast('✓ תוכנית פייק וויק נשמרה')
+  const row = {
+    client_email: card.email,
+    coach_email: panel.coachEmail,
+    peak_week_start: dates.start,
+    stage_date: dates.stage,
+    days: labelled(days, dates),
+    updated_at: new Date().toISOString(),
+  }
+  const answer = await sb.from('peak_week_plans').upsert(row, ['client_email']).returning('client_email')
+  if (isStored(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
+  else shown.isUnsaved = true
   renderMain()
 }

@@ -6,7 +6,7 @@ import { withCardLocked } from '../card/lock.ts'
 import { renderMain } from '../card/render-main.ts'
 import { menuIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
+import { isStored, requireEdit } from '../edit-rights.ts'
 import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
@@ -33,16 +33,12 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
 /** Whatever comes of it, the list is loaded again and shows what is stored. */
 async function saveColumns(email: string, columns: Partial<Profile>): Promise<boolean> {
-  let refused: string | null = null
-  if (Object.keys(columns).length) {
-    const answer = await sb.from('clients').update(withStudio(columns)).eq('email', email).returning()
-    refused = refusal(answer)
-    Object.assign(traineeOf(email) ?? {}, answer.data?.[0])
-  }
+  const change = sb.from('clients').update(withStudio(columns)).eq('email', email)
+  const answer = Object.keys(columns).length ? await change.returning() : null
+  Object.assign(traineeOf(email) ?? {}, answer?.data?.[0])
   await loadClients()
-  // Said last: without a line to the server the list tells its own failure.
-  if (refused) toast(`שגיאה בשמירה: ${refused}`, 'err')
-  return !refused
+  // Told last: without a line to the server the list tells its own failure.
+  return !answer || isStored(answer, 'שגיאה בשמירה')
 }
 
 /** Whoever trains in the studio belongs to it. */

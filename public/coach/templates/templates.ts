@@ -13,7 +13,7 @@ import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
-import { requireEdit } from '../edit-rights.ts'
+import { isStored, requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './templates.css'
 
@@ -65,9 +65,7 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  const { error } = await sb.from('plan_templates').insert(row)
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  else toast('התבנית נשמרה 📚 ✓')
+  if (isStored(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
 }
 
 interface Library {
@@ -130,7 +128,6 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
 
 async function deleteTemplate(id: number, library: Library): Promise<void> {
   if (!(await ask('למחוק את התבנית?', { yes: 'מחק', danger: true }))) return
-  const { error } = await sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  else await list(library)
+  const deletion = sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (isStored(await deletion)) await list(library)
 }

@@ -8,10 +8,3 @@ export const healthOf = (trainee: Trainee): Health =>
     debt: panel.clientDebtMap.get(trainee.email),
     packageStatus: panel.clientPackageMap.get(trainee.email)?.status,
   })
-
-/** The score's band, as a tone of the look. */
-export function healthTone({ score }: Health): 'cold' | 'good' | 'warn' | 'bad' {
-  if (score === null) return 'cold'
-  if (score >= 70) return 'good'
-  return score >= 40 ? 'warn' : 'bad'
-}

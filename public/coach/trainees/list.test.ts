@@ -1,6 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import type { Package } from '../state.ts'
-import { debtBalances, newestPackages } from './balances.ts'
 import { byClientName, matching } from './order.ts'
 import { countUnread } from './unread-count.ts'
 
@@ -27,28 +25,6 @@ test('the search finds a part of the name or of the address, in any case, but no
   const people = [person('Dana לוי', 'dana.l@example.test'), person(null, 'guy@example.test')]
   const found = (text: string) => matching(people, text).length
   expect([' DANA ', 'לוי', 'GUY@', '', 'לוי dana', 'zz'].map(found)).toEqual([1, 1, 1, 2, 0, 0])
-})
-
-test('a debt is rounded once, after summing', () => {
-  const transactions = [
-    ...Array.from({ length: 3 }, () => ({ client_email: 'a', type: 'charge', amount: 33.336 })),
-    { client_email: 'a', type: 'payment', amount: 100 },
-    { client_email: 'b', type: 'charge', amount: null },
-  ]
-  expect([...debtBalances(transactions)]).toEqual([
-    ['a', 0.01],
-    ['b', 0],
-  ])
-})
-
-test('the newest package counts, wherever it stands in the answer', () => {
-  const made = (id: number, created_at: string) => ({ id, client_email: 'a', created_at }) as Package
-  const packages = [
-    made(1, '2026-03-01T10:00:00+00:00'),
-    made(2, '2026-03-01T11:30:00+02:00'),
-    made(3, '2026-02-01T10:00:00Z'),
-  ]
-  expect(newestPackages(packages).get('a')?.id).toBe(1)
 })
 
 describe('unread messages', () => {

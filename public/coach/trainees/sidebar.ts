@@ -13,8 +13,8 @@ import { selectClient } from '../card/select-client.ts'
 import { renderBottomBar } from '../chrome/bottom-bar.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { errLine } from '../start/coach-row.ts'
-import { panel, type Trainee } from '../state.ts'
-import { healthOf, healthTone } from './health.ts'
+import { nameOf, panel, type Trainee } from '../state.ts'
+import { healthOf } from './health.ts'
 import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
 import { matching } from './order.ts'
 import './sidebar.css'
@@ -94,14 +94,14 @@ const row = (trainee: Trainee, isFound: boolean) => html`
 
 /** The whole row opens the card; the churn badge in it is a button of its own. */
 function content(trainee: Trainee): TemplateResult {
-  const { email, name, last_seen } = trainee
+  const { email, last_seen } = trainee
   const bought = panel.clientPackageMap.get(email)
   return html`
     <span
       class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
     ></span>
     <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
-      <b class="clip" dir="auto">${name?.trim() || email}</b>
+      <b class="clip" dir="auto">${nameOf(trainee)}</b>
     </button>
     <span class="badges">${badges(trainee)}</span>
     <small class="quiet">
@@ -115,7 +115,7 @@ function badges(trainee: Trainee): unknown[] {
   const risk = panel.churnAlerts.get(email)?.risk_score
   const debt = panel.clientDebtMap.get(email) ?? 0
   return [
-    html`<span class=${`chip ${healthTone(health)}`} title=${health.score === null ? health.label : `ציון בריאות: ${health.label}`}>${health.score ?? '❄️'}</span>`,
+    html`<span class=${`chip ${health.tone}`} title=${health.score === null ? health.label : `ציון בריאות: ${health.label}`}>${health.score ?? '❄️'}</span>`,
     panel.churnAlerts.has(email)
       ? html`<button class="chip bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${risk ?? 0}%</button>`
       : nothing,

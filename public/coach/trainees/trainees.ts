@@ -3,11 +3,11 @@
  * which draws the sidebar and the lobby anew.
  */
 import type { Failure } from '../../../backend/client/client.ts'
+import { debtBalances } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import { drawLobby, renderLobby } from '../lobby/lobby.ts'
 import { panel, type Trainee } from '../state.ts'
-import { debtBalances, newestPackages } from './balances.ts'
 import { byClientName } from './order.ts'
 import { renderSidebar } from './sidebar.ts'
 import { loadUnreadCounts, setupGlobalMsgRealtime } from './unread.ts'
@@ -61,7 +61,12 @@ async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: 
 async function loadClientDecorations(): Promise<void> {
   const emails = panel.clients.map(({ email }) => email)
   const [packages, debts] = await Promise.all([
-    sb.from('client_packages').select().eq('coach_email', panel.coachEmail).in('client_email', emails),
+    sb
+      .from('client_packages')
+      .select()
+      .eq('coach_email', panel.coachEmail)
+      .in('client_email', emails)
+      .order('created_at'), // of a trainee's packages the last one stays
     sb
       .from('client_debt_transactions')
       .select('client_email,type,amount')
@@ -69,7 +74,8 @@ async function loadClientDecorations(): Promise<void> {
       .eq('status', 'approved')
       .in('client_email', emails),
   ])
-  if (packages.data) panel.clientPackageMap = newestPackages(packages.data)
+  if (packages.data)
+    panel.clientPackageMap = new Map(packages.data.map((bought) => [bought.client_email, bought]))
   if (debts.data) panel.clientDebtMap = debtBalances(debts.data)
   panel.moneyIsKnown ||= !packages.error && !debts.error
   renderSidebar()

@@ -39,10 +39,8 @@ async function store(card: Card, plan: OpenPlan, silent: boolean): Promise<boole
     saved = await selfSaveTraining(active, silent)
   } else {
     const row = { client_email: card.email, plan: document, updated_at: new Date().toISOString() }
-    const refused = refusal(
-      await sb.from('training_plans').upsert(row, ['client_email']).returning('client_email'),
-    )
-    saved = !refused
+    const answer = await sb.from('training_plans').upsert(row, ['client_email']).returning('client_email')
+    saved = refusal(answer) === null
     if (!silent) toast(saved ? 'תוכנית נשמרה ✓' : 'שגיאה בשמירה', saved ? 'ok' : 'err')
   }
 

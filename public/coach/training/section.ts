@@ -13,6 +13,7 @@ import { drawPlan, takePlan, training } from './plan.ts'
 
 export const trainingSection: Section = {
   id: 'training',
+  jump: 'אימון',
   afterReading: true,
   view: () => html`
     <section id="training" class="training" @change=${drawPlan}>
