@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changedSet, coachSetLabel, computeSetNumbers, repsSet } from './sets.ts'
+import { coachSetLabel, computeSetNumbers, repsSet, withNumber, withType } from './sets.ts'
 
 const sets = (...types: string[]) => types.map((set_type) => ({ set_type }))
 
@@ -26,16 +26,16 @@ test.each([
   expect(computeSetNumbers(list)).toEqual(labels.map(Number))
 })
 
-test('a typed field becomes a number, with a comma for the point and nothing for 0', () => {
+test('an emptied number is 0, and none is less', () => {
   const set = repsSet(8, 12)
-  expect(changedSet(set, 'recommended_kg', '72,5').recommended_kg).toBe(72.5)
-  expect(changedSet(set, 'reps_min', '').reps_min).toBe(0)
-  expect(changedSet(set, 'recommended_kg', '-5').recommended_kg).toBe(0)
+  expect([72.5, null, -5].map((typed) => withNumber(set, 'recommended_kg', typed).recommended_kg)).toEqual([
+    72.5, 0, 0,
+  ])
 })
 
 test('a set that becomes timed gets a minute, unless it has a time', () => {
-  const timed = changedSet(repsSet(8, 12), 'set_type', 'timed')
+  const timed = withType(repsSet(8, 12), 'timed')
   expect(timed.work_seconds).toBe(60)
-  const longer = { ...changedSet(timed, 'set_type', 'working'), work_seconds: 90 }
-  expect(changedSet(longer, 'set_type', 'timed').work_seconds).toBe(90)
+  const longer = { ...withType(timed, 'working'), work_seconds: 90 }
+  expect(withType(longer, 'timed').work_seconds).toBe(90)
 })

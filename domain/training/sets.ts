@@ -1,6 +1,4 @@
 /** An exercise's sets: their record, types and numbers, and what changes when a coach edits one. */
-import { typedNumber } from '../typed-number.ts'
-
 export type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
 export interface SetRecord {
@@ -75,12 +73,17 @@ export function nextSet(sets: readonly SetRecord[]): SetRecord {
   return last ? { ...last } : repsSet(8, 12)
 }
 
-export type SetField = 'set_type' | 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
+export type SetNumber = 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
 
-/** The set with one field as typed; an emptied number is 0, and none is less. */
-export function changedSet(set: SetRecord, field: SetField, typed: string): SetRecord {
-  if (field !== 'set_type') return { ...set, [field]: Math.max(0, typedNumber(typed) ?? 0) }
-  const changed = { ...set, set_type: typed }
-  if (typed === 'timed' && !(Number(set.work_seconds) > 0)) changed.work_seconds = WORK_SECONDS
-  return changed
-}
+/** An emptied number is 0, and none is less. */
+export const withNumber = (set: SetRecord, name: SetNumber, typed: number | null): SetRecord => ({
+  ...set,
+  [name]: Math.max(0, typed ?? 0),
+})
+
+/** A set that becomes timed gets a minute, unless it has a time. */
+export const withType = (set: SetRecord, set_type: string): SetRecord => ({
+  ...set,
+  set_type,
+  ...(set_type === 'timed' && !(Number(set.work_seconds) > 0) ? { work_seconds: WORK_SECONDS } : {}),
+})

@@ -30,17 +30,17 @@ export function requireChange(email: string): boolean {
 }
 
 /**
- * Why a change was not stored, or null when it was. Row rules turn a forbidden change into "no rows, no
- * error", so the changed rows are asked for (`returning`), and none of them is a refusal.
+ * Why something was not done, or null when it was. Row rules turn a forbidden change into "no rows, no error",
+ * so the changed rows are asked for (`returning`), and none of them is a refusal.
  */
-export const refusal = ({ data, error }: Answer<readonly unknown[] | null>): string | null =>
-  error?.message ?? (data?.length === 0 ? NOT_HIS : null)
+export const refusal = ({ data, error }: Answer<unknown>): string | null =>
+  error?.message ?? (Array.isArray(data) && !data.length ? NOT_HIS : null)
 
-/** Was the change stored? If not, the coach is told so, and why. */
-export function isStored<Rows extends readonly unknown[] | null>(
-  answer: Answer<Rows>,
+/** Was it done? If not, the coach is told so, and why. */
+export function succeeded<Data>(
+  answer: Answer<Data>,
   failed = 'שגיאה',
-): answer is { data: Rows; error: null } {
+): answer is { data: Data; error: null } {
   const why = refusal(answer)
   if (why !== null) toast(`${failed}: ${why}`, 'err')
   return why === null

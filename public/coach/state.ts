@@ -6,7 +6,6 @@ export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
 export type Deputy = Tables['coach_deputies']['row']
-export type DebtTransaction = Tables['client_debt_transactions']['row']
 
 export const panel = {
   /** The signed-in coach. */
@@ -47,7 +46,7 @@ export const panel = {
   activeEmail: null as string | null,
   /** His newest package with this coach, and his account with him, newest first. Undefined: not read. */
   currentPackage: undefined as Package | null | undefined,
-  clientDebtTxns: undefined as DebtTransaction[] | undefined,
+  clientDebtTxns: undefined as Tables['client_debt_transactions']['row'][] | undefined,
 }
 
 export const traineeOf = (email: string): Trainee | undefined =>
@@ -56,12 +55,5 @@ export const traineeOf = (email: string): Trainee | undefined =>
 /** What a trainee is called in lists and questions. */
 export const nameOf = ({ name, email }: Pick<Trainee, 'name' | 'email'>): string => name?.trim() || email
 
-/** Is this trainee his only because a senior exposed him? */
-export function isDeputyFor(email: string | null): boolean {
-  const trainee = email ? traineeOf(email) : undefined
-  if (!trainee) return false
-  return (
-    trainee._deputy === true ||
-    (panel.myAssignedClients.includes(trainee.email) && trainee.coach_email !== panel.coachEmail)
-  )
-}
+/** Is this trainee his only because a senior coach exposed him? */
+export const isDeputyFor = (email: string | null): boolean => !!email && traineeOf(email)?._deputy === true

@@ -1,5 +1,5 @@
 /** What a coach fills in for a new trainee, and what can be wrong with it. */
-import { withoutMarks } from '../../../domain/pasted.ts'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
 
 export interface NewTrainee {
   name: string
@@ -16,11 +16,9 @@ export interface NewTrainee {
 export const asStored = (typed: NewTrainee): NewTrainee => ({
   ...typed,
   name: typed.name.trim(),
-  email: withoutMarks(typed.email).toLowerCase(),
+  email: storedAddress(typed.email),
   code: typed.code.trim().toUpperCase(),
 })
-
-const isAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text)
 
 export function mistakeIn({ name, email, start, end }: NewTrainee): string | null {
   if (!name || !email || !start || !end) return 'יש למלא את כל השדות'

@@ -10,7 +10,7 @@ import { selectField } from '../../ui/field.ts'
 import { money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
+import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { type Package, panel, type Trainee, traineeOf } from '../state.ts'
 import { owed, pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
@@ -113,10 +113,10 @@ function packageFacts(bought: Package): TemplateResult {
 /** Saved with the choice. A refused one leaves the list at what is stored. */
 async function saveClientAcq(contact: Contact, source: string | null): Promise<void> {
   const { email } = contact
-  if (requireEdit()) {
+  if (requireChange(email)) {
     show(contact, 'saving')
     const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
-    if (isStored(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
+    if (succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
       const trainee = traineeOf(email)
       if (trainee) trainee.acq_source = source
       toast('✓ דרך הגעה נשמרה')
@@ -126,7 +126,7 @@ async function saveClientAcq(contact: Contact, source: string | null): Promise<v
 }
 
 async function remove(contact: Contact, trainee: Trainee): Promise<void> {
-  if (!requireEdit() || !(await isSureToDelete(trainee))) return
+  if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
   show(contact, 'deleting')
   await deleteClientCoach(trainee)
   show(contact, null)

@@ -5,7 +5,7 @@ import { draw } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
 import { goHome } from '../chrome/home.ts'
-import { isStored } from '../edit-rights.ts'
+import { succeeded } from '../edit-rights.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { nameOf, panel, type Trainee } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
@@ -26,7 +26,7 @@ export async function deleteClientCoach(trainee: Trainee): Promise<void> {
   const { email } = trainee
   // What hangs on his row goes with it, in the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  if (!isStored(await deletion.returning('email'), 'שגיאה במחיקה')) return
+  if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return
 
   closeClientCard()
   if (panel.activeEmail === email) {

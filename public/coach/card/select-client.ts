@@ -12,7 +12,6 @@ import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
 import { markChatSeen } from '../trainees/unread.ts'
 import { hasUnsavedTraining } from '../training/plan.ts'
 import { cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
-import { closeClientCard } from './contact.ts'
 import { withCardLocked } from './lock.ts'
 import { readDocuments } from './reading.ts'
 import { renderMain } from './render-main.ts'
@@ -50,7 +49,6 @@ export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) &&
 const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await menuIsSaved()) && leave()
 
 async function leave(): Promise<true> {
-  closeClientCard()
   goHome()
   await leaveCard()
   return true

@@ -10,7 +10,7 @@ import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { isStored, mayChange, requireChange } from '../edit-rights.ts'
+import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
@@ -144,7 +144,7 @@ async function saveCardioTarget(shown: CardioCard): Promise<void> {
   if (!requireChange(card.email)) return
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(typed ?? 0))) || null
   const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
-  if (!isStored(await change.returning('email'))) return
+  if (!succeeded(await change.returning('email'))) return
   card.trainee.cardio_daily_min = target
   shown.typed = target
   renderCardioEditor(shown)

@@ -7,12 +7,11 @@ import type { Answer } from '../../../backend/client/client.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import type { Dialog } from '../../ui/dialog.ts'
 import { textArea } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { isStored, requireEdit } from '../edit-rights.ts'
+import { requireEdit, succeeded } from '../edit-rights.ts'
 import { sendPush } from '../push/send-push.ts'
 import { type ChurnAlert, panel, traineeOf } from '../state.ts'
 import { renderSidebar } from '../trainees/sidebar.ts'
@@ -30,17 +29,20 @@ export async function loadChurnAlerts(): Promise<void> {
   renderSidebar()
 }
 
-let sheet: Dialog | undefined
+type Close = () => unknown
 
 /** Opens nothing when his alert was handled meanwhile. */
 export function openChurnModal(email: string): void {
   const alert = panel.churnAlerts.get(email)
   if (!alert) return
   const name = alert.client_name || email.split('@')[0]
-  sheet = openSheet({ title: `${name} בסיכון נטישה` }, view(alert))
+  const sheet = openSheet(
+    { title: `${name} בסיכון נטישה` },
+    view(alert, () => sheet.close()),
+  )
 }
 
-const view = (alert: ChurnAlert): TemplateResult => {
+const view = (alert: ChurnAlert, close: Close): TemplateResult => {
   const risk = alert.risk_score ?? 0
   return html`
     <div class="row churn-risk">
@@ -61,27 +63,27 @@ const view = (alert: ChurnAlert): TemplateResult => {
     })}
     <footer class="stack">
       <div class="buttons">
-        <button class="button main" @click=${press(() => churnSendChat(alert))}>💬 שלח בצ׳אט</button>
-        <button class="button" @click=${press(() => churnCopyWA(alert))}>וואטסאפ</button>
+        <button class="button main" @click=${press(() => churnSendChat(alert, close))}>💬 שלח בצ׳אט</button>
+        <button class="button" @click=${press(() => churnCopyWA(alert, close))}>וואטסאפ</button>
       </div>
-      <button class="button bare" @click=${press(() => churnDismiss(alert))}>התעלם מההתראה</button>
+      <button class="button bare" @click=${press(() => churnDismiss(alert, close))}>התעלם מההתראה</button>
     </footer>`
 }
 
 const messageOf = ({ suggested_message }: ChurnAlert) => suggested_message?.trim() ?? ''
 
-async function churnSendChat(alert: ChurnAlert): Promise<void> {
+async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert)
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  if (!isStored(await writeToTrainee(alert.client_email, text))) return
+  if (!succeeded(await writeToTrainee(alert.client_email, text))) return
   void sendPush([alert.client_email], '💬 הודעה חדשה מהמאמן', [...text].slice(0, 80).join(''))
   void churnSetStatus(alert, 'sent')
-  await sheet?.close()
+  await close()
   toast('ההודעה נשלחה בצ׳אט ✓')
 }
 
-async function churnCopyWA(alert: ChurnAlert): Promise<void> {
+async function churnCopyWA(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert)
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)
@@ -90,14 +92,14 @@ async function churnCopyWA(alert: ChurnAlert): Promise<void> {
   if (phone) open(`https://wa.me/${phone}?text=${encodeURIComponent(text)}`, '_blank', 'noopener')
   else toast('ההודעה הועתקה (אין טלפון ללקוח)')
   void churnSetStatus(alert, 'sent')
-  await sheet?.close()
+  await close()
 }
 
-async function churnDismiss(alert: ChurnAlert): Promise<void> {
+async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const stored = churnSetStatus(alert, 'dismissed')
-  await sheet?.close()
-  if (isStored(await stored, 'ההתראה תחזור בטעינה הבאה')) toast('ההתראה נסגרה')
+  await close()
+  if (succeeded(await stored, 'ההתראה תחזור בטעינה הבאה')) toast('ההתראה נסגרה')
 }
 
 /** Gone from this page at once. Should it not be stored, it is back when the panel opens again. */

@@ -8,7 +8,7 @@ import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { isStored, requireEdit } from '../edit-rights.ts'
+import { requireEdit, succeeded } from '../edit-rights.ts'
 import { viewSignedDoc } from './signed.ts'
 
 const REMINDER =
@@ -47,5 +47,5 @@ const chip = (card: Card, signed?: Tables['signed_documents']['row']): TemplateR
 
 async function sendDeclReminder(email: string): Promise<void> {
   if (!requireEdit()) return
-  if (isStored(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
+  if (succeeded(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

@@ -2,6 +2,7 @@
 import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
+import { succeeded } from '../edit-rights.ts'
 import { nameOf, panel } from '../state.ts'
 
 export interface Proposal {
@@ -21,7 +22,7 @@ export async function proposeChange(
 ): Promise<boolean> {
   const { email, coach_email } = card.trainee
   if (!coach_email) return false
-  const { error } = await sb.from('pending_changes').insert({
+  const answer = await sb.from('pending_changes').insert({
     senior_email: coach_email,
     deputy_email: panel.coachEmail,
     client_email: email,
@@ -30,9 +31,8 @@ export async function proposeChange(
     summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
   })
-  if (!silent) {
-    if (error) toast(`שגיאה בשליחה: ${error.message}`, 'err')
-    else toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')
-  }
-  return !error
+  if (silent) return !answer.error
+  const isSent = succeeded(answer, 'שגיאה בשליחה')
+  if (isSent) toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')
+  return isSent
 }

@@ -13,8 +13,8 @@ import { editIcon } from '../../ui/icons.ts'
 import { empty, loadFailed, loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, cardIsOpen, openCard } from '../card/card.ts'
-import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
+import { type Card, openCard } from '../card/card.ts'
+import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import { renderTrainingEditor } from '../training/editor.ts'
 import { training } from '../training/plan.ts'
@@ -57,10 +57,6 @@ interface Journal {
 }
 
 export function openExNotesCoach(name: string): void {
-  if (!cardIsOpen()) {
-    toast('בחר מתאמן', 'err')
-    return
-  }
   const replies: Journal['replies'] = new Map()
   const sheet = openSheet(
     {
@@ -144,11 +140,11 @@ async function changeReply({ id, coach_reply }: Note, journal: Journal): Promise
 }
 
 async function replyExNoteCoach(id: number, text: string, journal: Journal): Promise<void> {
-  if (!requireEdit()) return
+  if (!requireChange(journal.card.email)) return
   const coach_reply = text.trim()
   if (!coach_reply) return toast('הקלד תגובה', 'err')
   const reply = { coach_reply, coach_reply_at: new Date().toISOString() }
-  if (!isStored(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
+  if (!succeeded(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
   toast('התגובה נשלחה למתאמן ✓')
   journal.replies.delete(id)
   await refreshExNotesCoach(journal)

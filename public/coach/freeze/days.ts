@@ -1,7 +1,6 @@
 /** Asks for how many days to freeze. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from '../../ui/dialog.ts'
-import { typedDays } from './typed-days.ts'
 
 const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
 
@@ -37,4 +36,10 @@ export async function askDays(): Promise<number | null> {
   const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view())
   await dialog.closed
   return days
+}
+
+/** "14", or "14 ימים": the number that the answer begins with. Null unless it is from 1 to 365. */
+export function typedDays(text: string): number | null {
+  const days = Number.parseInt(text, 10)
+  return days >= 1 && days <= 365 ? days : null
 }

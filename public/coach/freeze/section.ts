@@ -10,7 +10,7 @@ import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { isStored, requireChange } from '../edit-rights.ts'
+import { requireChange, succeeded } from '../edit-rights.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { askDays } from './days.ts'
 
@@ -51,16 +51,9 @@ async function freezeClient(card: Card): Promise<void> {
 
 /** A trainee who ended his freeze himself is not frozen again for a month, unless his coach insists. */
 async function mayFreeze({ email }: Card): Promise<boolean> {
-  const { data, error } = await sb
-    .from('clients')
-    .select('freeze_blocked_until')
-    .eq('email', email)
-    .maybeOne()
-  if (error) {
-    toast(`שגיאה: ${error.message}`, 'err')
-    return false
-  }
-  const blocked = data?.freeze_blocked_until
+  const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
+  if (!succeeded(answer)) return false
+  const blocked = answer.data?.freeze_blocked_until
   if (!blocked || blocked < todayStr()) return true
   return ask(
     `הלקוח הפשיר את הליווי לאחרונה — הקפאה חסומה עד ${date(blocked)}.\nלהקפיא בכל זאת (עקיפת מאמן)?`,
@@ -70,11 +63,10 @@ async function mayFreeze({ email }: Card): Promise<boolean> {
 
 async function unfreezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  const { data, error } = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (!(await setFreeze(card, null))) return
+  const before = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
+  if (!succeeded(before) || !(await setFreeze(card, null))) return
   // He may have ended it himself since the card was drawn: then there is nothing to tell him.
-  if (!isFrozen(data?.frozen_until)) return loadClients()
+  if (!isFrozen(before.data?.frozen_until)) return loadClients()
   await writeToTrainee(card.email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
   await loadClients()
   toast('המנוי הופשר ☀️')
@@ -83,7 +75,7 @@ async function unfreezeClient(card: Card): Promise<void> {
 /** True when it was stored: only then is there something to tell. */
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
-  if (!isStored(answer)) return false
+  if (!succeeded(answer)) return false
   Object.assign(card.trainee, answer.data[0])
   renderMain()
   return true

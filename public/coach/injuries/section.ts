@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { isStored, requireChange } from '../edit-rights.ts'
+import { requireChange, succeeded } from '../edit-rights.ts'
 
 interface Injury {
   note: string
@@ -53,7 +53,7 @@ async function removeInjury(card: Card, injury: Injury): Promise<void> {
 
 /** The answer is the list as it stands now, with what others changed meanwhile. */
 function changed(card: Card, answer: Answer<unknown[]>, done: string): void {
-  if (!isStored(answer)) return
+  if (!succeeded(answer)) return
   card.trainee.injuries = answer.data[0]
   renderMain()
   toast(done)

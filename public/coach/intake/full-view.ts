@@ -2,14 +2,21 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import { fullDate, time } from '../../ui/dates.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { panel } from '../state.ts'
-import { intakeSet } from './intake.ts'
 import { printIntake } from './printed.ts'
-import { mayVerify, type Questionnaire, statusOf } from './status.ts'
+import {
+  type Answer,
+  answersOf,
+  arrivedAt,
+  factsOf,
+  mayVerify,
+  type Questionnaire,
+  statusOf,
+} from './questionnaire.ts'
+import { intakeSet } from './steps.ts'
 
 export async function openIntake({ id, full_name }: Questionnaire): Promise<void> {
   const sheet = openSheet({ title: `📋 ${full_name || '—'}`, place: 'wide' }, loading('טוען את השאלון…'))
@@ -75,26 +82,3 @@ const proof = (address: string) => html`
 const noProof = html`
   <p>📲 לא צורף צילום — המתאמן נתבקש לשלוח בוואטסאפ.<br>
   <span class="quiet">אמת מול השיחה או מול מספר האסמכתא.</span></p>`
-
-export const arrivedAt = ({ created_at }: Questionnaire): string =>
-  `${fullDate(created_at)}, ${time(created_at)}`
-
-/** The details that he gave, with their names. */
-export const factsOf = ({ phone, email, plan_label, payment_ref }: Questionnaire): [string, string][] =>
-  (
-    [
-      ['טלפון', phone],
-      ['אימייל', email],
-      ['מסלול', plan_label],
-      ['אסמכתא', payment_ref],
-    ] as const
-  ).flatMap(([name, value]) => (value ? [[name, value]] : []))
-
-type Answer = [question: string, answer: string]
-
-/** In the order in which they are stored. */
-export const answersOf = ({ answers }: Questionnaire): Answer[] =>
-  Object.entries((answers ?? {}) as Record<string, unknown>).map(([question, answer]) => [
-    question,
-    String(answer ?? '').trim() || '—',
-  ])

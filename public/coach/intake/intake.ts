@@ -4,18 +4,16 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { ask, askText } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { draw } from '../../ui/draw.ts'
 import { loadFailed } from '../../ui/loading.ts'
-import { toast } from '../../ui/toast.ts'
-import { requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import { openIntake } from './full-view.ts'
 import './intake.css'
 import { printIntake } from './printed.ts'
-import { mayRefund, mayStart, mayVerify, type Questionnaire, statusOf } from './status.ts'
+import { mayRefund, mayStart, mayVerify, type Questionnaire, statusOf } from './questionnaire.ts'
+import { intakeSet } from './steps.ts'
 
 let showsAll = false
 let asked = 0
@@ -100,54 +98,3 @@ const nextSteps = (form: Questionnaire) => [
     ? html`<button class="button small main" @click=${press(() => intakeSet(form.id, 'start'))}>▶ התחלתי לעבוד</button>`
     : nothing,
 ]
-
-/**
- * Each step holds only where the one before it still stands: two coaches, or two tabs, may work on the same
- * questionnaire, and money is not given back for work that has begun.
- */
-export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund'): Promise<void> {
-  if (!requireEdit()) return
-  const step = await steps[action]()
-  if (!step) return
-  const { data, error } = await step.change.eq('id', id).returning('id')
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data.length) toast(step.done)
-  else toast('השאלון לא עודכן: הוא כבר טופל, או שאין לך הרשאה', 'err')
-  await renderIntakeForms()
-}
-
-const now = () => new Date().toISOString()
-const forms = () => sb.from('intake_forms')
-
-const steps = {
-  verify: async () => ({
-    change: forms()
-      .update({ payment_status: 'verified', verified_at: now() })
-      .eq('payment_status', 'pending'),
-    done: 'התשלום אומת ✓',
-  }),
-
-  async start() {
-    const warning = 'מרגע זה הלקוח כבר לא זכאי להחזר כספי, בהתאם למדיניות שהוצגה לו.'
-    if (!(await ask(`לסמן שהתחלת לעבוד על התוכנית?\n\n${warning}`))) return null
-    return {
-      change: forms()
-        .update({ work_started_at: now() })
-        .eq('payment_status', 'verified')
-        .isNull('work_started_at'),
-      done: 'סומן כבעבודה — חלון ההחזר נסגר',
-    }
-  },
-
-  async refund() {
-    const reason = await askText('סיבת ההחזר (אופציונלי):')
-    if (reason === null) return null
-    return {
-      change: forms()
-        .update({ payment_status: 'refunded', refunded_at: now(), refund_note: reason.trim() || null })
-        .neq('payment_status', 'refunded')
-        .isNull('work_started_at'),
-      done: 'סומן כהוחזר',
-    }
-  },
-}

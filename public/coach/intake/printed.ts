@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import { openPrintable, printButton } from '../print/printable.ts'
-import { answersOf, arrivedAt, factsOf } from './full-view.ts'
+import { answersOf, arrivedAt, factsOf } from './questionnaire.ts'
 
 export async function printIntake(id: number): Promise<void> {
   const { data: form } = await sb.from('intake_forms').select().eq('id', id).maybeOne()

@@ -11,7 +11,7 @@ import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
-import { isStored, mayEdit, requireEdit } from '../edit-rights.ts'
+import { mayEdit, requireEdit, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './notes.css'
 
@@ -125,7 +125,7 @@ async function addClientNote(diary: Diary): Promise<void> {
   if (!body || !requireEdit()) return
   const { kind, card } = diary
   const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind }
-  if (!isStored(await sb.from('client_notes').insert(note))) return
+  if (!succeeded(await sb.from('client_notes').insert(note))) return
   diary.text = ''
   await loadClientNotes(diary)
   toast('נשמר ביומן ✓')
@@ -133,5 +133,5 @@ async function addClientNote(diary: Diary): Promise<void> {
 
 async function deleteClientNote(id: number, diary: Diary): Promise<void> {
   const deletion = sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (isStored(await deletion)) await loadClientNotes(diary)
+  if (succeeded(await deletion)) await loadClientNotes(diary)
 }

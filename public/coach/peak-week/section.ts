@@ -11,7 +11,7 @@ import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
 import type { Section } from '../card/section.ts'
-import { isStored, mayChange, requireEdit } from '../edit-rights.ts'
+import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
 import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
@@ -147,7 +147,7 @@ function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) 
 
 async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
   const { card, days } = shown
-  if (!requireEdit() || !days) return
+  if (!requireChange(card.email) || !days) return
   const dates = datesOf(card)
   shown.isUnsaved = false // what is typed from here on is not in this save
   const row = {
@@ -159,7 +159,7 @@ async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
     updated_at: new Date().toISOString(),
   }
   const answer = await sb.from('peak_week_plans').upsert(row, ['client_email']).returning('client_email')
-  if (isStored(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
+  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
   else shown.isUnsaved = true
   renderMain()
 }

@@ -4,7 +4,7 @@ import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
-import { isStored, requireEdit } from '../edit-rights.ts'
+import { requireChange, succeeded } from '../edit-rights.ts'
 
 const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
@@ -22,9 +22,9 @@ export const checkinDay = (card: Card) =>
   })
 
 async function setCheckinDay(card: Card, day: number | null): Promise<void> {
-  if (requireEdit()) {
+  if (requireChange(card.email)) {
     const change = sb.from('clients').update({ checkin_day: day }).eq('email', card.email)
-    if (isStored(await change.returning('email'))) {
+    if (succeeded(await change.returning('email'))) {
       card.trainee.checkin_day = day
       toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
     }

@@ -6,7 +6,7 @@ import { withCardLocked } from '../card/lock.ts'
 import { renderMain } from '../card/render-main.ts'
 import { menuIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
-import { isStored, requireEdit } from '../edit-rights.ts'
+import { requireChange, succeeded } from '../edit-rights.ts'
 import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
@@ -15,7 +15,7 @@ import { type Form, formOf, type } from './form.ts'
 import { changes, mistakes, type Profile } from './values.ts'
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
-  if (!requireEdit()) return
+  if (!requireChange(form.card.email)) return
   const change = changes(form.painted, form.typed)
   form.mistakes = mistakes(change)
   renderMain()
@@ -38,7 +38,7 @@ async function saveColumns(email: string, columns: Partial<Profile>): Promise<bo
   Object.assign(traineeOf(email) ?? {}, answer?.data?.[0])
   await loadClients()
   // Told last: without a line to the server the list tells its own failure.
-  return !answer || isStored(answer, 'שגיאה בשמירה')
+  return !answer || succeeded(answer, 'שגיאה בשמירה')
 }
 
 /** Whoever trains in the studio belongs to it. */
@@ -61,11 +61,8 @@ async function saveWithAddress(card: Card, email: string, columns: Partial<Profi
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
-    const { error } = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
-    if (error) {
-      toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
-      return false
-    }
+    const renamed = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
+    if (!succeeded(renamed, 'שגיאה בשינוי מייל')) return false
     card.trainee.email = email
     await loadDeputyState()
     isSaved = await saveColumns(email, columns)

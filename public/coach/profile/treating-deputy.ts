@@ -5,7 +5,7 @@ import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { renderMain } from '../card/render-main.ts'
-import { requireEdit } from '../edit-rights.ts'
+import { requireChange, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 
 export function treatingDeputy(card: Card): unknown {
@@ -24,26 +24,23 @@ export function treatingDeputy(card: Card): unknown {
   })
 }
 
-/** One deputy, or none. The new one sees the trainee before the former one no longer does. */
 async function setClientDeputy({ email }: Card, deputy: string | null): Promise<void> {
-  if (requireEdit()) {
-    const senior = panel.coachEmail
-    const shown = deputy
-      ? await sb
-          .from('client_deputies')
-          .upsert({ client_email: email, deputy_email: deputy, senior_email: senior }, [
-            'client_email',
-            'deputy_email',
-          ])
-      : null
-    const others = sb.from('client_deputies').delete().eq('client_email', email).eq('senior_email', senior)
-    const { error } = shown?.error ? shown : await (deputy ? others.neq('deputy_email', deputy) : others)
-    if (error) {
-      toast(`שגיאה: ${error.message}`, 'err')
-    } else {
-      panel.clientDeputyMap.set(email, deputy ? [deputy] : [])
-      toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
-    }
+  if (requireChange(email) && (await assign(email, deputy))) {
+    panel.clientDeputyMap.set(email, deputy ? [deputy] : [])
+    toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
   }
   renderMain()
+}
+
+/** One deputy, or none. The new one sees the trainee before the former one no longer does. */
+async function assign(client_email: string, deputy_email: string | null): Promise<boolean> {
+  const senior_email = panel.coachEmail
+  const links = sb.from('client_deputies')
+  const former = links.delete().eq('client_email', client_email).eq('senior_email', senior_email)
+  if (!deputy_email) return succeeded(await former)
+  const link = { client_email, deputy_email, senior_email }
+  return (
+    succeeded(await links.upsert(link, ['client_email', 'deputy_email'])) &&
+    succeeded(await former.neq('deputy_email', deputy_email))
+  )
 }

@@ -2,6 +2,7 @@
  * What the profile form shows of a trainee, and which columns a save writes: those that differ from what was
  * painted, and no others. Whatever else changed meanwhile, in another tab or overnight, stays as it is.
  */
+import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
@@ -47,7 +48,7 @@ const stored = (typed: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
   phone: withoutMarks(typed.phone ?? '') || null,
-  email: withoutMarks(typed.email).toLowerCase(),
+  email: storedAddress(typed.email),
   peak_week_start: typed.peak_week_start || null,
   stage_date: typed.stage_date || null,
   sessions_remaining: Math.trunc(typed.sessions_remaining ?? 0),
@@ -74,15 +75,13 @@ export function repainted(painted: Profile, typed: Profile, row: Profile): Profi
   return { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
 }
 
-const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-
 /** What is wrong with a change, by field. */
 export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile, string>> {
   const { phone, email, coaching_start, coaching_end, subscription_price } = change
   const found: Partial<Record<keyof Profile, string>> = {}
   // This field also takes a new password, which must never be stored where everybody can read it.
   if (phone && !isPhone(phone)) found.phone = 'לא מספר טלפון. סיסמה חופשית מגדירים בכפתור 🔑'
-  if (email !== undefined && !ADDRESS.test(email)) found.email = 'מייל לא תקין'
+  if (email !== undefined && !isAddress(email)) found.email = 'מייל לא תקין'
   if (coaching_start === '') found.coaching_start = 'צריך תאריך'
   if (coaching_end === '') found.coaching_end = 'צריך תאריך'
   if (subscription_price && subscription_price < 0) found.subscription_price = 'מחיר מתחיל מ-0'

@@ -13,7 +13,7 @@ import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
-import { isStored, requireEdit } from '../edit-rights.ts'
+import { requireEdit, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './templates.css'
 
@@ -65,7 +65,7 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  if (isStored(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
+  if (succeeded(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
 }
 
 interface Library {
@@ -109,25 +109,26 @@ function row({ id, name, plan, created_at }: Template, library: Library): Templa
 
 async function applyTemplate(id: number, { editor, card, sheet }: Library): Promise<void> {
   if (!requireEdit()) return
-  const { data, error } = await sb
+  const answer = await sb
     .from('plan_templates')
     .select('plan')
     .eq('id', id)
     .eq('coach_email', panel.coachEmail)
     .maybeOne()
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (!Array.isArray(data?.plan)) return toast('התבנית לא נמצאה', 'err')
+  if (!succeeded(answer)) return
+  const plan = answer.data?.plan
+  if (!Array.isArray(plan)) return toast('התבנית לא נמצאה', 'err')
   if (editor.current().length && !(await ask(words[editor.kind].replace, { yes: 'החלף' }))) return
   if (!card.isOpen()) return toast('בחר מתאמן קודם', 'err')
 
   // Closed first: a page under an open sheet does not scroll.
   await sheet.close()
-  editor.replace(data.plan)
+  editor.replace(plan)
   toast('התבנית הוחלה — בדוק ולחץ שמור ✓')
 }
 
 async function deleteTemplate(id: number, library: Library): Promise<void> {
   if (!(await ask('למחוק את התבנית?', { yes: 'מחק', danger: true }))) return
   const deletion = sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (isStored(await deletion)) await list(library)
+  if (succeeded(await deletion)) await list(library)
 }

@@ -26,7 +26,7 @@ export function takePlan(card: Card | null, plan = noPlan): void {
 
 /** `typed`: into a field, which shows it already; drawing it again could only disturb. */
 export type How = 'typed' | 'pressed'
-type Change<Value> = (now: Value) => Value
+export type Change<Value> = (now: Value) => Value
 
 /** Draws what has changed. The editor, which is drawn from this record, gives its own. */
 let redraw: (how: How) => void = () => {}

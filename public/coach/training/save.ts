@@ -9,7 +9,7 @@ import { sb } from '../../backend.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
 import { proposeChange } from '../deputies/proposals.ts'
-import { refusal, requireEdit } from '../edit-rights.ts'
+import { refusal, requireEdit, succeeded } from '../edit-rights.ts'
 import { exerciseLibrary } from '../exercises/library.ts'
 import { panel } from '../state.ts'
 import { drawPlan, training } from './plan.ts'
@@ -53,10 +53,9 @@ async function store(card: Card, plan: OpenPlan, silent: boolean): Promise<boole
 }
 
 async function selfSaveTraining(days: Day[], silent: boolean): Promise<boolean> {
-  const { error } = await sb.rpc('save_own_plan', { p_kind: 'training', p_plan: days })
-  if (!silent) {
-    if (error) toast(`שגיאה בשמירה: ${error.message}`, 'err')
-    else toast('תוכנית נשמרה ✓')
-  }
-  return !error
+  const answer = await sb.rpc('save_own_plan', { p_kind: 'training', p_plan: days })
+  if (silent) return !answer.error
+  const isSaved = succeeded(answer, 'שגיאה בשמירה')
+  if (isSaved) toast('תוכנית נשמרה ✓')
+  return isSaved
 }

@@ -2,18 +2,19 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import {
-  changedSet,
   coachSetLabel,
   nextSet,
   SET_TYPES,
-  type SetField,
+  type SetNumber,
   type SetRecord,
   setTypeOf,
   WORK_SECONDS,
+  withNumber,
+  withType,
 } from '../../../domain/training/sets.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, plusIcon } from '../../ui/icons.ts'
-import { changeExercise } from './plan.ts'
+import { type Change, changeExercise, type How } from './plan.ts'
 import './sets.css'
 
 const typeChoices = SET_TYPES.map(({ key, label }) => [key as string, label] as const)
@@ -37,11 +38,11 @@ export const setsTable = (exercise: Exercise): TemplateResult => html`
 function setRow(exercise: Exercise, set: SetRecord, index: number): TemplateResult {
   const number = coachSetLabel(exercise.sets, index)
   const type = setTypeOf(set)
-  const field = (name: Exclude<SetField, 'set_type'>, label: string, value: number) =>
+  const field = (name: SetNumber, label: string, value: number) =>
     numberInput({
       label: `סט ${number}: ${label}`,
       value,
-      input: (typed) => updateCoachSet(exercise, index, name, String(typed ?? '')),
+      input: (typed) => updateCoachSet(exercise, index, (now) => withNumber(now, name, typed), 'typed'),
     })
   return html`
     <div class=${`set ${tones[type] ?? ''}`}>
@@ -50,7 +51,7 @@ function setRow(exercise: Exercise, set: SetRecord, index: number): TemplateResu
         label: `סט ${number}: סוג`,
         value: type,
         choices: typeChoices,
-        change: (chosen) => updateCoachSet(exercise, index, 'set_type', chosen),
+        change: (chosen) => updateCoachSet(exercise, index, (now) => withType(now, chosen)),
       })}
       ${field('recommended_kg', 'משקל מומלץ', set.recommended_kg ?? 0)}
       ${
@@ -62,16 +63,8 @@ function setRow(exercise: Exercise, set: SetRecord, index: number): TemplateResu
     </div>`
 }
 
-function updateCoachSet(exercise: Exercise, index: number, field: SetField, typed: string): void {
-  changeExercise(
-    exercise,
-    (now) => ({
-      ...now,
-      sets: now.sets.map((set, i) => (i === index ? changedSet(set, field, typed) : set)),
-    }),
-    field === 'set_type' ? 'pressed' : 'typed',
-  )
-}
+const updateCoachSet = (exercise: Exercise, index: number, change: Change<SetRecord>, how?: How): void =>
+  changeExercise(exercise, (now) => ({ ...now, sets: now.sets.with(index, change(now.sets[index]!)) }), how)
 
 const addCoachSet = (exercise: Exercise): void =>
   changeExercise(exercise, (now) => ({ ...now, sets: [...now.sets, nextSet(now.sets)] }))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { typedDays } from './typed-days.ts'
+import { typedDays } from './days.ts'
 
 test.each([
   ['14', 14],
