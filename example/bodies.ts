@@ -1,6 +1,6 @@
 /** Where the trainees want to get to, and how their weight went on the way. */
 import type { ISql as Sql } from 'postgres'
-import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
+import { at, calendarDay, daysFrom, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { meetings } from './measurements.ts'
 import { addRows } from './rows.ts'
 import { address, periods, type Trainee } from './trainees.ts'
@@ -63,7 +63,7 @@ export async function weighIns(sql: Sql) {
     const [first, last] = [daysTo(joined), daysTo(seen)]
     const measured = new Map(meetings.filter(([who]) => who === trainee).map(([, day, fat]) => [day, fat]))
     const weighed = (day: number) => measured.has(day) || body.weighs?.includes(String(weekdayOf(day)))
-    return days(first, last)
+    return daysFrom(first, last)
       .filter((day) => day === first || day === last || weighed(day))
       .map((day, place) => {
         // Most of the way is made in the first months.
@@ -103,6 +103,3 @@ export async function weighIns(sql: Sql) {
   await sql`update clients set period_active = true, period_updated_at = ${hoursAgo(40)}
     where email in ${sql(['adi', 'hila'].map(address))}`
 }
-
-const days = (first: number, last: number) =>
-  Array.from({ length: last - first + 1 }, (_, day) => first + day)

@@ -1,12 +1,9 @@
 /** The trainees' photo albums. The pictures are drawn; nobody stood for them. */
-import { randomUUID } from 'node:crypto'
-import { copyFile, mkdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { roni } from './coaches.ts'
 import { at } from './days.ts'
+import { upload } from './files.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -53,27 +50,16 @@ const sets: PhotoSet[] = [
 
 const poses = ['front', 'side', 'back']
 
-export async function bodyPhotos(sql: Sql, { dataDir }: Settings) {
-  const folder = join(dataDir, 'files')
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  const files = await Promise.all(
-    sets.flatMap(({ trainee, day, figure }) =>
-      poses.map(async (pose, place) => {
-        const id = randomUUID()
-        const picture = fileURLToPath(new URL(`pictures/${figure}-${pose}.webp`, import.meta.url))
-        await copyFile(picture, join(folder, id))
-        const { size } = await stat(picture)
-        return {
-          id,
-          bucket: 'body-photos',
-          path: pathOf(trainee, day, place),
-          content_type: 'image/webp',
-          size,
-        }
-      }),
-    ),
+export async function bodyPhotos(sql: Sql, settings: Settings) {
+  const pictures = sets.flatMap(({ trainee, day, figure }) =>
+    poses.map((pose, place) => ({
+      file: `pictures/${figure}-${pose}.webp`,
+      bucket: 'body-photos',
+      path: pathOf(trainee, day, place),
+      content_type: 'image/webp',
+    })),
   )
-  await sql`insert into storage.files ${sql(files)}`
+  await upload(sql, settings, pictures)
   await addRows(
     sql,
     'body_photos',

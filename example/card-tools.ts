@@ -1,7 +1,7 @@
 /** What a coach keeps beside the plans: templates, notes, injuries, and how habits and cardio go. */
 import type { ISql as Sql } from 'postgres'
 import { roni, yael } from './coaches.ts'
-import { at, calendarDay, hoursAgo, weekdayOf } from './days.ts'
+import { at, calendarDay, daysFrom, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -162,7 +162,7 @@ async function cardio(sql: Sql) {
   for (const [trainee, { target }] of Object.entries(walks))
     await sql`update clients set cardio_daily_min = ${target} where email = ${address(trainee)}`
   const days = Object.entries(walks).flatMap(([trainee, { target, weekdays, since }]) =>
-    Array.from({ length: since }, (_, back) => -1 - back).flatMap((day) => {
+    daysFrom(-since, -1).flatMap((day) => {
       const more = moods[-day % moods.length]
       if (!weekdays.includes(String(weekdayOf(day))) || typeof more !== 'number') return []
       const minutes = Math.max(6, target + more)

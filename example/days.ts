@@ -13,6 +13,10 @@ export const weekdayOf = (offset: number): number => new Date(calendarDay(offset
 /** `daysTo(day)` is -1 for yesterday. */
 export const daysTo = (day: string): number => (Date.parse(day) - Date.parse(calendarDay(0))) / 86_400_000
 
+/** `daysFrom(-3, -1)` is -3, -2, -1. */
+export const daysFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, place) => first + place)
+
 /** A time of that day by the clocks in Israel. For today take `hoursAgo`: the day may just have begun. */
 export const at = (offset: number, time: string): string => `${calendarDay(offset)} ${time} Asia/Jerusalem`
 

@@ -2,10 +2,7 @@
  * Exercises that the coach filmed himself, and what his trainees noted about theirs. The films are drawn, like
  * the trainees' photos.
  */
-import { randomUUID } from 'node:crypto'
-import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { baseLibrary, mergeCoachExercises } from '../domain/training/exercise-library.ts'
@@ -13,6 +10,7 @@ import { enrichPlanForSave } from '../domain/training/exercise-media.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
 import { roni } from './coaches.ts'
 import { at, hoursAgo } from './days.ts'
+import { upload } from './files.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -35,26 +33,15 @@ const filmed: [name: string, film: string, muscle: string, cues?: string][] = [
   ],
 ]
 
-async function films(sql: Sql, { dataDir }: Settings) {
-  const folder = join(dataDir, 'files')
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  const stored = await Promise.all(
-    [...new Set(filmed.map(([, film]) => film))].map(async (film) => {
-      const id = randomUUID()
-      const source = fileURLToPath(new URL(`films/${film}.mp4`, import.meta.url))
-      await copyFile(source, join(folder, id))
-      const { size } = await stat(source)
-      return {
-        id,
-        bucket: 'coach-assets',
-        path: pathOf(film),
-        content_type: 'video/mp4',
-        size,
-        owner_email: roni,
-      }
-    }),
-  )
-  await sql`insert into storage.files ${sql(stored)}`
+async function films(sql: Sql, settings: Settings) {
+  const uploads = [...new Set(filmed.map(([, film]) => film))].map((film) => ({
+    file: `films/${film}.mp4`,
+    bucket: 'coach-assets',
+    path: pathOf(film),
+    content_type: 'video/mp4',
+    owner_email: roni,
+  }))
+  await upload(sql, settings, uploads)
   await addRows(
     sql,
     'coach_exercises',

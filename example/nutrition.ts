@@ -1,7 +1,7 @@
 /** Who eats by which menu, and what he has logged of it in the last three weeks. */
 import type { ISql as Sql } from 'postgres'
 import { bodies } from './bodies.ts'
-import { at, calendarDay, hoursAgo } from './days.ts'
+import { at, calendarDay, daysFrom, hoursAgo } from './days.ts'
 import { type Food, foods, type Meal, menus } from './menus.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
@@ -60,11 +60,12 @@ export async function nutrition(sql: Sql) {
     where client_email = ${address('uri')}`
 
   const logged = people.filter(({ trainee }) => loggers.includes(trainee))
-  const days = Array.from({ length: 21 }, (_, place) => place - 21)
   await addRows(
     sql,
     'food_logs',
-    days.flatMap((day) => logged.flatMap(({ email, meals }, place) => dayOf(email, day, meals, place))),
+    daysFrom(-21, -1).flatMap((day) =>
+      logged.flatMap(({ email, meals }, place) => dayOf(email, day, meals, place)),
+    ),
   )
   await addRows(
     sql,

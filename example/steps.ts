@@ -1,7 +1,7 @@
 /** Steps: what the phones counted, and what people typed in for the records board, their coach among them. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
-import { calendarDay, hoursAgo, weekdayOf } from './days.ts'
+import { calendarDay, daysFrom, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -23,12 +23,11 @@ const board = [
 ]
 
 export async function steps(sql: Sql) {
-  const days = Array.from({ length: 60 }, (_, place) => place - 60)
   await addRows(
     sql,
     'daily_steps',
     Object.entries(usual).flatMap(([trainee, count], place) =>
-      days.map((day) => ({
+      daysFrom(-60, -1).map((day) => ({
         client_email: address(trainee),
         date: calendarDay(day),
         steps: Math.round(
