@@ -13,4 +13,6 @@ export interface Section {
   view(card: Card): TemplateResult | null
   /** Started once the section is on screen, and not awaited: it fills its own slots, and tells its own failure there. */
   load?(card: Card): unknown
+  /** Does something on it wait for its button? Then the coach is asked before he leaves the card. */
+  isUnsaved?(): boolean
 }

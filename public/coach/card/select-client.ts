@@ -4,17 +4,15 @@ import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome } from '../chrome/home.ts'
 import { showCard } from '../chrome/main-area.ts'
 import { flushNutriSave, hasUnsavedNutrition } from '../menu/section.ts'
-import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
-import { hasUnsavedProfile } from '../profile/form.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { traineeOf } from '../state.ts'
 import { closeMobileSidebar, renderSidebar } from '../trainees/sidebar.ts'
 import { markChatSeen } from '../trainees/unread.ts'
-import { hasUnsavedTraining } from '../training/plan.ts'
 import { cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
 import { withCardLocked } from './lock.ts'
 import { readDocuments } from './reading.ts'
 import { renderMain } from './render-main.ts'
+import { sections } from './sections.ts'
 
 let clicks = 0
 
@@ -62,7 +60,7 @@ export async function mayLeaveCard(): Promise<boolean> {
 }
 
 /** The menu saves itself. What is saved by a button would be lost. */
-const hasUnsaved = () => hasUnsavedTraining() || hasUnsavedProfile() || hasUnsavedPeakWeek()
+const hasUnsaved = () => sections().some((section) => section.isUnsaved?.())
 
 function isSureToLeave(): Promise<boolean> {
   const leave = 'לצאת מכרטיס המתאמן?'

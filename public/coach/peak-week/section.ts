@@ -22,6 +22,7 @@ export const peakWeekSection: Section = {
   id: 'peak-week',
   view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
   load: loadPeakWeekPlan,
+  isUnsaved: () => hasUnsavedPeakWeek(),
 }
 
 interface PeakWeekPlan {

@@ -11,14 +11,26 @@ import type { Section } from '../card/section.ts'
 import { mayChange } from '../edit-rights.ts'
 import { panel, type Trainee } from '../state.ts'
 import { checkinDay } from './checkin-day.ts'
-import { type Form, formOf, isChanged, renewFromToday, syncClientEnd, type } from './form.ts'
+import {
+  type Form,
+  formOf,
+  hasUnsavedProfile,
+  isChanged,
+  renewFromToday,
+  syncClientEnd,
+  type,
+} from './form.ts'
 import { setClientPassword } from './password.ts'
 import './profile.css'
 import { saveProfile } from './save.ts'
 import { treatingDeputy } from './treating-deputy.ts'
 import type { Profile } from './values.ts'
 
-export const profileSection: Section = { id: 'profile', view: profileCard }
+export const profileSection: Section = {
+  id: 'profile',
+  view: profileCard,
+  isUnsaved: () => hasUnsavedProfile(),
+}
 
 const planTypes = [
   [null, '— ידני —'],

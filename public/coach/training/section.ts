@@ -9,7 +9,7 @@ import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 import { loadCoachExNoteKeys } from '../exercises/notes.ts'
 import { renderTrainingEditor } from './editor.ts'
-import { drawPlan, takePlan, training } from './plan.ts'
+import { drawPlan, hasUnsavedTraining, takePlan, training } from './plan.ts'
 
 export const trainingSection: Section = {
   id: 'training',
@@ -24,6 +24,7 @@ export const trainingSection: Section = {
     show(card)
     void loadCoachExNoteKeys(card)
   },
+  isUnsaved: () => hasUnsavedTraining(),
 }
 
 type StoredPlan = Pick<Tables['training_plans']['row'], 'plan'>
