@@ -20,3 +20,7 @@ export function internationalPhone(text: string | null | undefined): string {
   // "+972 (0)50…" writes the inner 0 too.
   return international ? number.replace(/^9720/, ISRAEL) : ISRAEL + number
 }
+
+/** Opens a chat with a number in international form, with a text already written where there is one. */
+export const chatLink = (number: string, text?: string): string =>
+  `https://wa.me/${number}${text === undefined ? '' : `?text=${encodeURIComponent(text)}`}`

@@ -1,7 +1,7 @@
 /** What the trainee's page shows. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../backend/client/client.ts'
-import { internationalPhone } from '../../domain/phone.ts'
+import { chatLink, internationalPhone } from '../../domain/phone.ts'
 import type { Brand } from '../brand/brand.ts'
 import { gate } from '../brand/gate.ts'
 import { account } from '../session/account.ts'
@@ -47,7 +47,7 @@ const reach = (coach: Coach) => {
     <div class="stack">
       <p><small class="quiet">המאמן שלך</small><br><b>${coach.name || 'המאמן'}</b></p>
       <div class="buttons">
-        ${chat ? html`<a class="button main tall" href=${`https://wa.me/${chat}`} target="_blank" rel="noopener">💬 הודעה</a>` : nothing}
+        ${chat ? html`<a class="button main tall" href=${chatLink(chat)} target="_blank" rel="noopener">💬 הודעה</a>` : nothing}
         ${phone ? html`<a class="button tall" href=${`tel:+${phone}`}>📞 שיחה</a>` : nothing}
       </div>
     </div>`

@@ -1,6 +1,6 @@
 /** The trainee's contact card: how to reach him, where he came from, what he bought, and the way to delete him. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { internationalPhone } from '../../../domain/phone.ts'
+import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { press } from '../../ui/button.ts'
@@ -44,7 +44,7 @@ function view(contact: Contact): TemplateResult {
   const trainee = traineeOf(email)!
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
-  const chat = `https://wa.me/${number}`
+  const chat = chatLink(number)
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
   const isLocked = !mayChange(email)
   return html`

@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
-import { internationalPhone } from '../../../domain/phone.ts'
+import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { textArea } from '../../ui/field.ts'
@@ -89,7 +89,7 @@ async function churnCopyWA(alert: ChurnAlert, close: Close): Promise<void> {
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)
   // Not awaited: a browser opens a window only in the moment of the press.
   navigator.clipboard?.writeText(text).catch(() => {})
-  if (phone) open(`https://wa.me/${phone}?text=${encodeURIComponent(text)}`, '_blank', 'noopener')
+  if (phone) open(chatLink(phone, text), '_blank', 'noopener')
   else toast('ההודעה הועתקה (אין טלפון ללקוח)')
   void churnSetStatus(alert, 'sent')
   await close()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dateOf, isStageDay, labelled, openDays } from './days.ts'
+import { dateOf, isStageDay, labelled, openWeek } from './days.ts'
 
 const dates = { start: '2026-12-25', stage: '2026-12-31' }
 
@@ -9,13 +9,13 @@ test('seven days open from whatever is stored', () => {
     sodium_mg: 3000,
     menu: `יום ${index}`,
   }))
-  expect(openDays(stored, dates)[6]).toMatchObject({ day: 7, sodium_mg: '3000', water_l: '', menu: 'יום 6' })
+  expect(openWeek(stored, dates)[6]).toMatchObject({ day: 7, sodium_mg: '3000', water_l: '', menu: 'יום 6' })
   for (const odd of [stored.slice(1), null, 'x', Array(7).fill(null)])
-    expect(openDays(odd, dates).map(({ menu }) => menu)).toEqual(Array(7).fill(''))
+    expect(openWeek(odd, dates).map(({ menu }) => menu)).toEqual(Array(7).fill(''))
 })
 
 test('labels follow the dates, and without a start there are none', () => {
-  const days = openDays(null, { start: null, stage: dates.stage })
+  const days = openWeek(null, { start: null, stage: dates.stage })
   expect(days.map(({ label }) => label)).toEqual([1, 2, 3, 4, 5, 6, 7].map((day) => `יום ${day}`))
   expect(dateOf(6, dates)).toBe('2026-12-31')
   expect([5, 6].map((index) => isStageDay(index, dates))).toEqual([false, true])

@@ -44,7 +44,7 @@ export const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
 })
 
 /** Seven days, whatever is stored: a list of another length is no plan. */
-export function openDays(stored: unknown, dates: PeakWeekDates): PwDay[] {
+export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
   const known: (Partial<PwDay> | null)[] = Array.isArray(stored) && stored.length === 7 ? stored : []
   return Array.from({ length: 7 }, (_, index) => {
     const empty = makePwDay(index, dates)

@@ -14,7 +14,7 @@ import type { Section } from '../card/section.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
-import { dateOf, isStageDay, labelled, openDays, type PeakWeekDates, type PwDay } from './days.ts'
+import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
 import './peak-week.css'
 
 /** Stands on the card while the profile form has a peak week for a goal, saved or not. */
@@ -49,7 +49,7 @@ async function loadPeakWeekPlan(card: Card): Promise<void> {
     .maybeOne()
   if (!card.isOpen()) return
   opened.hasFailed = !!error
-  if (!error) opened.days = openDays(data?.days, datesOf(card))
+  if (!error) opened.days = openWeek(data?.days, datesOf(card))
   renderMain()
 }
 

@@ -1,6 +1,7 @@
 /** The screens on which the start ends when there is no panel to show. Each takes the whole page. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
+import { chatLink } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { gate } from '../../brand/gate.ts'
 import { zvTokenDiag } from '../../session/session.ts'
@@ -66,7 +67,7 @@ export const showPendingApproval = (name: string): void =>
       </ol>
       ${
         settings.supportPhone
-          ? html`<a class="button tall chat" href=${`https://wa.me/${settings.supportPhone}`} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
+          ? html`<a class="button tall chat" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
           : nothing
       }
       <button class="button bare small leave" @click=${press(logout)}>יציאה מהמערכת</button>`,
