@@ -1,20 +1,23 @@
-/** The phone app serves the pages from an address scheme of its own, so every answer is open to other origins. */
-import type { MiddlewareHandler } from 'hono'
+/** The phone app serves the pages from an address scheme of its own, so the backend answers other origins too. */
+import type { Hono } from 'hono'
+
+export type Answerer = (request: Request) => Response | Promise<Response>
 
 const headers = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
 }
-
-export const cors: MiddlewareHandler = async (c, next) => {
-  if (c.req.path.startsWith('/functions/')) return next() // server functions say themselves whom they answer
-  if (c.req.method === 'OPTIONS') {
-    return c.body('ok', 200, {
-      ...headers,
-      'Access-Control-Allow-Methods': 'GET, POST, DELETE, OPTIONS',
-      'Access-Control-Max-Age': '86400',
-    })
-  }
-  await next()
-  for (const [name, value] of Object.entries(headers)) c.res.headers.set(name, value)
+const preflight = {
+  ...headers,
+  'Access-Control-Allow-Methods': 'GET, POST, DELETE, OPTIONS',
+  'Access-Control-Max-Age': '86400',
 }
+
+export const withCors =
+  (part: Hono): Answerer =>
+  async (request) => {
+    if (request.method === 'OPTIONS') return new Response('ok', { headers: preflight })
+    const answer = await part.fetch(request)
+    for (const [name, value] of Object.entries(headers)) answer.headers.set(name, value)
+    return answer
+  }

@@ -3,7 +3,7 @@ import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import postgres from 'postgres'
 import type { Backend } from './backend.ts'
-import { cors } from './cors.ts'
+import { type Answerer, withCors } from './cors.ts'
 import { dataRoutes } from './data/routes.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
@@ -33,24 +33,26 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   const backend: Backend = { settings, sql }
   await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
 
-  const app = new Hono()
-  app.use(cors)
-  app.get('/health', async (c) => c.text(await sql`select 1`.then(() => 'ok')))
-  for (const part of [
-    identityRoutes,
-    dataRoutes,
-    storageRoutes,
-    realtimeRoutes,
-    functionRoutes,
-    outsideRoutes,
-  ]) {
-    app.route('/', part(backend))
+  const site = new Hono().get('/health', async (c) => c.text(await sql`select 1`.then(() => 'ok')))
+  if (pages) site.route('/', await pageRoutes(settings, pages))
+  // By the first folder of its address a question goes straight to its part: looking through the routes of all
+  // of them would take longer than most answers.
+  const parts = new Map<string, Answerer>([
+    ['auth', withCors(identityRoutes(backend))],
+    ['rest', withCors(dataRoutes(backend))],
+    ['storage', withCors(storageRoutes(backend))],
+    ['realtime', withCors(realtimeRoutes(backend))],
+    ['outside', withCors(outsideRoutes(backend))],
+    ['functions', functionRoutes(backend).fetch], // say themselves whom they answer
+  ])
+  const answerTo: Answerer = (request) => {
+    const [, , , folder = ''] = request.url.split('/', 4)
+    return (parts.get(folder) ?? site.fetch)(request)
   }
-  if (pages) app.route('/', await pageRoutes(settings, pages))
 
   const stopRealtime = await startRealtime(backend)
   const stopScheduler = startScheduler(backend)
-  const { server, port } = await listen(app, settings.port)
+  const { server, port } = await listen(answerTo, settings.port)
   return {
     backend,
     url: `http://localhost:${port}`,
@@ -63,9 +65,9 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   }
 }
 
-function listen(app: Hono, port: number) {
+function listen(fetch: Answerer, port: number) {
   return new Promise<{ server: ReturnType<typeof serve>; port: number }>((done, failed) => {
-    const server = serve({ fetch: app.fetch, port }, (address) => done({ server, port: address.port }))
+    const server = serve({ fetch, port }, (address) => done({ server, port: address.port }))
     server.once('error', failed)
   })
 }

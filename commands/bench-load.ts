@@ -3,7 +3,6 @@ import { connect } from 'node:net'
 
 export interface Load {
   url: string
-  path: string
   token: string
   body: string
   clients: number
@@ -15,10 +14,10 @@ export interface LoadResult {
   failures: string[]
 }
 
-const { url, path, token, body, clients, seconds } = JSON.parse(process.argv[2]!) as Load
-const { hostname, port } = new URL(url)
+const { url, token, body, clients, seconds } = JSON.parse(process.argv[2]!) as Load
+const { hostname, port, pathname } = new URL(url)
 const request = [
-  `POST ${path} HTTP/1.1`,
+  `POST ${pathname} HTTP/1.1`,
   `host: ${hostname}`,
   `authorization: Bearer ${token}`,
   'content-type: application/json',
@@ -32,25 +31,30 @@ const until = Date.now() + seconds * 1000
 await Promise.all(Array.from({ length: clients }, client))
 process.send!(result)
 
-/** One connection, one question at a time. */
+/** One connection, one question at a time. Answers are counted, not read: what this costs is not the server's. */
 function client(): Promise<void> {
   return new Promise((done) => {
     const socket = connect(Number(port), hostname)
-    let text = ''
+    let missing = 0
     socket.setNoDelay()
     socket.on('connect', () => socket.write(request))
     socket.on('data', (part) => {
-      text += part
-      const end = text.indexOf('\r\n\r\n')
-      const length = Number(/content-length: (\d+)/i.exec(text)?.[1])
-      if (end < 0 || Buffer.byteLength(text) < end + 4 + length) return
-      if (text.startsWith('HTTP/1.1 200')) result.requests++
-      else result.failures.push(text)
-      text = ''
+      if (missing <= 0) missing = lengthOf(part)
+      missing -= part.length
+      if (missing > 0) return
       if (Date.now() < until) socket.write(request)
       else socket.end()
     })
     socket.on('error', (error) => result.failures.push(error.message))
     socket.on('close', () => done())
   })
+}
+
+/** How long the answer is that begins here. */
+function lengthOf(part: Buffer): number {
+  const end = part.indexOf('\r\n\r\n') + 4
+  const head = part.toString('latin1', 0, end)
+  if (head.startsWith('HTTP/1.1 200')) result.requests++
+  else result.failures.push(part.toString())
+  return end + Number(/content-length: (\d+)/i.exec(head)?.[1])
 }

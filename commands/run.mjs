@@ -29,7 +29,9 @@ if (!existsSync(marker) || readFileSync(marker, 'utf8') !== wanted) {
   writeFileSync(marker, wanted)
 }
 
-const child = spawn(process.execPath, ['--import', 'tsx', `${root}commands/${name}.ts`, ...words], {
+// What a request needs is gone when it is answered: with more room for the new, little of it is ever copied.
+const flags = ['--max-semi-space-size=64', '--import', 'tsx']
+const child = spawn(process.execPath, [...flags, `${root}commands/${name}.ts`, ...words], {
   cwd: root,
   stdio: 'inherit',
 })

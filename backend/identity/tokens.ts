@@ -41,6 +41,22 @@ export function issueToken(secret: string, email: string): string {
 
 /** The address in a token that we signed and that is still good. */
 export function readToken(secret: string, token: string): string {
+  const claims = claimsIn(secret, token)
+  const now = Date.now() / 1000
+  if (claims.exp <= now) throw new AuthError('PGRST301', 'The sign-in token has expired')
+  if (claims.iat > now + CLOCK_SECONDS) {
+    throw new AuthError('PGRST303', 'The sign-in token was issued in the future')
+  }
+  return claims.email
+}
+
+/** Tokens whose signature was found good: a page sends the same one again and again. */
+const known = new Map<string, { secret: string; claims: Claims }>()
+const MOST_KNOWN = 10_000
+
+function claimsIn(secret: string, token: string): Claims {
+  const seen = known.get(token)
+  if (seen?.secret === secret) return seen.claims
   const end = token.lastIndexOf('.')
   const given = Buffer.from(token.slice(end + 1), 'base64url')
   const expected = sign(secret, token.slice(0, end))
@@ -50,12 +66,9 @@ export function readToken(secret: string, token: string): string {
   const claims: Claims = JSON.parse(
     Buffer.from(token.slice(token.indexOf('.') + 1, end), 'base64url').toString(),
   )
-  const now = Date.now() / 1000
-  if (claims.exp <= now) throw new AuthError('PGRST301', 'The sign-in token has expired')
-  if (claims.iat > now + CLOCK_SECONDS) {
-    throw new AuthError('PGRST303', 'The sign-in token was issued in the future')
-  }
-  return claims.email
+  if (known.size >= MOST_KNOWN) known.clear()
+  known.set(token, { secret, claims })
+  return claims
 }
 
 const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
