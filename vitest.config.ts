@@ -7,5 +7,6 @@ export default defineConfig({
     globalSetup: ['tests/setup.ts'],
     hookTimeout: 60_000,
     testTimeout: 20_000,
+    silent: 'passed-only', // only a failed test shows what it printed
   },
 })

@@ -10,7 +10,12 @@ preparePostgres()
 process.env.CHROMIUM = prepareChromium()
 
 const started = Date.now()
-await Promise.all([step('tsc', '--noEmit'), step('biome', 'check', '--error-on-warnings'), buildPages()])
+await Promise.all([
+  step('tsc', '--noEmit'),
+  step('biome', 'check', '--error-on-warnings'),
+  step('tsx', 'commands/types.ts', '--check'),
+  buildPages(),
+])
 
 const reports = {
   rules: join(tmpdir(), `rules-${process.pid}.json`),
