@@ -3,24 +3,29 @@ import { html } from 'lit-html'
 import { remember, remembered } from '../../session/device.ts'
 import { draw } from '../../ui/draw.ts'
 import { downIcon, upIcon } from '../../ui/icons.ts'
-import { bottomBar } from '../../ui/nav.ts'
+import { type BarItem, bottomBar, countMark } from '../../ui/nav.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
-import { type ChromeItem, home, inManagement } from './items.ts'
+import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
 import { lobbyIsShown } from './main-area.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
 
 export function renderBottomBar(): void {
+  const libraries = inLibraries()
   const title = hidden ? 'הצג את סרגל הניווט' : 'הסתר את סרגל הניווט'
   document.documentElement.classList.toggle('nav-hidden', hidden)
   draw(
     'bottom-bar',
     html`
     ${bottomBar('ניווט', [
-      { icon: home.icon, label: home.label, current: lobbyIsShown() && !sidebarIsOpen(), go: leaveForHome },
+      { ...item(home), current: lobbyIsShown() && !sidebarIsOpen() },
       { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
+      ...(libraries.length
+        ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
+        : []),
+      ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}
     <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`,
@@ -28,10 +33,16 @@ export function renderBottomBar(): void {
 }
 
 /** The bar stands above the open list, and leads away from it. */
-function leaveForHome(): void {
-  closeMobileSidebar()
-  home.run()
-}
+const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
+  icon,
+  label,
+  raised,
+  count: count?.(),
+  go() {
+    closeMobileSidebar()
+    run()
+  },
+})
 
 /** A sheet of doors, large enough for a thumb. It closes before what was chosen begins. */
 function openItems(title: string, items: readonly ChromeItem[]): void {
@@ -45,7 +56,7 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
     html`<div class="grid ways">${items.map(
       (item) => html`
       <button class="door" @click=${() => choose(item)}>
-        <span class="emblem">${item.icon}</span>${item.label}
+        <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}</span>${item.label}
       </button>`,
     )}</div>`,
   )

@@ -23,11 +23,16 @@ export function drawFrame(): void {
     <div id="scroll-top"></div>
     <div id="bottom-bar" class="only-phone"></div>`,
   )
-  renderTopBar()
-  renderBottomBar()
+  renderChrome()
   watchHeight()
   watchScroll()
   warnBeforeLeaving()
+}
+
+/** Call it when something that the bars show has changed, such as a count. */
+export function renderChrome(): void {
+  renderTopBar()
+  renderBottomBar()
 }
 
 /** The list of trainees begins where the bar ends, however many lines it has. */

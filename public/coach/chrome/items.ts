@@ -11,8 +11,14 @@ export interface ChromeItem {
   icon: string
   label: string
   run(): unknown
+  /** What waits there. After a change, call `renderChrome()`. */
+  count?(): number
   /** Not for everybody, or not yet. */
   shown?(): boolean
+}
+
+export interface BottomBarItem extends ChromeItem {
+  raised?: boolean
 }
 
 export const home: ChromeItem = {
@@ -28,9 +34,22 @@ const ownApp: ChromeItem = {
 }
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
-const shown = (items: readonly ChromeItem[]) => items.filter((item) => item.shown?.() ?? true)
-
 /** On a desk, in the top bar. */
-export const inTopBar = () => shown([ownApp, home, signOut])
-/** In the sheet "ניהול" of the phone's bar. */
-export const inManagement = () => shown([signOut])
+const topBarItems: readonly ChromeItem[] = [ownApp, home, signOut]
+
+/** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
+const bottomBarItems: readonly BottomBarItem[] = []
+
+/** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
+const libraryItems: readonly ChromeItem[] = []
+const manageItems: readonly ChromeItem[] = [signOut]
+
+const shown =
+  <Item extends ChromeItem>(items: readonly Item[]) =>
+  () =>
+    items.filter((item) => item.shown?.() ?? true)
+
+export const inTopBar = shown(topBarItems)
+export const inBottomBar = shown(bottomBarItems)
+export const inLibraries = shown(libraryItems)
+export const inManagement = shown(manageItems)

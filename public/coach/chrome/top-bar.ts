@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { draw } from '../../ui/draw.ts'
 import { switchField } from '../../ui/field.ts'
+import { countMark } from '../../ui/nav.ts'
 import { bellButton } from '../bell/bell.ts'
 import { tokensBalance } from '../credits/credits.ts'
 import { panel } from '../state.ts'
@@ -34,5 +35,5 @@ const coachSwitch = () =>
     },
   })
 
-const button = ({ icon, label, run }: ChromeItem) => html`
-  <button class="button bare" @click=${press(run)}>${icon} ${label}</button>`
+const button = ({ icon, label, run, count }: ChromeItem) => html`
+  <button class="button bare" @click=${press(run)}>${icon} ${label} ${countMark(count?.())}</button>`
