@@ -3,8 +3,8 @@
  * is made for this installation and kept in the data folder, readable by its owner only.
  */
 import { randomBytes } from 'node:crypto'
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
 
 export interface Settings {
   port: number
@@ -86,20 +86,28 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   }
 }
 
-/** From the environment, else from `secrets.json` in the data folder, where a missing one is made first. */
+const secrets = ['PUBLISHABLE_KEY', 'ADMIN_DB_KEY', 'TOKEN_SECRET']
+
+/** From the environment, else from `secrets.json` in the data folder, which is made first. */
 function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => string {
+  if (secrets.every((name) => env[name])) return (name) => env[name]!
   const file = join(dataDir, 'secrets.json')
-  const kept: Record<string, string> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  return (name) => {
-    const given = env[name]
-    if (given) return given
-    const known = kept[name]
-    if (known) return known
-    const made = randomBytes(32).toString('base64url')
-    kept[name] = made
-    mkdirSync(dataDir, { recursive: true })
-    writeFileSync(file, `${JSON.stringify(kept, null, 2)}\n`, { mode: 0o600 })
-    chmodSync(file, 0o600)
-    return made
+  if (!existsSync(file)) makeSecrets(file)
+  const kept: Record<string, string> = JSON.parse(readFileSync(file, 'utf8'))
+  return (name) => env[name] || kept[name]!
+}
+
+/** Servers that start together must end up with the same ones: whose file gets the name first has made them. */
+function makeSecrets(file: string) {
+  mkdirSync(dirname(file), { recursive: true })
+  const draft = `${file}.${process.pid}`
+  const made = secrets.map((name) => [name, randomBytes(32).toString('base64url')])
+  writeFileSync(draft, `${JSON.stringify(Object.fromEntries(made), null, 2)}\n`, { mode: 0o600 })
+  try {
+    linkSync(draft, file)
+  } catch (error) {
+    if ((error as { code?: string }).code !== 'EEXIST') throw error
+  } finally {
+    rmSync(draft)
   }
 }

@@ -1,16 +1,29 @@
 /** Builds the pages when something they are made of is newer than the last build. */
-import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
 const sources = ['public', 'domain', 'backend/client', 'vite.config.ts', 'package-lock.json']
 
 export async function buildPages(folder = 'dist'): Promise<void> {
-  const marker = join(folder, '.built')
-  if (existsSync(marker) && statSync(marker).mtimeMs > Math.max(...sources.map(newest))) return
+  if (isFresh(folder)) return
   const { build } = await import('vite')
   const mode = process.env.NODE_ENV === 'production' ? 'production' : 'development'
-  await build({ mode, build: { outDir: resolve(folder), emptyOutDir: true }, logLevel: 'warn' })
-  writeFileSync(marker, '')
+  // Another server may be starting and reading its pages: it never meets a half of them.
+  const draft = resolve(`${folder}-${process.pid}`)
+  await build({ mode, build: { outDir: draft, emptyOutDir: true }, logLevel: 'warn' })
+  writeFileSync(join(draft, MARKER), '')
+  if (!isFresh(folder)) {
+    rmSync(folder, { recursive: true, force: true })
+    renameSync(draft, folder)
+  }
+  rmSync(draft, { recursive: true, force: true })
+}
+
+const MARKER = '.built'
+
+function isFresh(folder: string): boolean {
+  const marker = join(folder, MARKER)
+  return existsSync(marker) && statSync(marker).mtimeMs > Math.max(...sources.map(newest))
 }
 
 function newest(path: string): number {

@@ -23,4 +23,5 @@ const env = {
   PGDATABASE: address.pathname.slice(1),
 }
 const psql = spawnSync('psql', process.argv.slice(2), { stdio: 'inherit', env })
+if (psql.error) console.error(`psql could not be started: ${psql.error.message}`)
 process.exit(psql.status ?? 1)

@@ -2,9 +2,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import postgres from 'postgres'
-import { type Cluster, localCluster } from '../backend/database/cluster.ts'
+import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
-import { startServer } from '../backend/server.ts'
+import { type Server, startServer } from '../backend/server.ts'
 import { readSettings } from '../backend/settings.ts'
 import { type ExampleAccount, fillExample, isEmpty } from '../example/example.ts'
 import { buildPages } from './build.ts'
@@ -12,37 +12,35 @@ import { preparePostgres } from './system.ts'
 
 const settings = readSettings()
 preparePostgres()
-const building = buildPages()
 
-let cluster: Cluster | undefined
-if (!settings.databaseUrl) {
-  cluster = await localCluster(settings.dataDir)
-  settings.databaseUrl = cluster.url
+const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
+let server: Server | undefined
+let isEnding = false
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0))
+
+try {
+  await Promise.all([buildPages(), prepareDatabase()])
+  server = await startServer(settings, 'dist')
+  console.log(`\n  ${server.url}\n`)
+  printAccounts()
+} catch (error) {
+  if (!isEnding) {
+    const isTaken = (error as { code?: string }).code === 'EADDRINUSE'
+    console.error(isTaken ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start` : error)
+    await end(1)
+  }
 }
-await prepareDatabase()
-await building
 
-const server = await startServer(settings, 'dist').catch(async (error) => {
-  await cluster?.stop()
-  console.error(
-    error.code === 'EADDRINUSE'
-      ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start`
-      : error,
-  )
-  process.exit(1)
-})
-console.log(`\n  ${server.url}\n`)
-printAccounts()
-
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, async () => {
-    await server.stop()
-    await cluster?.stop()
-    process.exit(0)
-  })
+/** Whatever was reached by now, nothing of it goes on running. */
+async function end(code: number) {
+  isEnding = true
+  await server?.stop()
+  await (await cluster?.catch(() => null))?.stop()
+  process.exit(code)
 }
 
 async function prepareDatabase() {
+  if (cluster) settings.databaseUrl = (await cluster).url
   const sql = postgres(settings.databaseUrl, { max: 4, onnotice: () => {} })
   try {
     // The database's timetable lives in one database of a server; without it ours keeps the times.

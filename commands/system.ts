@@ -1,21 +1,20 @@
 /** Programs that npm cannot bring: PostgreSQL, and a browser for the tests. Root gets them installed, others are told. */
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { programs } from '../backend/database/programs.ts'
 
 export function preparePostgres() {
-  if (process.env.DATABASE_URL) return
-  if (!postgresVersion()) install('PostgreSQL 15 or newer', ['postgresql'], () => !!postgresVersion())
+  if (process.env.DATABASE_URL || programs()) return
+  install('PostgreSQL 15 or newer', 'postgresql', () => programs() !== null)
   // The database's own timetable is welcome but not needed: without it the server keeps the times.
-  const version = postgresVersion()
-  if (version && isRoot() && !existsSync(`/usr/lib/postgresql/${version}/lib/pg_cron.so`)) {
-    aptInstall([`postgresql-${version}-cron`])
-  }
+  const version = /\d+/.exec(programs()!)
+  aptInstall(`postgresql-${version}-cron`)
 }
 
 /** The browser that the tests drive: CHROMIUM, or the first one found. */
 export function prepareChromium(): string {
-  if (!chromium()) install('Chromium', ['chromium'], () => !!chromium())
+  if (!chromium()) install('Chromium', 'chromium', () => !!chromium())
   return chromium()!
 }
 
@@ -24,31 +23,21 @@ function chromium(): string | undefined {
   return onPath('chromium') ?? onPath('chromium-browser') ?? onPath('google-chrome')
 }
 
-function postgresVersion(): number | undefined {
-  const folder = '/usr/lib/postgresql'
-  const packaged = existsSync(folder) ? readdirSync(folder).map(Number) : []
-  const usable = packaged.filter((version) => version >= 15 && existsSync(`${folder}/${version}/bin/initdb`))
-  if (usable.length) return Math.max(...usable)
-  const other = spawnSync('pg_config', ['--version'], { encoding: 'utf8' }).stdout ?? ''
-  const version = Number(other.match(/\d+/)?.[0])
-  return version >= 15 && onPath('initdb') ? version : undefined
-}
-
-function install(what: string, packages: string[], isThere: () => boolean) {
+function install(what: string, name: string, isThere: () => boolean) {
   if (isRoot() && onPath('apt-get')) {
     console.log(`Installing ${what} …`)
-    aptInstall(packages)
+    aptInstall(name)
     if (isThere()) return
   }
-  console.error(`${what} is missing. On Debian or Ubuntu: sudo apt-get install ${packages.join(' ')}`)
+  console.error(`${what} is missing. On Debian 12, Ubuntu 24.04 and newer: sudo apt-get install ${name}`)
   process.exit(1)
 }
 
-function aptInstall(packages: string[]) {
+function aptInstall(name: string) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const apt = (...words: string[]) => spawnSync('apt-get', ['-qq', ...words], { env, encoding: 'utf8' })
   apt('update')
-  const done = apt('install', '-y', '--no-install-recommends', ...packages)
+  const done = apt('install', '-y', '--no-install-recommends', name)
   if (done.status !== 0) console.error(done.stderr.trim())
 }
 

@@ -7,11 +7,12 @@
 --   signed_in  a verified token
 --   server     the server key: past all row rules
 
+-- Whoever makes them may take them on: the server's own user need not be a superuser.
 do $$
 begin
-  if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin; end if;
-  if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin; end if;
-  if not exists (select from pg_roles where rolname = 'server') then create role server nologin bypassrls; end if;
+  if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin role current_user; end if;
+  if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin role current_user; end if;
+  if not exists (select from pg_roles where rolname = 'server') then create role server nologin bypassrls role current_user; end if;
 exception when duplicate_object or unique_violation then null; -- another database of this cluster was quicker
 end $$;
 

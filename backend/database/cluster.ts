@@ -2,16 +2,14 @@
  * A PostgreSQL server of our own, for those who did not name one in DATABASE_URL: kept in the data
  * folder, on a free port, owned by an ordinary user even when root starts it.
  */
-import { execFile } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { appendFile, chmod, chown, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { promisify } from 'node:util'
-
-const run = promisify(execFile)
+import postgres, { type Sql } from 'postgres'
+import { hasCron, ordinaryUser, runProgram } from './programs.ts'
 
 export interface Cluster {
   /** Address of the server, with the rights to create databases and roles. */
@@ -38,7 +36,7 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
     const folder = await reachableFolder(resolve(dataDir, 'postgres'))
     await rm(folder, { recursive: true, force: true }) // left by a first start that did not end
     record = { folder, port: 0, password: randomBytes(18).toString('base64url') }
-    await create(record, (await hasCron()) ? cronSettings : '')
+    await create(record, hasCron() ? cronSettings : '')
     await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
   }
   if (!(await isRunning(record.folder))) {
@@ -46,16 +44,36 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
     await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
     await start(record)
   }
-  const server = clusterUrl(record, 'postgres')
-  const { default: postgres } = await import('postgres')
-  const sql = postgres(server, { max: 1 })
-  try {
+  await asked(record, async (sql) => {
     const found = await sql`select from pg_database where datname = ${DATABASE}`
     if (!found.length) await sql`create database ${sql(DATABASE)}`
+  })
+  return {
+    url: `${clusterUrl(record)}?application_name=${OURS}${process.pid}`,
+    async stop() {
+      if (!(await isInUse(record))) await stop(record.folder)
+    },
+  }
+}
+
+/** Connections bear this name and the number of their process. */
+const OURS = 'coaching-'
+
+/** Whether another process of the system works with this server: somebody started it twice in one folder. */
+const isInUse = (record: ClusterRecord) =>
+  asked(record, async (sql) => {
+    const others = await sql`select from pg_stat_activity
+      where starts_with(application_name, ${OURS}) and application_name <> ${OURS + process.pid}`
+    return others.length > 0
+  }).catch(() => false)
+
+async function asked<T>(record: ClusterRecord, question: (sql: Sql) => Promise<T>): Promise<T> {
+  const sql = postgres(clusterUrl(record, 'postgres'), { max: 1 })
+  try {
+    return await question(sql)
   } finally {
     await sql.end()
   }
-  return { url: clusterUrl(record, DATABASE), stop: () => stop(record.folder) }
 }
 
 /** A server for one test run: nothing of it is left afterwards. */
@@ -112,7 +130,7 @@ async function create(record: ClusterRecord, settings: string) {
     await chown(passwordFile, user.uid, user.gid)
   }
   try {
-    await asUser(await tool('initdb'), [
+    await runProgram('initdb', [
       ...['-D', record.folder, '-U', 'postgres', '-E', 'UTF8', '--locale=C.UTF-8'],
       ...['--auth=scram-sha-256', `--pwfile=${passwordFile}`],
     ])
@@ -129,7 +147,7 @@ async function start(record: ClusterRecord) {
   const log = join(record.folder, 'server.log')
   try {
     // prettier to read than a second settings file: the port may change from one start to the next
-    await asUser(await tool('pg_ctl'), [
+    await runProgram('pg_ctl', [
       ...['-D', record.folder, '-l', log, '-w', '-t', '60', '-o', `-p ${record.port}`, 'start'],
     ])
   } catch (error) {
@@ -142,38 +160,14 @@ async function start(record: ClusterRecord) {
 }
 
 async function stop(folder: string) {
-  await asUser(await tool('pg_ctl'), ['-D', folder, '-m', 'fast', '-w', 'stop']).catch(() => {})
+  await runProgram('pg_ctl', ['-D', folder, '-m', 'fast', '-w', 'stop']).catch(() => {})
 }
 
 async function isRunning(folder: string) {
-  return asUser(await tool('pg_ctl'), ['-D', folder, 'status']).then(
+  return runProgram('pg_ctl', ['-D', folder, 'status']).then(
     () => true,
     () => false,
   )
-}
-
-/** PostgreSQL refuses to run as root: root's servers belong to the user that its package made. */
-async function ordinaryUser(): Promise<{ uid: number; gid: number } | null> {
-  if (process.getuid?.() !== 0) return null
-  for (const name of ['postgres', 'nobody']) {
-    const line = (await readFile('/etc/passwd', 'utf8')).split('\n').find((row) => row.startsWith(`${name}:`))
-    if (line) return { uid: Number(line.split(':')[2]), gid: Number(line.split(':')[3]) }
-  }
-  throw new Error('PostgreSQL does not run as root, and there is no user "postgres" to run it.')
-}
-
-async function asUser(command: string, args: string[]) {
-  const user = await ordinaryUser()
-  // The log of a started server stays open: without "ignore" its pipes would keep this process waiting.
-  return new Promise<void>((done, failed) => {
-    const child = execFile(command, args, { ...user, cwd: '/', env: { ...process.env, LC_ALL: 'C.UTF-8' } })
-    let text = ''
-    child.stderr?.on('data', (part) => (text += part))
-    child.on('error', failed)
-    child.on('exit', (code) =>
-      code === 0 ? done() : failed(new Error(text.trim() || `${command} ended with ${code}`)),
-    )
-  })
 }
 
 /** Root's home is closed to the user who runs the server; then its folder lies beside the system's own databases. */
@@ -185,28 +179,6 @@ async function reachableFolder(wanted: string): Promise<string> {
       return `/var/lib/postgresql/coaching-${createHash('sha256').update(wanted).digest('hex').slice(0, 10)}`
   }
   return wanted
-}
-
-async function tool(name: string): Promise<string> {
-  return join(await binaries(), name)
-}
-
-async function binaries(): Promise<string> {
-  for (const version of [19, 18, 17, 16, 15]) {
-    const folder = `/usr/lib/postgresql/${version}/bin`
-    if (existsSync(join(folder, 'initdb'))) return folder
-  }
-  const { stdout } = await run('pg_config', ['--bindir']).catch(() => ({ stdout: '' }))
-  if (stdout && existsSync(join(stdout.trim(), 'initdb'))) return stdout.trim()
-  throw new Error('PostgreSQL 15 or newer is not installed.')
-}
-
-async function hasCron(): Promise<boolean> {
-  const folder = await binaries()
-  const library = folder.replace(/bin$/, 'lib/pg_cron.so')
-  if (existsSync(library)) return true
-  const { stdout } = await run(join(folder, 'pg_config'), ['--pkglibdir']).catch(() => ({ stdout: '' }))
-  return stdout !== '' && existsSync(join(stdout.trim(), 'pg_cron.so'))
 }
 
 /** The preferred port when it is free, else any. */

@@ -1,0 +1,56 @@
+/** PostgreSQL's own programs: where they are, and the user who may run them. */
+import { execFile, spawnSync } from 'node:child_process'
+import { existsSync, readdirSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+const OLDEST = 15
+
+/** The folder of the newest that are installed, or null when there are none that we can use. */
+export function programs(): string | null {
+  const packages = '/usr/lib/postgresql'
+  const versions = existsSync(packages) ? readdirSync(packages).map(Number) : []
+  const packaged = versions.filter((version) => version >= OLDEST).sort((a, b) => b - a)
+  const [other = '', version = ''] = pgConfig('--bindir', '--version')
+  const elsewhere = Number(/\d+/.exec(version)) >= OLDEST ? [other] : []
+  const folders = [...packaged.map((version) => `${packages}/${version}/bin`), ...elsewhere]
+  return folders.find((folder) => existsSync(join(folder, 'initdb'))) ?? null
+}
+
+/** Whether the server can keep a timetable of its own. */
+export function hasCron(): boolean {
+  const folder = programs()?.replace(/bin$/, 'lib')
+  return [folder, ...pgConfig('--pkglibdir')].some(
+    (folder) => folder && existsSync(join(folder, 'pg_cron.so')),
+  )
+}
+
+const pgConfig = (...questions: string[]): string[] =>
+  (spawnSync('pg_config', questions, { encoding: 'utf8' }).stdout ?? '').trim().split('\n')
+
+/** PostgreSQL refuses to run as root: root's servers belong to the user that its package made. */
+export async function ordinaryUser(): Promise<{ uid: number; gid: number } | null> {
+  if (process.getuid?.() !== 0) return null
+  for (const name of ['postgres', 'nobody']) {
+    const line = (await readFile('/etc/passwd', 'utf8')).split('\n').find((row) => row.startsWith(`${name}:`))
+    if (line) return { uid: Number(line.split(':')[2]), gid: Number(line.split(':')[3]) }
+  }
+  throw new Error('PostgreSQL does not run as root, and there is no user "postgres" to run it.')
+}
+
+/** Waits for the program's own end: a server that it started may keep its pipes open. */
+export async function runProgram(name: string, args: string[]) {
+  const folder = programs()
+  if (!folder) throw new Error(`PostgreSQL ${OLDEST} or newer is not installed.`)
+  const command = join(folder, name)
+  const user = await ordinaryUser()
+  return new Promise<void>((done, failed) => {
+    const child = execFile(command, args, { ...user, cwd: '/', env: { ...process.env, LC_ALL: 'C.UTF-8' } })
+    let text = ''
+    child.stderr?.on('data', (part) => (text += part))
+    child.on('error', failed)
+    child.on('exit', (code) =>
+      code === 0 ? done() : failed(new Error(text.trim() || `${command} ended with ${code}`)),
+    )
+  })
+}
