@@ -29,17 +29,14 @@ export function dataRoutes(backend: Backend): Hono {
   const app = new Hono()
   app.onError(answerFailure)
 
-  app.post('/rest/v1/rpc/:name', async (c) => {
-    const caller = await callerOf(backend, c.req.raw)
-    const name = c.req.param('name')
-    const given = await recordIn(c.req.raw)
-    const statement = await catalogue.use((names) => call(names, name, given))
-    return answer(c, await run(caller, [statement]))
-  })
-
+  // One route for both: with two that fit the same address, finding the right one takes longer.
   app.post('/rest/v1/:table/:action', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
-    return ask(c, caller, c.req.param('table'), c.req.param('action'), await recordIn(c.req.raw))
+    const { table, action } = c.req.param()
+    const body = await recordIn(c.req.raw)
+    if (table !== 'rpc') return ask(c, caller, table, action, body)
+    const statement = await catalogue.use((names) => call(names, action, body))
+    return answer(c, await run(caller, [statement]))
   })
 
   app.post('/rest/v1/:table', async (c) => {
@@ -69,7 +66,6 @@ export function dataRoutes(backend: Backend): Hono {
       ({ text, values }) =>
         sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
     )
-    await turn()
     const [, ...results] = await sql.batch([takeOn(sql, caller), ...queries])
     return (results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null'))
   }
@@ -96,17 +92,4 @@ async function patiently<T>(read: () => Promise<T>): Promise<T> {
       await wait(100 + Math.random() * 200)
     }
   }
-}
-
-let next: Promise<void> | undefined
-
-/** Questions that arrive together leave together: the driver then writes once for all of them. */
-function turn(): Promise<void> {
-  next ??= new Promise((done) =>
-    setImmediate(() => {
-      next = undefined
-      done()
-    }),
-  )
-  return next
 }
