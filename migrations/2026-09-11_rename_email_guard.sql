@@ -1,8 +1,8 @@
 -- A trainee's address changes only here.
 
 /* Moves a trainee, and his sign-in account, to a new address. His coach may do it, and the owner; the server has
-   asked by itself. A trainee who is a coach as well has a panel and trainees of his own: that account is not his
-   coach's to move. */
+   asked by itself. A trainee who is a coach as well, or a deputy or studio coach of somebody else, reaches other
+   people's trainees: that account is not his coach's to move. */
 create or replace function rename_client_email(p_old text, p_new text) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -14,7 +14,10 @@ begin
   select * into trainee from clients where email = p_old for update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
   if not (by_server or is_admin() or trainee.coach_email = caller_email() and is_senior()
-          and (p_old = caller_email() or not exists (select from coaches where email = p_old))) then
+          and (p_old = caller_email() or not exists (
+            select from coaches where email = p_old
+            union all select from coach_deputies where deputy_email = p_old and senior_email <> caller_email()
+            union all select from studio_coaches where coach_email = p_old and studio_owner_email <> caller_email()))) then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.check_new_address(p_old, p_new);

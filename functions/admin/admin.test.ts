@@ -149,13 +149,18 @@ describe('a password', () => {
 })
 
 test('a row that a senior wrote himself gives him nobody’s account', async () => {
-  const victims = [owner, coach, deputy]
+  const appointed = 'appointed@example.test' // a deputy who has not opened his panel yet
+  await claimAsDeputy(coach, appointed)
+  await addAccount(appointed)
+  const victims = [owner, coach, deputy, appointed]
   for (const victim of victims) {
     await claimAsTrainee(otherCoach, victim)
     await claimAsDeputy(otherCoach, victim)
     expect(await setPassword(otherCoach, victim)).toEqual(NOT_YOURS)
     expect(await rename(otherCoach, victim, 'mine@example.test')).toEqual(NOT_YOURS)
     expect(await remove(otherCoach, victim)).toEqual(NOT_YOURS)
+    const names = { p_old: victim, p_new: 'mine@example.test' }
+    expect((await server.as(otherCoach).rpc('rename_client_email', names)).error, victim).not.toBeNull()
     expect([victim, await opens(victim, OLD)]).toEqual([victim, true])
   }
   expect(await db.sql`select from coaches where email in ${db.sql(victims)}`).toHaveLength(2)

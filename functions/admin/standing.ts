@@ -28,23 +28,26 @@ export const canManage = ({ isOwner, coach }: Standing) =>
 
 /**
  * Is this his own trainee, or his studio's? A senior may write himself a trainee's row for any address, so the
- * row alone proves nothing: the accounts of the owner and of coaches are nobody else's to manage.
+ * row alone proves nothing: the accounts of the owner, of coaches and of those whom somebody else appointed are
+ * not his to manage.
  */
 export function ownsTrainee(caller: Standing, target: Standing): boolean {
   if (caller.isOwner) return true
-  if (target.email !== caller.email && (target.isOwner || target.coach)) return false
+  const isHimself = target.email === caller.email
+  if (!isHimself && (target.isOwner || target.coach || worksForOthers(caller, target))) return false
   return [target.trainee?.coach_email, target.trainee?.studio_owner_email].includes(caller.email)
 }
 
 /** Is this a deputy whom he appointed, and who is nobody else's trainee, deputy or coach? */
 export function ownsDeputy(caller: Standing, target: Standing): boolean {
-  const { isOwner, coach, trainee, seniors, studios } = target
-  const isOnlyHis =
-    (!trainee || trainee.coach_email === caller.email) &&
-    seniors.every(({ senior_email }) => senior_email === caller.email) &&
-    studios.every(({ studio_owner_email }) => studio_owner_email === caller.email)
+  const { isOwner, coach, trainee, seniors } = target
+  const isOnlyHis = (!trainee || trainee.coach_email === caller.email) && !worksForOthers(caller, target)
   return !isOwner && (!coach || coach.role === 'regular') && isOnlyHis && seniors.some(({ active }) => active)
 }
+
+const worksForOthers = ({ email }: Standing, { seniors, studios }: Standing) =>
+  seniors.some(({ senior_email }) => senior_email !== email) ||
+  studios.some(({ studio_owner_email }) => studio_owner_email !== email)
 
 /** Does any row stand for this address already? Whoever moved to it would take that person's place. */
 export const isKnown = ({ isOwner, coach, trainee, seniors, studios }: Standing) =>
