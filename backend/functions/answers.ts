@@ -13,5 +13,6 @@ export function answerOf(result: object | string): Response {
 export function failureOf(error: unknown, asText: boolean): Response {
   const message = error instanceof Error ? error.message : String(error)
   const status = error instanceof Refusal ? error.status : 500
+  if (status === 500) console.error(error)
   return asText ? new Response(`error: ${message}`, { status }) : json({ error: message }, status)
 }

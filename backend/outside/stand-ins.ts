@@ -54,7 +54,7 @@ export class StandIn {
   async answer(request: Request): Promise<Response> {
     const text = await request.text()
     const sent = { url: request.url, headers: Object.fromEntries(request.headers), body: readRecord(text) }
-    this.sent.push(sent)
+    if (this.sent.push(sent) > 100) this.sent.shift() // a copy may run for days, and photos are large
     const reply = this.once.shift() ?? this.told
     if (reply.after) await wait(reply.after)
     if (reply.unreachable) throw new TypeError('fetch failed')

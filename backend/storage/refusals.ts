@@ -3,6 +3,7 @@ import { Refusal } from '../data/refusal.ts'
 
 export const notFound = () => new Refusal(404, 'not_found', 'הקובץ לא נמצא')
 export const badName = () => new Refusal(400, 'bad_name', 'שם הקובץ אינו תקין')
+export const notHere = () => new Refusal(403, '42501', 'אין הרשאה לשמור קובץ כאן')
 export const serverOnly = () => new Refusal(403, '42501', 'permission denied for files')
 export const tooLarge = (limit: number) =>
   new Refusal(413, 'too_large', `הקובץ גדול מדי — עד ${Math.floor(limit / 1024 / 1024)} מגה-בייט`)
@@ -10,7 +11,7 @@ export const tooLarge = (limit: number) =>
 /** What the database said about a file's row. */
 export function refusedRow(error: unknown): unknown {
   const { code } = error as { code?: string }
-  if (code === '42501') return new Refusal(403, code, 'אין הרשאה לשמור קובץ כאן')
+  if (code === '42501') return notHere()
   if (code === '23505') return new Refusal(409, code, 'כבר קיים קובץ בשם הזה')
   return error
 }

@@ -19,7 +19,7 @@ import { callerOf } from '../identity/caller.ts'
 import { answerWith, type StoredFile } from './answer.ts'
 import { buckets, isPath, plainType } from './buckets.ts'
 import { discard, keep, receive, TooLarge } from './disk.ts'
-import { badName, notFound, refusedRow, serverOnly, tooLarge } from './refusals.ts'
+import { badName, notFound, notHere, refusedRow, serverOnly, tooLarge } from './refusals.ts'
 import { clearRemoved } from './removed.ts'
 import { readTicket, ticketFor } from './tickets.ts'
 
@@ -43,6 +43,7 @@ export function storageRoutes(backend: Backend): Hono {
   app.post('/storage/v1/files/:bucket/*', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
     const { bucket, path, limit } = placeIn(c.req.url)
+    if (caller.role === 'guest') throw notHere() // before he fills the disk
     if (Number(c.req.header('content-length') ?? 0) > limit) throw tooLarge(limit)
 
     const id = randomUUID()
@@ -68,7 +69,8 @@ export function storageRoutes(backend: Backend): Hono {
   app.post('/storage/v1/sign/:bucket', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
     const { path, seconds } = await recordIn(c.req.raw)
-    if (typeof path !== 'string' || !isDuration(seconds)) throw malformed('A path and seconds are needed')
+    if (typeof path !== 'string' || !isDuration(seconds))
+      throw malformed('A path is needed, and seconds up to an hour')
     const [file] = await asCaller(
       sql,
       caller,
@@ -105,7 +107,9 @@ export function storageRoutes(backend: Backend): Hono {
   return app
 }
 
-const isDuration = (seconds: unknown): seconds is number => Number.isInteger(seconds) && Number(seconds) > 0
+/** A link outlives the right to see the file, so it is a short one. */
+const isDuration = (seconds: unknown): seconds is number =>
+  Number.isInteger(seconds) && Number(seconds) > 0 && Number(seconds) <= 3600
 
 /** The bucket and the path that an address names. */
 function placeIn(url: string) {

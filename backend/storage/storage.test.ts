@@ -71,9 +71,10 @@ test('a body photo is read by link, and a link is given only to those who may se
   ]
   for (const other of forged) expect((await app.request(`/storage/v1/signed/${other}`)).status).toBe(404)
   expect((await app.request(`/storage/v1/public/body-photos/${trainee}/1_0.jpg`)).status).toBe(404)
-  expect((await post(trainee, 'sign/body-photos', { path: `${trainee}/1_0.jpg`, seconds: -1 })).status).toBe(
-    400,
-  )
+  for (const seconds of [-1, 3601, null]) {
+    const { status } = await post(trainee, 'sign/body-photos', { path: `${trainee}/1_0.jpg`, seconds })
+    expect(status, String(seconds)).toBe(400)
+  }
 })
 
 test('a refused upload leaves neither a row nor a file', async () => {
