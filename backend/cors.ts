@@ -4,19 +4,16 @@ import type { Hono } from 'hono'
 
 export type Answerer = (request: Request, env: HttpBindings | Http2Bindings) => Response | Promise<Response>
 
-const headers = {
-  'Access-Control-Allow-Origin': '*',
-  'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
-}
-const preflight = {
-  'Access-Control-Allow-Methods': 'GET, POST, DELETE, OPTIONS',
-  'Access-Control-Max-Age': '86400',
-}
-
 /** Written to Node's own answer: to open the part's answer again for them would take longer. */
-export const withCors =
-  (part: Hono): Answerer =>
-  (request, { outgoing }) => {
-    for (const [name, value] of Object.entries(headers)) outgoing.setHeader(name, value)
-    return request.method === 'OPTIONS' ? new Response('ok', { headers: preflight }) : part.fetch(request)
+export function withCors(part: Hono, methods = 'GET, POST, DELETE, OPTIONS'): Answerer {
+  const headers = Object.entries({
+    'Access-Control-Allow-Origin': '*',
+    'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
+    'Access-Control-Allow-Methods': methods,
+  })
+  return (request, { outgoing }) => {
+    for (const [name, value] of headers) outgoing.setHeader(name, value)
+    if (request.method !== 'OPTIONS') return part.fetch(request)
+    return new Response('ok', { headers: { 'Access-Control-Max-Age': '86400' } })
   }
+}

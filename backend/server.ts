@@ -43,7 +43,7 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
     ['storage', withCors(storageRoutes(backend))],
     ['realtime', withCors(realtimeRoutes(backend))],
     ['outside', withCors(outsideRoutes(backend))],
-    ['functions', functionRoutes(backend).fetch], // say themselves whom they answer
+    ['functions', withCors(functionRoutes(backend), 'POST, OPTIONS')],
   ])
   const answerTo: Answerer = (request, env) => {
     const [, , , folder = ''] = request.url.split('/', 4)

@@ -5,8 +5,7 @@ export const json = (record: object, status = 200) =>
   new Response(JSON.stringify(record), { status, headers: { 'content-type': 'application/json' } })
 
 export function answerOf(result: object | string): Response {
-  // An answer of another server has fixed headers: a copy of it takes ours.
-  if (result instanceof Response) return new Response(result.body, result)
+  if (result instanceof Response) return result
   return typeof result === 'string' ? new Response(result) : json(result)
 }
 

@@ -6,23 +6,12 @@ import type { Backend } from '../backend.ts'
 import { json } from './answers.ts'
 import { runnerOf } from './run.ts'
 
-const headers = {
-  'Access-Control-Allow-Origin': '*',
-  'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
-  'Access-Control-Allow-Methods': 'POST, OPTIONS',
-}
-
 export function functionRoutes(backend: Backend): Hono {
   const run = runnerOf(backend)
-  const app = new Hono()
-  app.all('/functions/v1/:name', async (c) => {
-    if (c.req.method === 'OPTIONS') return c.body('ok', 200, headers)
+  return new Hono().all('/functions/v1/:name', async (c) => {
     const wanted = await find(c.req.param('name'))
-    const answer = wanted ? await run(wanted, c.req.raw) : json({ error: 'no such function' }, 404)
-    for (const [name, value] of Object.entries(headers)) answer.headers.set(name, value)
-    return answer
+    return wanted ? run(wanted, c.req.raw) : json({ error: 'no such function' }, 404)
   })
-  return app
 }
 
 const fileOf = (name: string) => new URL(`../../functions/${name}/index.ts`, import.meta.url)
