@@ -2,6 +2,7 @@
  * A PostgreSQL server of our own, for those who did not name one in DATABASE_URL: kept in the data
  * folder, on a free port, owned by an ordinary user even when root starts it.
  */
+import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { appendFile, chmod, chown, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
@@ -80,6 +81,7 @@ async function asked<T>(record: ClusterRecord, question: (sql: Sql) => Promise<T
 export async function temporaryCluster(): Promise<Cluster & { restart(): Promise<void> }> {
   const parent = await mkdtemp(join(tmpdir(), 'coaching-test-'))
   await chmod(parent, 0o755)
+  removeAfterwards(parent)
   const record = {
     folder: join(parent, 'postgres'),
     port: await freePort(),
@@ -101,6 +103,13 @@ export async function temporaryCluster(): Promise<Cluster & { restart(): Promise
       await rm(parent, { recursive: true, force: true })
     },
   }
+}
+
+/** Also when this process is interrupted or killed: a shell waits for its end, and then stops the server. */
+function removeAfterwards(parent: string) {
+  const script = `while kill -0 $0; do sleep 1; done; kill -INT $(head -n 1 "$1/postgres/postmaster.pid"); sleep 1; rm -rf "$1"`
+  const words = ['-c', script, String(process.pid), parent]
+  spawn('sh', words, { detached: true, stdio: 'ignore' }).unref()
 }
 
 export const clusterUrl = (record: ClusterRecord, database = DATABASE) =>
