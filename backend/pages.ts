@@ -127,6 +127,7 @@ function contentPolicy(html: string): string {
     "media-src 'self' data: blob: https:",
     "frame-src 'self' https:",
     "connect-src 'self'",
+    "manifest-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'self'",
