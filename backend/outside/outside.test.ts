@@ -43,7 +43,13 @@ test('with its key a service is asked at its own address, and without one nothin
   const address = await new Promise<string>((done) =>
     service.listen(0, () => done(`http://localhost:${(service.address() as { port: number }).port}`)),
   )
-  const urls = { ANTHROPIC_URL: address, ONESIGNAL_URL: address, RESEND_URL: address, TG_URL: address }
+  const urls = {
+    ANTHROPIC_URL: address,
+    ONESIGNAL_URL: address,
+    RESEND_URL: address,
+    TG_URL: address,
+    OPEN_DATA_URL: address,
+  }
   const keys = { ANTHROPIC_API_KEY: 'a', ONESIGNAL_REST_KEY: 'b', RESEND_API_KEY: 'c', TG_BOT_TOKEN: 'd' }
   const askAll = async (env: Record<string, string>) => {
     const outside = outsideOf(readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production', ...urls, ...env }))
@@ -59,7 +65,10 @@ test('with its key a service is asked at its own address, and without one nothin
   expect(await askAll({})).toEqual([false, 503, 503, 503, 503])
   expect(asked).toEqual([])
   expect(await askAll(keys)).toEqual([true, 200, 200, 200, 200])
+  const openData = { resource_id: '1', limit: '1000', offset: '0', fields: 'name' }
+  await outsideOf(readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production', ...urls })).openData(openData)
   expect(asked.sort()).toEqual([
+    ['/api/3/action/datastore_search?resource_id=1&limit=1000&offset=0&fields=name', undefined, undefined],
     ['/api/v1/notifications', 'Key b', undefined],
     ['/botd/sendMessage', undefined, undefined],
     ['/emails', 'Bearer c', undefined],

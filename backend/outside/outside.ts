@@ -1,5 +1,5 @@
 /**
- * The services outside this system: AI messages, push notices, mail, form mail and the chat bot.
+ * The services outside this system: AI messages, push notices, mail, form mail, the chat bot and open data.
  * Each call gives the service's own answer. Without a service's key nothing leaves the machine: in
  * development a stand-in answers in its place, in production the answer is a refusal.
  */
@@ -30,6 +30,8 @@ export interface Outside {
   mail(mail: Mail): Promise<Response>
   formMail(form: { subject: string; from_name: string; email: string; message: string }): Promise<Response>
   bot(method: string, body: Record<string, unknown>): Promise<Response>
+  /** Rows of a public table, as the government's portal gives them to everybody. */
+  openData(search: { resource_id: string; limit: string; offset: string; fields: string }): Promise<Response>
 }
 
 export function outsideOf(settings: Settings): Outside {
@@ -40,10 +42,13 @@ export function outsideOf(settings: Settings): Outside {
     mail: own.mailKey,
     formMail: own.formMailKey,
     bot: own.botToken,
+    openData: settings.development ? '' : 'needs none',
   }
 
-  async function post(service: Service, url: string, body: BodyInit, headers: Record<string, string> = {}) {
-    const request = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body }
+  const post = (service: Service, url: string, body: BodyInit, headers: Record<string, string> = {}) =>
+    send(service, url, { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body })
+
+  async function send(service: Service, url: string, request: RequestInit) {
     if (keys[service]) return fetch(url, request)
     if (settings.development) return standIns(settings)[service].answer(new Request(url, request))
     return Response.json({ error: { message: `${service}: no key is set` } }, { status: 503 })
@@ -72,5 +77,9 @@ export function outsideOf(settings: Settings): Outside {
     formMail: (form) =>
       post('formMail', `${own.formMailUrl}/submit`, JSON.stringify({ access_key: keys.formMail, ...form })),
     bot: (method, body) => post('bot', `${own.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
+    openData: (search) =>
+      send('openData', `${own.openDataUrl}/api/3/action/datastore_search?${new URLSearchParams(search)}`, {
+        headers: { 'user-agent': 'Mozilla/5.0' },
+      }),
   }
 }

@@ -12,7 +12,7 @@ import type { Settings } from '../settings.ts'
 import { aiAnswer } from './ai-answers.ts'
 import { keepMail, type SentMail } from './outbox.ts'
 
-export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot'
+export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot' | 'openData'
 
 export interface Sent {
   url: string
@@ -83,6 +83,7 @@ export function standIns(settings: Settings): StandIns {
     }),
     formMail: new StandIn(() => ({ success: true })),
     bot: new StandIn(() => ({ ok: true, result: true })),
+    openData: new StandIn(() => ({ success: true, result: { total: 0, records: [] } })),
   }
   made.set(settings, fresh)
   return fresh
