@@ -15,6 +15,9 @@ export function preparePostgres() {
 /** The browser that the tests drive: CHROMIUM, or the first one found. */
 export function prepareChromium(): string {
   if (!chromium()) install('Chromium', 'chromium', () => !!chromium())
+  // Without a font for them, every emoji on a picture of a failed test is an empty box.
+  const emoji = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' }).stdout
+  if (isRoot() && onPath('apt-get') && emoji === '') aptInstall('fonts-noto-color-emoji')
   return chromium()!
 }
 
