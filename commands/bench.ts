@@ -3,17 +3,15 @@
  *
  * The question is the one that coaches ask most: all that is known of each of their trainees, as the panel's
  * list reads it, from the living example. First 100 clients read for 30 seconds while the database restarts:
- * no request may fail, and the server's memory may not grow. Then the same 100 ask the data interface, and the
- * bare driver behind the same HTTP server, in turns, so that whatever else the machine does slows both; the
- * ratio of these two stands last. The driver knows no callers: its connections have the coach's rights from
- * the start. How much it answers inside this process, without any HTTP, is told beside.
+ * no request may fail, and the server's memory may not grow. Then 100 clients of the data interface, and 100
+ * askers in this process who use nothing but the driver, take turns, so that whatever else the machine does
+ * slows both. The driver knows no callers: its connections have the coach's rights from the start. The ratio
+ * of the two stands last.
  */
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
-import { serve } from '@hono/node-server'
-import { Hono } from 'hono'
 import postgres from 'postgres'
 import { readNames } from '../backend/data/catalogue.ts'
 import { statementsFor } from '../backend/data/statement.ts'
@@ -38,15 +36,13 @@ await migrate(sql)
 const server = await testServer(cluster.url)
 await fillExample(sql, server.settings)
 await sql`analyze`
-const path = '/rest/v1/clients/select'
 const question = { columns: [], where: [['coach_email', 'eq', coach]], order: [['created_at', 'asc']] }
 
 const endured = await endure()
-const [ours, bare, inside] = await compare()
-console.log(`Inside this process, without HTTP, the driver gives ${Math.round(inside)} answers a second.`)
-console.log(`Data interface: ${Math.round(ours)} requests a second`)
-console.log(`Bare driver:    ${Math.round(bare)} requests a second`)
-console.log(`Ratio: ${(ours / bare).toFixed(2)}`)
+const [ours, driver] = await compare()
+console.log(`Data interface:   ${Math.round(ours)} requests a second`)
+console.log(`The driver alone: ${Math.round(driver)} requests a second`)
+console.log(`Ratio: ${(ours / driver).toFixed(2)}`)
 
 await sql.end()
 await server.stop()
@@ -54,9 +50,9 @@ await cluster.stop()
 process.exit(endured ? 0 : 1)
 
 async function endure(): Promise<boolean> {
-  await load(server.url, 2)
+  await load(2)
   const before = usedMemory()
-  const reading = load(server.url, ENDURANCE_SECONDS)
+  const reading = load(ENDURANCE_SECONDS)
   await new Promise((done) => setTimeout(done, (ENDURANCE_SECONDS * 1000) / 2))
   await cluster.restart()
   const { requests, failures } = await reading
@@ -69,45 +65,23 @@ async function endure(): Promise<boolean> {
   return !failures.length && growth < 20
 }
 
-/** Answers a second: of the data interface, of the driver behind HTTP, of the driver alone. */
-async function compare(): Promise<[number, number, number]> {
+/** Answers a second of both. */
+async function compare(): Promise<[number, number]> {
   const [statement] = statementsFor(await readNames(sql), 'clients', 'select', question)
   const { text, values } = statement!
   const driver = postgres(cluster.url, {
     max: server.backend.sql.options.max,
     connection: { role: 'signed_in', 'request.email': coach },
   })
-  const ask = async () => {
-    const [row] = (await driver
-      .unsafe(text, values, { prepare: true })
-      .raw()) as unknown as Uint8Array<ArrayBuffer>[][]
-    return row![0]!
-  }
-  const bare = await behindHttp(ask)
-  await load(bare.url, 1)
-  const sums: [number, number, number] = [0, 0, 0]
+  const ask = () => driver.unsafe(text, values, { prepare: true }).raw()
+  await inTurns(ask, 1)
+  const sums: [number, number] = [0, 0]
   for (let round = 0; round < ROUNDS; round++) {
-    sums[0] += (await load(server.url, ROUND_SECONDS)).requests
-    sums[1] += (await load(bare.url, ROUND_SECONDS)).requests
-    sums[2] += await inTurns(ask, ROUND_SECONDS)
+    sums[0] += (await load(ROUND_SECONDS)).requests
+    sums[1] += await inTurns(ask, ROUND_SECONDS)
   }
-  await bare.stop()
   await driver.end()
-  return sums.map((sum) => sum / ROUNDS / ROUND_SECONDS) as [number, number, number]
-}
-
-/** The same HTTP server, and nothing between it and the answer. */
-function behindHttp(ask: () => Promise<Uint8Array<ArrayBuffer>>) {
-  const json = { 'content-type': 'application/json' }
-  const app = new Hono().post(path, async (c) => c.body(await ask(), 200, json))
-  return new Promise<{ url: string; stop(): Promise<void> }>((done) => {
-    const http = serve({ fetch: app.fetch, port: 0 }, ({ port }) =>
-      done({
-        url: `http://localhost:${port}`,
-        stop: () => new Promise((ended) => http.close(() => ended())),
-      }),
-    )
-  })
+  return sums.map((sum) => sum / ROUNDS / ROUND_SECONDS) as [number, number]
 }
 
 /** How many answers as many askers get, each of whom asks again when he has his. */
@@ -121,9 +95,9 @@ async function inTurns(ask: () => Promise<unknown>, seconds: number): Promise<nu
   return answers
 }
 
-function load(url: string, seconds: number): Promise<LoadResult> {
+function load(seconds: number): Promise<LoadResult> {
   const wanted: Load = {
-    url: url + path,
+    url: `${server.url}/rest/v1/clients/select`,
     token: server.tokenOf(coach),
     body: JSON.stringify(question),
     clients: CLIENTS,
