@@ -1,11 +1,11 @@
 /** The phone app serves the pages from an address scheme of its own, so the backend answers other origins too. */
 import type { Http2Bindings, HttpBindings } from '@hono/node-server'
-import type { Hono } from 'hono'
 
+type Part = (request: Request) => Response | Promise<Response>
 export type Answerer = (request: Request, env: HttpBindings | Http2Bindings) => Response | Promise<Response>
 
 /** Written to Node's own answer: to open the part's answer again for them would take longer. */
-export function withCors(part: Hono, methods = 'GET, POST, DELETE, OPTIONS'): Answerer {
+export function withCors(part: Part, methods = 'GET, POST, DELETE, OPTIONS'): Answerer {
   const headers = Object.entries({
     'Access-Control-Allow-Origin': '*',
     'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
@@ -13,7 +13,7 @@ export function withCors(part: Hono, methods = 'GET, POST, DELETE, OPTIONS'): An
   })
   return (request, { outgoing }) => {
     for (const [name, value] of headers) outgoing.setHeader(name, value)
-    if (request.method !== 'OPTIONS') return part.fetch(request)
+    if (request.method !== 'OPTIONS') return part(request)
     return new Response('ok', { headers: { 'Access-Control-Max-Age': '86400' } })
   }
 }

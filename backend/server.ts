@@ -4,7 +4,7 @@ import { Hono } from 'hono'
 import postgres from 'postgres'
 import type { Backend } from './backend.ts'
 import { type Answerer, withCors } from './cors.ts'
-import { dataRoutes } from './data/routes.ts'
+import { dataInterface } from './data/routes.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
 import { outsideRoutes } from './outside/routes.ts'
@@ -22,10 +22,10 @@ export interface Server {
 
 /** Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers. */
 export async function startServer(settings: Settings, pages?: string): Promise<Server> {
-  // Questions share connections, so a few are enough. After a restart of the database the driver would wait
-  // up to 20 seconds before it tries to connect again.
+  // Quick questions need a few connections only; the others open when some take long. After a restart of the
+  // database the driver would wait up to 20 seconds before it tries to connect again.
   const sql = postgres(settings.databaseUrl, {
-    max: 10,
+    max: 20,
     backoff: 0.2,
     connection: { TimeZone: 'UTC' },
     onnotice: () => {},
@@ -38,12 +38,12 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   // A question goes straight to its part, by the first folder of its address: to look through the routes of all
   // of them would take a tenth of the server's time.
   const parts = new Map<string, Answerer>([
-    ['auth', withCors(identityRoutes(backend))],
-    ['rest', withCors(dataRoutes(backend))],
-    ['storage', withCors(storageRoutes(backend))],
-    ['realtime', withCors(realtimeRoutes(backend))],
-    ['outside', withCors(outsideRoutes(backend))],
-    ['functions', withCors(functionRoutes(backend), 'POST, OPTIONS')],
+    ['auth', withCors(identityRoutes(backend).fetch)],
+    ['rest', withCors(dataInterface(backend))],
+    ['storage', withCors(storageRoutes(backend).fetch)],
+    ['realtime', withCors(realtimeRoutes(backend).fetch)],
+    ['outside', withCors(outsideRoutes(backend).fetch)],
+    ['functions', withCors(functionRoutes(backend).fetch, 'POST, OPTIONS')],
   ])
   const answerTo: Answerer = (request, env) => {
     const [, , , folder = ''] = request.url.split('/', 4)

@@ -69,10 +69,7 @@ async function endure(): Promise<boolean> {
 async function compare(): Promise<[number, number]> {
   const [statement] = statementsFor(await readNames(sql), 'clients', 'select', question)
   const { text, values } = statement!
-  const driver = postgres(cluster.url, {
-    max: server.backend.sql.options.max,
-    connection: { role: 'signed_in', 'request.email': coach },
-  })
+  const driver = postgres(cluster.url, { connection: { role: 'signed_in', 'request.email': coach } })
   const ask = () => driver.unsafe(text, values, { prepare: true }).raw()
   await inTurns(ask, 1)
   const sums: [number, number] = [0, 0]

@@ -301,6 +301,7 @@ describe('procedures', () => {
       create function t_doc(p jsonb) returns jsonb language sql as 'select p';
       create function t_record(out ok boolean, out n int) language sql as 'select true, 3';
       create function t_raise() returns int language plpgsql as $$ begin raise exception 'אין מספיק טוקנים'; end $$;
+      create function t_slow() returns int language sql as 'select 1 from pg_sleep(1.5)';
       create function t_secret() returns int language sql as 'select 1';
       grant execute on all functions in schema public to signed_in;
       revoke execute on function t_secret() from signed_in;`)
@@ -327,6 +328,14 @@ describe('procedures', () => {
   ]
   test.each(cases)('%s(%j)', async (name, args, expected) => {
     expect(await server.post(coach, `/rest/v1/rpc/${name}`, args)).toEqual({ status: 200, body: expected })
+  })
+
+  test('those that take long do not hold up what is asked after them', async () => {
+    const begun = Date.now()
+    const slow = Array.from({ length: 12 }, () => server.post(coach, '/rest/v1/rpc/t_slow', {}))
+    await server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
+    expect(Date.now() - begun).toBeLessThan(1000)
+    expect((await Promise.all(slow)).map(({ body }) => body)).toEqual(Array(12).fill(1))
   })
 
   test('one without an answer has done its work', async () => {

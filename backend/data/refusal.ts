@@ -15,6 +15,7 @@ export const noSuchColumn = (table: string, name: unknown) =>
   new Refusal(400, '42703', `column "${name}" of relation "${table}" does not exist`)
 export const noSuchProcedure = (name: unknown) =>
   new Refusal(404, 'PGRST202', `Could not find the function "${name}" with these arguments in the schema`)
+export const nothingHere = (address: string) => new Refusal(404, 'PGRST125', `There is nothing at ${address}`)
 export const malformed = (message: string) => new Refusal(400, 'PGRST100', message)
 
 const statuses: Record<string, ContentfulStatusCode> = {

@@ -10,77 +10,61 @@
  * The last two are for programs that load data without the client library.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Context, Hono } from 'hono'
-import type { PendingQuery } from 'postgres'
 import type { Backend, Caller } from '../backend.ts'
-import { takeOn } from '../database/transaction.ts'
 import { callerOf } from '../identity/caller.ts'
 import { Catalogue } from './catalogue.ts'
 import { call } from './procedure.ts'
-import { answerFailure, isOutage, recordIn } from './refusal.ts'
-import { type Question, type Statement, statementsFor } from './statement.ts'
+import { queueTo } from './queue.ts'
+import { answerFailure, isOutage, nothingHere, recordIn } from './refusal.ts'
+import { type Question, statementsFor } from './statement.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
 const PATIENCE = 10_000
 
-export function dataRoutes(backend: Backend): Hono {
-  const { sql } = backend
+/** Most requests come here, so this part finds its way without a router: that alone is a tenth of the work. */
+export function dataInterface({ settings, sql }: Backend): (request: Request) => Promise<Response> {
   const catalogue = new Catalogue(sql)
-  const app = new Hono()
-  app.onError(answerFailure)
+  const run = queueTo(sql)
+  return (request) => answerTo(request).catch(answerFailure)
 
-  // One route for both: with two that fit the same address, finding the right one takes longer.
-  app.post('/rest/v1/:table/:action', async (c) => {
-    const caller = await callerOf(backend, c.req.raw)
-    const { table, action } = c.req.param()
-    const body = await recordIn(c.req.raw)
-    if (table !== 'rpc') return ask(c, caller, table, action, body)
-    const statement = await catalogue.use((names) => call(names, action, body))
-    return answer(c, await run(caller, [statement]))
-  })
+  async function answerTo(request: Request): Promise<Response> {
+    const caller = await callerOf({ settings, sql }, request)
+    const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
+    if (request.method === 'DELETE' && !action) {
+      return ask(caller, name, 'delete', { where: conditionsIn(request.url) })
+    }
+    if (request.method !== 'POST' || more !== undefined) throw nothingHere(request.url)
+    const body = await recordIn(request)
+    if (!action) return ask(caller, name, 'insert', { rows: body })
+    if (name !== 'rpc') return ask(caller, name, action, body)
+    return answer(await run(caller, [await catalogue.use((names) => call(names, action, body))]))
+  }
 
-  app.post('/rest/v1/:table', async (c) => {
-    const caller = await callerOf(backend, c.req.raw)
-    return ask(c, caller, c.req.param('table'), 'insert', { rows: await recordIn(c.req.raw) })
-  })
-
-  app.delete('/rest/v1/:table', async (c) => {
-    const caller = await callerOf(backend, c.req.raw)
-    const where = Object.entries(c.req.query()).map(([column, condition]) => {
-      const dot = condition.indexOf('.')
-      return [column, condition.slice(0, dot), condition.slice(dot + 1)]
-    })
-    return ask(c, caller, c.req.param('table'), 'delete', { where })
-  })
-
-  async function ask(c: Context, caller: Caller, name: string, action: string, question: Question) {
+  async function ask(caller: Caller, name: string, action: string, question: Question): Promise<Response> {
     const work = async () =>
       run(caller, await catalogue.use((names) => statementsFor(names, name, action, question)))
     const results = action === 'select' ? await patiently(work) : await work()
-    return action === 'select' || question.columns !== undefined ? answer(c, results) : c.body(null, 204)
+    const isAnswered = action === 'select' || question.columns !== undefined
+    return isAnswered ? answer(results) : new Response(null, { status: 204 })
   }
-
-  /** One transaction, sent in one go. The answers are JSON as PostgreSQL wrote it, and pass unread. */
-  async function run(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
-    const queries = statements.map(
-      ({ text, values }) =>
-        sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
-    )
-    const [, ...results] = await sql.batch([takeOn(sql, caller), ...queries])
-    return (results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null'))
-  }
-
-  return app
 }
 
 /** Several statements answer with a list each; together they are one. */
-function answer(c: Context, results: Buffer[]) {
-  const json = { 'content-type': 'application/json' }
+function answer(results: Buffer[]): Response {
   const [only] = results
-  if (results.length === 1) return c.body(only as Uint8Array<ArrayBuffer>, 200, json)
+  if (results.length === 1) return new Response(only as Uint8Array<ArrayBuffer>, json)
   const inner = results.map((list) => list.toString().slice(1, -1)).filter((list) => list.trim())
-  return c.body(`[${inner.join()}]`, 200, json)
+  return new Response(`[${inner.join()}]`, json)
 }
+
+const json = { headers: { 'content-type': 'application/json' } }
+
+/** `id=gt.0` is `['id', 'gt', '0']`. */
+const conditionsIn = (address: string) =>
+  [...new URL(address).searchParams].map(([column, condition]) => {
+    const dot = condition.indexOf('.')
+    return [column, condition.slice(0, dot), condition.slice(dot + 1)]
+  })
 
 async function patiently<T>(read: () => Promise<T>): Promise<T> {
   const until = Date.now() + PATIENCE

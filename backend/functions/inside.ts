@@ -1,14 +1,21 @@
-/** `sb` with the server key for the server functions: it asks the backend's own routes, and no network. */
+/** `sb` with the server key for the server functions: it asks the backend's own parts, and no network. */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { type Client, connect } from '../client/client.ts'
-import { dataRoutes } from '../data/routes.ts'
+import { dataInterface } from '../data/routes.ts'
 import { identityRoutes } from '../identity/routes.ts'
 import { storageRoutes } from '../storage/routes.ts'
 
 export function insideClient(backend: Backend): Client {
-  const routes = new Hono()
-  for (const part of [identityRoutes, dataRoutes, storageRoutes]) routes.route('/', part(backend))
   const { siteUrl: url, serverKey: key } = backend.settings
-  return connect({ url, key, fetch: async (address, init) => routes.fetch(new Request(address, init)) })
+  const answerData = dataInterface(backend)
+  const others = new Hono().route('/', identityRoutes(backend)).route('/', storageRoutes(backend))
+  return connect({
+    url,
+    key,
+    fetch: async (address, init) => {
+      const request = new Request(address, init)
+      return request.url.startsWith(`${url}/rest/`) ? answerData(request) : others.fetch(request)
+    },
+  })
 }
