@@ -1,5 +1,5 @@
 /** `npm run psql`: opens the database of the copy that runs on this data folder. */
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { clusterUrl } from '../backend/database/cluster.ts'
@@ -22,6 +22,11 @@ const env = {
   PGPASSWORD: decodeURIComponent(address.password),
   PGDATABASE: address.pathname.slice(1),
 }
-const psql = spawnSync('psql', process.argv.slice(2), { stdio: 'inherit', env })
-if (psql.error) console.error(`psql could not be started: ${psql.error.message}`)
-process.exit(psql.status ?? 1)
+// Ctrl-C is psql's: it ends a question that takes too long, not the visit.
+process.on('SIGINT', () => {})
+const psql = spawn('psql', process.argv.slice(2), { stdio: 'inherit', env })
+psql.on('error', (error) => {
+  console.error(`psql could not be started: ${error.message}`)
+  process.exit(1)
+})
+psql.on('exit', (code) => process.exit(code ?? 1))
