@@ -1,29 +1,31 @@
 /** Builds the pages when something they are made of is newer than the last build. */
-import { existsSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
 const sources = ['public', 'domain', 'backend/client', 'vite.config.ts', 'package-lock.json']
 
 export async function buildPages(folder = 'dist'): Promise<void> {
-  if (isFresh(folder)) return
-  const { build } = await import('vite')
   const mode = process.env.NODE_ENV === 'production' ? 'production' : 'development'
+  if (isFresh(folder, mode)) return
+  const { build } = await import('vite')
   // Another server may be starting and reading its pages: it never meets a half of them.
   const draft = resolve(`${folder}-${process.pid}`)
   await build({ mode, build: { outDir: draft, emptyOutDir: true }, logLevel: 'warn' })
-  writeFileSync(join(draft, MARKER), '')
-  if (!isFresh(folder)) {
+  writeFileSync(join(draft, MARKER), mode)
+  if (!isFresh(folder, mode)) {
     rmSync(folder, { recursive: true, force: true })
     renameSync(draft, folder)
   }
   rmSync(draft, { recursive: true, force: true })
 }
 
+/** Says for which mode the pages were built: a trial's hold the page that shows the look. */
 const MARKER = '.built'
 
-function isFresh(folder: string): boolean {
+function isFresh(folder: string, mode: string): boolean {
   const marker = join(folder, MARKER)
-  return existsSync(marker) && statSync(marker).mtimeMs > Math.max(...sources.map(newest))
+  if (!existsSync(marker) || readFileSync(marker, 'utf8') !== mode) return false
+  return statSync(marker).mtimeMs > Math.max(...sources.map(newest))
 }
 
 function newest(path: string): number {
