@@ -23,11 +23,12 @@ export interface Server {
 /** Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers. */
 export async function startServer(settings: Settings, pages?: string): Promise<Server> {
   // Quick questions need a few connections only; the others open when some take long. After a restart of the
-  // database the driver would wait up to 20 seconds before it tries to connect again.
+  // database the driver would wait up to 20 seconds before it tries to connect again. Whoever waits for a locked
+  // row keeps a connection: without an end to it, one forgotten transaction would soon have them all.
   const sql = postgres(settings.databaseUrl, {
     max: 20,
     backoff: 0.2,
-    connection: { TimeZone: 'UTC' },
+    connection: { TimeZone: 'UTC', lock_timeout: 10_000 },
     onnotice: () => {},
   })
   const backend: Backend = { settings, sql }

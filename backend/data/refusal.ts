@@ -24,6 +24,7 @@ const statuses: Record<string, ContentfulStatusCode> = {
   '42883': 404,
   '23503': 409,
   '23505': 409,
+  '55P03': 504,
   '57014': 504,
 }
 

@@ -125,7 +125,7 @@ describe('by link', () => {
   test('mail that can not be sent is an error, and nobody can fill a mailbox', async () => {
     standIns(server.settings).mail.next({ status: 500 })
     expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
-    for (let more = 0; more < 4; more++) await mailedLink(dana)
+    for (let sent = 0; sent < 5; sent++) await mailedLink(dana)
     expect((await post('link', { email: dana, return_to: page() })).status).toBe(429)
   })
 })

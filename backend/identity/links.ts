@@ -26,12 +26,11 @@ export async function sendLink({ sql, settings }: Backend, address: unknown, ret
   if (!count) throw new Refusal(429, 'too_many_links', 'נשלחו כבר כמה קישורים לכתובת הזו. בדוק את תיבת הדואר')
 
   page.hash = `sb-link=${secret}`
-  const sent = await outsideOf(settings).mail({
-    to: email,
-    subject: 'קישור הכניסה שלך',
-    html: letter(page.href),
-  })
+  const sent = await outsideOf(settings)
+    .mail({ to: email, subject: 'קישור הכניסה שלך', html: letter(page.href) })
+    .catch((error) => new Response(String(error), { status: 502 }))
   if (!sent.ok) {
+    await sql`delete from identity.links where secret_hash = ${hashOf(secret)}` // it never filled a mailbox
     console.error(`A sign-in link could not be mailed: ${sent.status} ${(await sent.text()).slice(0, 200)}`)
     throw new Refusal(502, 'mail_failed', 'המייל לא נשלח. נסה שוב')
   }
