@@ -75,7 +75,9 @@ export function outsideOf(settings: Settings): Outside {
         authorization: `Bearer ${keys.mail}`,
       }),
     formMail: (form) =>
-      post('formMail', `${own.formMailUrl}/submit`, JSON.stringify({ access_key: keys.formMail, ...form })),
+      post('formMail', `${own.formMailUrl}/submit`, JSON.stringify({ access_key: keys.formMail, ...form }), {
+        accept: 'application/json',
+      }),
     bot: (method, body) => post('bot', `${own.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
     openData: (search) =>
       send('openData', `${own.openDataUrl}/api/3/action/datastore_search?${new URLSearchParams(search)}`, {

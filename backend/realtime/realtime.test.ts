@@ -136,5 +136,6 @@ test('guests, and choices that are none, are refused', async () => {
   ]) {
     expect(await ask(signedIn, [{ ...choice, value: '' }])).toBe(400)
   }
+  expect(await ask(signedIn, [null])).toBe(400)
   expect(await ask(signedIn, 'messages')).toBe(400)
 })

@@ -51,8 +51,10 @@ export function realtimeRoutes(backend: Backend): Hono {
   return app
 }
 
-const isAnnounced = ({ table, column }: Choice) =>
-  Object.hasOwn(announced, table) && announced[table]!.includes(column)
+const isAnnounced = (choice: Choice | null) =>
+  choice !== null &&
+  Object.hasOwn(announced, choice.table) &&
+  announced[choice.table]!.includes(choice.column)
 
 /** When a token that was found good runs out, in milliseconds. */
 function expiryOf(authorization: string): number {

@@ -15,10 +15,13 @@ export const buckets: Record<string, Bucket> = {
   'coach-assets': { open: true, limit: 5 * MB },
 }
 
-/** Folders and a name in plain ASCII. A path is only a column, but it is also the end of a link. */
+/**
+ * Folders and a name in plain ASCII, for a path is also the end of a link. Only the first folder may hold other
+ * letters: it can be a person's address.
+ */
 export const isPath = (path: string) =>
   path.length <= 1024 &&
-  /^[\x21-\x7e ]+$/.test(path) &&
+  /^[^/\p{C}]+\/[\x20-\x7e]+$/u.test(path) &&
   path.split('/').every((part) => !/^\.{0,2}$/.test(part))
 
 /** `Audio/WebM; codecs=opus` → `audio/webm`; anything that is no type → a file of unknown kind. */

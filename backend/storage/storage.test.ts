@@ -77,6 +77,14 @@ test('a body photo is read by link, and a link is given only to those who may se
   }
 })
 
+test('a trainee whose address is in Hebrew has body photos too', async () => {
+  const dana = 'דנה@דוגמה.ישראל'
+  const path = `${dana}/1_0.jpg`
+  expect((await upload(dana, `body-photos/${encodeURI(path)}`, 'front')).status).toBe(200)
+  const { url } = await (await post(dana, 'sign/body-photos', { path, seconds: 60 })).json()
+  expect(await (await app.request(url)).text()).toBe('front')
+})
+
 test('a refused upload leaves neither a row nor a file', async () => {
   const before = await filesOnDisk()
   const large = new Uint8Array(5 * 1024 * 1024 + 1)
