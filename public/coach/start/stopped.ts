@@ -33,7 +33,7 @@ export async function showLoadError(error: Failure): Promise<void> {
         ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
         : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
     }
-    <small class="quiet" dir="ltr">${errLine(error)}<br>${token}</small>`,
+    <small class="quiet"><bdi>${errLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
 }
 
