@@ -71,7 +71,7 @@ const list = () =>
 const lobby = () => html`
   <main class="page">
     <div class="figures">
-      <div class="tile" style="flex-grow: 3"><b class="num huge">${money(14850)}</b><span>הכנסה החודש</span></div>
+      <div class="tile" style="flex: 3 1 260px"><b class="num huge">${money(14850)}</b><span>הכנסה החודש</span></div>
       <div class="tile bad"><b class="num">${money(1940)}</b><span>חוב פתוח כולל</span></div>
       <div class="tile"><b class="num">4</b><span>מתאמנים עם חוב</span></div>
     </div>
