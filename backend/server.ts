@@ -14,6 +14,9 @@ import { startScheduler } from './scheduler/scheduler.ts'
 import type { Settings } from './settings.ts'
 import { storageRoutes } from './storage/routes.ts'
 
+/** Node allows five minutes: too few for a film of a set that leaves a gym over a weak line. */
+const SLOWEST_UPLOAD = 20 * 60_000
+
 export interface Server {
   backend: Backend
   url: string
@@ -68,7 +71,8 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
 
 function listen(fetch: Answerer, port: number) {
   return new Promise<{ server: ReturnType<typeof serve>; port: number }>((done, failed) => {
-    const server = serve({ fetch, port }, (address) => done({ server, port: address.port }))
+    const serverOptions = { requestTimeout: SLOWEST_UPLOAD }
+    const server = serve({ fetch, port, serverOptions }, (address) => done({ server, port: address.port }))
     server.once('error', failed)
   })
 }
