@@ -1,4 +1,6 @@
 /** The whole server as one application: the backend's parts, and the pages behind them. */
+import type { Server as HttpServer } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import postgres from 'postgres'
@@ -16,6 +18,9 @@ import { storageRoutes } from './storage/routes.ts'
 
 /** Node allows five minutes: too few for a film of a set that leaves a gym over a weak line. */
 const SLOWEST_UPLOAD = 20 * 60_000
+
+/** How long a server that is told to stop goes on with what it was asked before. */
+const LAST_ANSWERS = 5000
 
 export interface Server {
   backend: Backend
@@ -61,18 +66,30 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
     backend,
     url: `http://localhost:${port}`,
     async stop() {
-      server.close()
-      if ('closeAllConnections' in server) server.closeAllConnections()
-      await Promise.all([stopScheduler(), stopRealtime()])
+      await Promise.all([close(server), stopScheduler(), stopRealtime()])
       await sql.end({ timeout: 5 })
     },
   }
 }
 
+/** What is under way is answered first, or somebody would be told that his save failed when it did not. */
+async function close(server: HttpServer) {
+  let isClosed = false
+  server.close(() => {
+    isClosed = true
+  })
+  for (const until = Date.now() + LAST_ANSWERS; !isClosed && Date.now() < until; await wait(20)) {
+    server.closeIdleConnections()
+  }
+  server.closeAllConnections()
+}
+
 function listen(fetch: Answerer, port: number) {
-  return new Promise<{ server: ReturnType<typeof serve>; port: number }>((done, failed) => {
+  return new Promise<{ server: HttpServer; port: number }>((done, failed) => {
     const serverOptions = { requestTimeout: SLOWEST_UPLOAD }
-    const server = serve({ fetch, port, serverOptions }, (address) => done({ server, port: address.port }))
+    const server = serve({ fetch, port, serverOptions }, (address) =>
+      done({ server, port: address.port }),
+    ) as HttpServer
     server.once('error', failed)
   })
 }

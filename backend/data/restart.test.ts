@@ -42,3 +42,22 @@ test('a hundred clients read on while the database restarts, and none sees an er
     (await server.as(coach).from('clients').update({ phone: '050' }).eq('email', trainee)).error,
   ).toBeNull()
 })
+
+test('a server that is told to stop gives the answers that it owes', async () => {
+  const leaving = await testServer(cluster.url)
+  await leaving.backend.sql.unsafe(`
+    create function slow() returns int language sql as 'select 1 from pg_sleep(0.5)';
+    grant execute on function slow() to signed_in;`)
+  const answer = leaving.post(coach, '/rest/v1/rpc/slow', {})
+  await expect
+    .poll(
+      async () =>
+        (
+          await leaving.backend
+            .sql`select from pg_stat_activity where query like '%slow%' and state = 'active' and pid <> pg_backend_pid()`
+        ).length,
+    )
+    .toBe(1)
+  await leaving.stop()
+  expect(await answer).toEqual({ status: 200, body: 1 })
+})

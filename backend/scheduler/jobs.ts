@@ -15,7 +15,7 @@ export function jobsOf(backend: Backend): Record<string, Job> {
     housekeeping: { times: { minute: 30 }, run: () => keepHouse(backend) },
   }
   for (const [name, { procedure, ...times }] of Object.entries(procedureJobs)) {
-    jobs[name] = { times, run: () => backend.sql`select ${backend.sql(procedure)}()` }
+    jobs[name] = { times, run: () => runAtLeisure(backend, procedure) }
   }
   const { serverKey } = backend.settings
   if (serverKey) {
@@ -26,6 +26,13 @@ export function jobsOf(backend: Backend): Record<string, Job> {
   }
   return jobs
 }
+
+/** It comes once a day or a week, so it waits for a locked row as long as it takes. */
+const runAtLeisure = ({ sql }: Backend, procedure: string) =>
+  sql.begin(async (sql) => {
+    await sql`set local lock_timeout = 0`
+    await sql`select ${sql(procedure)}()`
+  })
 
 async function callFunction(functions: ReturnType<typeof functionRoutes>, name: string, serverKey: string) {
   const headers = { authorization: `Bearer ${serverKey}` }
