@@ -19,7 +19,7 @@ const AT_ONCE = Math.max(3, availableParallelism() - 3)
 const LONG = 50
 
 /** What a caller asks in one transaction, and who waits for the answers: a JSON text for each statement. */
-interface Question {
+interface Waiting {
   caller: Caller
   statements: Statement[]
   answered(answers: Buffer[]): void
@@ -38,7 +38,7 @@ export function queueTo(sql: Sql): Ask {
 }
 
 function newQueue(sql: Sql): Ask {
-  const waiting: Question[] = []
+  const waiting: Waiting[] = []
   let atWork = 0
 
   return (caller, statements) =>
@@ -76,7 +76,7 @@ function newQueue(sql: Sql): Ask {
 }
 
 /** One transaction, sent in one go. The answers are JSON as PostgreSQL wrote it, and pass unread. */
-async function put({ caller, statements, answered, failed }: Question, sql: ReservedSql): Promise<void> {
+async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
     const queries = statements.map(
       ({ text, values }) =>

@@ -14,8 +14,9 @@ export function insideClient(backend: Backend): Client {
     url,
     key,
     fetch: async (address, init) => {
-      const request = new Request(address, init)
-      return request.url.startsWith(`${url}/rest/`) ? answerData(request) : others.fetch(request)
+      const path = String(address).slice(url.length) // the site's own name is only for links
+      const request = new Request(`http://inside${path}`, init)
+      return path.startsWith('/rest/') ? answerData(request) : others.fetch(request)
     },
   })
 }

@@ -113,3 +113,17 @@ test('a function reaches every row, and its failures are told in the words it ch
   expect(await ask(names, {}, body)).toContain('413')
   expect(await ask({ ...names, megabytes: 2 }, {}, body)).toContain('200')
 })
+
+test('functions reach the database and the accounts whatever the site is called', async () => {
+  const look: ServerFunction = {
+    admits: 'everyone',
+    answer: async ({ sb }) => {
+      const { data } = await sb.from('clients').select('email').eq('email', trainee).one()
+      return [data?.email, (await sb.auth.admin.find(coach)).data?.email]
+    },
+  }
+  for (const siteUrl of ['https://אימון.example', 'https://Site.example:443', 'https://site.example/app']) {
+    const by = runnerOf({ settings: { ...settings, siteUrl }, sql: db.sql })
+    expect(await ask(look, {}, undefined, by), siteUrl).toContain(JSON.stringify([trainee, coach]))
+  }
+})

@@ -50,7 +50,7 @@ function shardOf(corners: Point[], brand: Brand | null): HTMLElement {
 
 function tileOf(brand: Brand): HTMLElement {
   const tile = document.createElement('div')
-  tile.className = 'icon'
+  tile.className = 'brand-tile'
   tile.append(markOf(brand))
   return tile
 }
