@@ -14,7 +14,9 @@ export async function alerts(sql: Sql) {
     ...(await leads(sql)),
   ])
   await pains(sql)
-  await sql`update coach_notifications set read = true where created_at < ${hoursAgo(14)}`
+  // All but the last dozen, so that the bell looks the same at every hour of the day.
+  await sql`update coach_notifications set read = true where id not in (
+    select id from coach_notifications where coach_email = ${roni} order by created_at desc limit 12)`
 }
 
 /** Records that were broken in a workout of today, with the estimate of the heaviest single. */
