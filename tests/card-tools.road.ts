@@ -1,7 +1,8 @@
 /** The small tools on a trainee's card: freeze, notes, injuries, photos. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays } from '../domain/calendar.ts'
+import { calendarDay } from '../example/days.ts'
 import { expect, notice, openTrainee, test } from './road.ts'
 
 /** The same card once more. */
@@ -44,7 +45,7 @@ test('a freeze moves the end of coaching once, also from two tabs, and ending it
   await other.keyboard.press('Enter')
   await notice(other, 'המנוי הוקפא ל-10 ימים ❄️')
   expect(await periodOf(sql, noam)).toEqual({
-    frozen: addDays(todayStr(), 10),
+    frozen: calendarDay(10),
     end: addDays(end, 10),
     told: expect.stringContaining('המנוי שלך הוקפא ל-10 ימים'),
   })
