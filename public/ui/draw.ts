@@ -1,5 +1,37 @@
-/** How features put what they draw on the page: each into a place of its own. */
+/**
+ * A page is drawn from its records: whoever changes one says `changed()`, and the page, which alone knows its
+ * features, is drawn anew. Only what differs is touched.
+ */
 import { html, render, type TemplateResult } from 'lit-html'
+
+let drawPage: () => unknown = () => {}
+let frame = 0
+let isDrawing = false
+
+/** Said once, by the page's `main.ts`: how all of it is drawn. Draws it for the first time. */
+export function drawnBy(draw: () => unknown): void {
+  drawPage = draw
+  redraw()
+}
+
+/** After any change of a record. However often it is said, one drawing follows, before the next picture. */
+export function changed(): void {
+  frame ||= requestAnimationFrame(redraw)
+}
+
+/** Draws at once, for who goes on to focus or scroll to what is new. */
+export function redraw(): void {
+  // A view that changes a record while it is drawn is drawn once more, afterwards.
+  if (isDrawing) return changed()
+  cancelAnimationFrame(frame)
+  frame = 0
+  isDrawing = true
+  try {
+    drawPage()
+  } finally {
+    isDrawing = false
+  }
+}
 
 const drawn = new WeakSet<Element>()
 
