@@ -21,10 +21,12 @@ export function changed(): void {
 
 /** Draws at once, for who goes on to focus or scroll to what is new. */
 export function redraw(): void {
-  // A view that changes a record while it is drawn is drawn once more, afterwards.
-  if (isDrawing) return changed()
   cancelAnimationFrame(frame)
   frame = 0
+  if (isDrawing) {
+    changed() // a view changed a record while it was drawn: once more, afterwards
+    return
+  }
   isDrawing = true
   try {
     drawPage()
