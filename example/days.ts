@@ -1,17 +1,15 @@
 /** Days and times counted from today in Israel, so that the example never grows old before it is filled. */
-const israel = new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Jerusalem' })
+import { addDays, daysBetween } from '../domain/calendar.ts'
+import { israelToday } from '../domain/israel-day.ts'
 
 /** `calendarDay(-1)` is yesterday, "YYYY-MM-DD". */
-export function calendarDay(offset: number): string {
-  const today = Date.parse(israel.format(Date.now())) // at midnight of universal time, where every day has 24 hours
-  return new Date(today + offset * 86_400_000).toISOString().slice(0, 10)
-}
+export const calendarDay = (offset: number): string => addDays(israelToday().ymd, offset)
 
 /** 0 is Sunday, as in the tables. */
-export const weekdayOf = (offset: number): number => new Date(calendarDay(offset)).getUTCDay()
+export const weekdayOf = (offset: number): number => (((israelToday().dow + offset) % 7) + 7) % 7
 
 /** `daysTo(day)` is -1 for yesterday. */
-export const daysTo = (day: string): number => (Date.parse(day) - Date.parse(calendarDay(0))) / 86_400_000
+export const daysTo = (day: string): number => daysBetween(israelToday().ymd, day)
 
 /** `daysFrom(-3, -1)` is -3, -2, -1. */
 export const daysFrom = (first: number, last: number): number[] =>

@@ -1,0 +1,19 @@
+/** What day it is in Israel, for servers, whose own clock shows universal time. */
+import { _dnoon } from './calendar.ts'
+import { mondayOf } from './week.ts'
+
+const israel = new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Jerusalem' })
+
+export interface IsraelDay {
+  /** "YYYY-MM-DD". */
+  ymd: string
+  /** 0 is Sunday, as in the tables. */
+  dow: number
+  /** The Monday that names the week of check-ins. */
+  monday: string
+}
+
+export function israelToday(now = new Date()): IsraelDay {
+  const ymd = israel.format(now)
+  return { ymd, dow: _dnoon(ymd).getDay(), monday: mondayOf(ymd) }
+}

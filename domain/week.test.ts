@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { israelToday } from './israel-day.ts'
+import { daysInARow, mondayOf, runOfDays } from './week.ts'
+
+// Clocks changed there on 27 March and 25 October 2026.
+process.env.TZ = 'Asia/Jerusalem'
+
+test.each([
+  ['2026-03-01', '2026-02-23'], // a Sunday
+  ['2026-03-02', '2026-03-02'],
+  ['2026-03-29', '2026-03-23'],
+  ['2026-10-31', '2026-10-26'],
+])('the week of %s is that of Monday %s', (day, monday) => {
+  expect(mondayOf(day)).toBe(monday)
+})
+
+test('a run of days goes on while today is not over, and ends at the first gap', () => {
+  const days = new Set(['2026-10-23', '2026-10-25', '2026-10-26', '2026-10-27'])
+  expect(['2026-10-27', '2026-10-28', '2026-10-29'].map((today) => runOfDays(days, today))).toEqual([3, 3, 0])
+  expect(daysInARow(days, '2026-10-28')).toBe(0)
+})
+
+test('a new day begins in Israel before universal time reaches it', () => {
+  expect(israelToday(new Date('2026-01-31T21:59:00Z')).ymd).toBe('2026-01-31')
+  expect(israelToday(new Date('2026-01-31T22:01:00Z'))).toEqual({
+    ymd: '2026-02-01',
+    dow: 0,
+    monday: '2026-01-26',
+  })
+})
