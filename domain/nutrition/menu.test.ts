@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import {
+  dayTypeKcal,
+  guessMealKind,
+  type Meal,
+  mealAvg,
+  mealKind,
+  newItem,
+  planSum,
+  stripNonMeals,
+  withDayTarget,
+} from './menu.ts'
+
+const food = (calories: number, protein = 0) => ({ ...newItem(), food: 'אורז', calories, protein })
+const meal = (calories: number, rest: Partial<Meal> = {}): Meal => ({
+  meal: 'צהריים',
+  items: [food(calories)],
+  ...rest,
+})
+
+test.each([
+  ['סיכום יומי', true],
+  [' סה"כ יומי', true],
+  ['סה״כ', true],
+  ['סהכ', true],
+  ['סך-הכל ליום', true],
+  ['TOTAL', true],
+  ['Summary of the day', true],
+  ['ארוחת סיכום', false],
+  ['סהר', false],
+  ['', false],
+])('a row named %j is a sum, no meal: %s', (name, isSum) => {
+  const { plan, dropped } = stripNonMeals([{ meal: name, items: [food(2000)] }])
+  expect([plan.length, dropped]).toEqual(isSum ? [0, 1] : [1, 0])
+})
+
+test('whoever wrote a menu, its meals are complete and keep what only others read', () => {
+  const stored = [
+    null,
+    {
+      meal: 'בוקר',
+      day_type: 'rest',
+      fat_options: ['שקדים'],
+      items: [{ food: 'ביצה', calories: '78', fat: 'x' }],
+    },
+    { items: null, variants: [{ label: 'אופציה 2' }] },
+    { meal: 'ערב', items: [], variants: [] },
+  ]
+  expect(stripNonMeals(stored)).toEqual({
+    dropped: 1,
+    plan: [
+      {
+        meal: 'בוקר',
+        day_type: 'rest',
+        fat_options: ['שקדים'],
+        items: [{ food: 'ביצה', quantity: '', calories: 78, protein: 0, carbs: 0, fat: 0 }],
+      },
+      { meal: '', items: [], variants: [{ label: 'אופציה 2', items: [] }] },
+      { meal: 'ערב', items: [] },
+    ],
+  })
+  for (const none of [null, {}, 'תפריט']) expect(stripNonMeals(none)).toEqual({ plan: [], dropped: 0 })
+})
+
+test.each([
+  ['לפני  האימון', 'pre'],
+  ['Pre-Workout shake', 'pre'],
+  ['שייק אחרי אימון', 'post'],
+  ['לפני השינה', 'night'],
+  ['ביניים בוקר', 'breakfast'],
+  ['ארוחת צהריים', 'lunch'],
+  ['ארוחת ערב', 'dinner'],
+  ['סלט מעורב', ''],
+  ['נשנוש', 'snack'],
+  ['ארוחה 2', ''],
+])('a meal named %j is of the kind %j', (name, kind) => {
+  expect(guessMealKind(name)).toBe(kind)
+  expect(mealKind({ meal: name, meal_type: 'lunch', items: [] })).toBe('lunch')
+})
+
+test('a menu counts the mean of each meal’s options, a day only the first ones of its own meals', () => {
+  const options = [500, 400].map((calories) => ({ label: '', items: [food(calories)] }))
+  const menu = [
+    meal(600, { variants: options }),
+    meal(900, { day_type: 'any' }),
+    meal(500.5, { day_type: 'training' }),
+  ]
+  expect(mealAvg(menu[0]!, 'calories')).toBe(500)
+  expect(planSum(menu, 'calories')).toBe(1901)
+  expect([dayTypeKcal(menu, 'training'), dayTypeKcal(menu, 'rest')]).toEqual([2001, 1500])
+  expect([planSum([], 'protein'), dayTypeKcal([], 'rest')]).toEqual([0, 0])
+})
+
+test('a typed day target is a whole number above 0, or none', () => {
+  expect(withDayTarget(null, 'rest', '2450.7')).toEqual({ rest: 2450 })
+  expect(withDayTarget({ rest: 2450, training: 2800 }, 'rest', '0')).toEqual({ training: 2800 })
+  for (const typed of ['', '-5', 'x']) expect(withDayTarget({ rest: 2450 }, 'rest', typed)).toBeNull()
+})
