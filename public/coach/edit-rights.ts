@@ -3,6 +3,7 @@
  * gate is a convenience: row rules are what refuses.
  */
 import type { Answer } from '../../backend/client/client.ts'
+import * as answers from '../session/answers.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 
@@ -29,19 +30,11 @@ export function requireChange(email: string): boolean {
   return false
 }
 
-/**
- * Why something was not done, or null when it was. Row rules turn a forbidden change into "no rows, no error",
- * so the changed rows are asked for (`returning`), and none of them is a refusal.
- */
-export const refusal = ({ data, error }: Answer<unknown>): string | null =>
-  error?.message ?? (Array.isArray(data) && !data.length ? NOT_HIS : null)
+/** Why something was not done, or null when it was. The changed rows are asked for: none of them is a refusal. */
+export const refusal = (answer: Answer<unknown>): string | null => answers.refusal(answer, NOT_HIS)
 
 /** Was it done? If not, the coach is told so, and why. */
-export function succeeded<Data>(
+export const succeeded = <Data>(
   answer: Answer<Data>,
-  failed = 'שגיאה',
-): answer is { data: Data; error: null } {
-  const why = refusal(answer)
-  if (why !== null) toast(`${failed}: ${why}`, 'err')
-  return why === null
-}
+  failed?: string,
+): answer is { data: Data; error: null } => answers.succeeded(answer, NOT_HIS, failed)

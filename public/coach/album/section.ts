@@ -3,18 +3,18 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
+import { showPhotos } from '../../shared/photos/show-photos.ts'
 import { fullDate } from '../../ui/dates.ts'
-import { draw, slot } from '../../ui/draw.ts'
+import { slot } from '../../ui/draw.ts'
 import { loadFailed } from '../../ui/loading.ts'
+import { whenNear } from '../../ui/when-near.ts'
 import type { Card } from '../card/card.ts'
 import type { Section } from '../card/section.ts'
 import './album.css'
-import { whenNear } from './when-near.ts'
 
 type PhotoSet = Tables['body_photos']['row']
 
 const MOST_SETS = 24
-const LINK_SECONDS = 3600
 
 const measures = [
   ['waist', 'מותן'],
@@ -64,20 +64,4 @@ function setView({ uploaded_at, source, measurements, weak_points, photo_paths }
       <div class="photos" ${ref((place) => place && whenNear(place, () => showPhotos(place, photo_paths ?? [])))}></div>
       ${weak ? html`<p>נקודות חלשות: ${weak}</p>` : nothing}
     </li>`
-}
-
-/** Bodies are private: a photo opens only through a link of its own, and only for a while. */
-async function showPhotos(place: Element, paths: readonly string[]): Promise<void> {
-  const bucket = sb.storage('body-photos')
-  const answers = await Promise.all(paths.map((path) => bucket.signedLink(path, LINK_SECONDS)))
-  const links = answers.flatMap(({ data }) => data ?? [])
-  draw(
-    place,
-    links.length
-      ? links.map(
-          (link, index) => html`
-            <a href=${link} target="_blank" rel="noopener"><img src=${link} alt=${`תמונה ${index + 1}`} loading="lazy"></a>`,
-        )
-      : html`<p class="quiet">התמונות אינן זמינות</p>`,
-  )
 }

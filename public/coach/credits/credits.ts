@@ -1,6 +1,6 @@
 /** The coach's AI credits. */
 import { html, type TemplateResult } from 'lit-html'
-import { sb } from '../../backend.ts'
+import { readBalance } from '../../shared/credits/balance.ts'
 import { number } from '../../ui/numbers.ts'
 import { renderTopBar } from '../chrome/top-bar.ts'
 import { panel } from '../state.ts'
@@ -9,13 +9,7 @@ import { panel } from '../state.ts'
 let coachTokens: number | null = null
 
 export async function loadTokens(): Promise<void> {
-  const { data, error } = await sb
-    .from('coach_tokens')
-    .select('balance')
-    .eq('coach_email', panel.coachEmail)
-    .maybeOne()
-  if (error) return
-  coachTokens = data?.balance ?? 0
+  coachTokens = (await readBalance(panel.coachEmail)) ?? coachTokens
   renderTopBar()
 }
 

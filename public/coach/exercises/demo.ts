@@ -5,6 +5,7 @@ import { cuesOf, exNeedsVideo, resolveExerciseMedia } from '../../../domain/trai
 import { demoChoices } from '../../../domain/training/exercise-search.ts'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { cuesView, demoFilm } from '../../shared/exercises/demo-film.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { searchField } from '../../ui/field.ts'
@@ -123,18 +124,14 @@ export function previewExerciseMedia(exercise: Exercise, choose: Choose, muscle 
   const view = (isBroken = false): TemplateResult => html`
     ${
       film && !isBroken
-        ? html`
-          <video
-            class="demo-film" src=${film} aria-label=${label} .muted=${true} autoplay loop playsinline controls
-            @error=${() => sheet.draw(view(true))}
-          ></video>`
+        ? demoFilm(film, label, () => sheet.draw(view(true)))
         : empty({
             icon: '🎬',
             text: isBroken ? 'הסרטון לא נטען' : 'אין סרטון זמין',
             ...ownFilm(exercise, muscle, () => sheet.close()),
           })
     }
-    ${cues ? html`<section class="stack tight"><h3>📋 דגשי ביצוע</h3><p class="lines">${cues}</p></section>` : nothing}
+    ${cuesView(cues)}
     <footer class="buttons">
       ${film ? html`<button class="button" @click=${press(() => downloadDemoVideo(film, exercise.name))}>⬇ הורד סרטון</button>` : nothing}
       ${mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}

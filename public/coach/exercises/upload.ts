@@ -3,6 +3,7 @@ import { coachVideo } from '../../../domain/training/coach-video.ts'
 import { withOwnVideos } from '../../../domain/training/exercise-media.ts'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { sb } from '../../backend.ts'
+import { chooseFiles } from '../../ui/choose-file.ts'
 import { toast } from '../../ui/toast.ts'
 import { requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
@@ -16,23 +17,12 @@ export async function pickExerciseVideo({ name }: Exercise, muscle: string): Pro
     toast('הזן שם תרגיל קודם', 'err')
     return null
   }
-  const file = await chooseFilm()
+  const [file] = await chooseFiles({ accept: 'video/*' })
   if (!file) return null
   toast('מעלה סרטון...', 'info', { seconds: 600 })
   const address = await uploadExerciseVideo(file, name, muscle)
   if (address) showInPlan()
   return address
-}
-
-function chooseFilm(): Promise<File | null> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = 'video/*'
-  return new Promise((done) => {
-    input.onchange = () => done(input.files?.[0] ?? null)
-    input.oncancel = () => done(null)
-    input.click()
-  })
 }
 
 export async function uploadExerciseVideo(

@@ -2,18 +2,17 @@
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
 import { adminCall } from '../../session/session.ts'
+import { isTooShort } from '../../shared/profile/profile.ts'
 import { toast } from '../../ui/toast.ts'
 import { requireChange } from '../edit-rights.ts'
 import { type Form, type } from './form.ts'
-
-const SHORTEST = 6
 
 export async function setClientPassword(form: Form): Promise<void> {
   if (!requireChange(form.card.email)) return
   const text = withoutMarks(form.typed.phone ?? '')
   if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
   const password = isPhone(text) ? phoneDigits(text) : text
-  if (password.length < SHORTEST) {
+  if (isTooShort(password)) {
     const tooShort = isPhone(text)
       ? 'מספר טלפון קצר מדי (מינימום 6 ספרות)'
       : 'סיסמה קצרה מדי (מינימום 6 תווים)'

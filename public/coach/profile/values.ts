@@ -1,11 +1,9 @@
-/**
- * What the profile form shows of a trainee, and which columns a save writes: those that differ from what was
- * painted, and no others. Whatever else changed meanwhile, in another tab or overnight, stays as it is.
- */
+/** What the profile form shows of a trainee, and which columns a save writes. */
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
+import { changedFields } from '../../shared/profile/profile.ts'
 import type { Trainee } from '../state.ts'
 
 /** The fields, named like the columns that they show. */
@@ -64,9 +62,7 @@ const stored = (typed: Profile): Profile => ({
 export function changes(painted: Profile, typed: Profile): Partial<Profile> {
   const before = stored(painted)
   const after = stored({ ...typed, email: typed.email.trim() || painted.email })
-  return Object.fromEntries(
-    FIELDS.filter((field) => after[field] !== before[field]).map((field) => [field, after[field]]),
-  )
+  return changedFields(FIELDS, before, after)
 }
 
 /** The form after its trainee's row changed: what was typed stays, everything else shows the row. */

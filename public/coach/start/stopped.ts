@@ -2,16 +2,16 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
 import { chatLink } from '../../../domain/phone.ts'
-import { sb } from '../../backend.ts'
 import { gate } from '../../brand/gate.ts'
+import { errLine, isAuthErr } from '../../session/load-row.ts'
 import { zvTokenDiag } from '../../session/session.ts'
+import { zvRelogin } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
 import { draw } from '../../ui/draw.ts'
 import { checkIcon } from '../../ui/icons.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { logout } from '../chrome/leave.ts'
-import { errLine, isAuthErr } from './coach-row.ts'
 import './stopped.css'
 
 function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
@@ -35,17 +35,6 @@ export async function showLoadError(error: Failure): Promise<void> {
     }
     <small class="quiet"><bdi>${errLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
-}
-
-/** Loading again would not help: the bad token would stay. */
-async function zvRelogin(): Promise<void> {
-  await sb.auth.signOut({ thisDevice: true })
-  try {
-    for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
-  } catch {
-    // Without storage there is nothing to forget.
-  }
-  location.replace('/login/')
 }
 
 export const showDeputyNotActivated = (): void =>

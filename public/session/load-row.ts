@@ -1,5 +1,5 @@
-/** Reading who the coach is, with patience: a first question may meet a clock that is behind, or a spent token. */
-import type { Answer, Failure } from '../../../backend/client/client.ts'
+/** Reading who somebody is, with patience: a first question may meet a clock that is behind, or a spent token. */
+import type { Answer, Failure } from '../../backend/client/client.ts'
 
 /** The token is bad; it never means that there is no such row. */
 export const isAuthErr = ({ code, status }: Failure): boolean =>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { errLine, loadRow } from './coach-row.ts'
 import { queueLoad } from './load-queue.ts'
+import { errLine, loadRow } from './load-row.ts'
 
 describe('reading the coach row', () => {
   beforeEach(() => void vi.useFakeTimers())

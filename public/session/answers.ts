@@ -1,0 +1,21 @@
+/**
+ * Was something stored? Row rules turn a forbidden change into "no rows, no error", so the changed rows are asked
+ * for (`returning`), and none of them is a refusal.
+ */
+import type { Answer } from '../../backend/client/client.ts'
+import { toast } from '../ui/toast.ts'
+
+/** Why something was not done, or null when it was. `noRow`: what it means here that no row came back. */
+export const refusal = ({ data, error }: Answer<unknown>, noRow: string): string | null =>
+  error?.message ?? (Array.isArray(data) && !data.length ? noRow : null)
+
+/** Was it done? If not, the person is told so, and why. */
+export function succeeded<Data>(
+  answer: Answer<Data>,
+  noRow: string,
+  failed = 'שגיאה',
+): answer is { data: Data; error: null } {
+  const why = refusal(answer, noRow)
+  if (why !== null) toast(`${failed}: ${why}`, 'err')
+  return why === null
+}
