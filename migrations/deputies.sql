@@ -142,3 +142,25 @@ language sql stable security definer set search_path = public, pg_temp as $$
       or email in (select studio_trainees()) or is_deputy_client(email))), 'דרך מדיניות הקריאה'
 $$;
 grant execute on function deputy_selftest(text) to signed_in;
+
+/* A deputy needs a coach row to enter the panel, which no senior may write. */
+create or replace function activate_deputy_coach(p_email text) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if caller_email() is null then
+    return 'forbidden';
+  end if;
+  p_email := lower(trim(p_email));
+  if coalesce(p_email, '') = '' then
+    return 'bad-input';
+  end if;
+  if not is_admin() and not (is_senior() and exists (
+    select from coach_deputies where senior_email = caller_email() and deputy_email = p_email)) then
+    return 'forbidden';
+  end if;
+  -- A deputy may be a senior himself: his row stays as it is.
+  insert into coaches (email, name, role) values (p_email, split_part(p_email, '@', 1), 'regular')
+  on conflict (email) do nothing;
+  return case when found then 'created' else 'exists' end;
+end $$;
+grant execute on function activate_deputy_coach(text) to signed_in;

@@ -33,6 +33,24 @@ create table if not exists private.settings (
 );
 insert into private.settings default values on conflict do nothing;
 
+-- These files are applied again whenever one of them changes. What may happen only once, such as filling a
+-- table or moving rows, asks for its mark first:
+--   do $$ begin
+--     if private.first_time('the shop has its first products') then insert into …; end if;
+--   end $$;
+create table if not exists private.happened (
+  what text primary key,
+  at   timestamptz not null default now()
+);
+
+/* Leaves the mark. False when it was there already. */
+create or replace function private.first_time(p_what text) returns boolean
+language plpgsql as $$
+begin
+  insert into private.happened (what) values (p_what) on conflict do nothing;
+  return found;
+end $$;
+
 -- The caller: the address in his token, or null for a guest.
 create or replace function caller_email() returns text
 language sql stable parallel safe as

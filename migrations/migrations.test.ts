@@ -1,10 +1,13 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, expect, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
+import { readSettings } from '../backend/settings.ts'
+import { fillExample } from '../example/example.ts'
 import { testDatabase } from '../tests/database.ts'
-import { addPeople } from '../tests/people.ts'
 
 const db = await testDatabase()
 afterAll(() => db.close())
@@ -126,14 +129,42 @@ async function proceduresOf(role: string): Promise<string[]> {
   return rows.map((row) => row.proname)
 }
 
-test('a database with people in it is the same after every file has run again', async () => {
-  await addPeople(db)
+test('an older installation comes up to date by itself: every row stays, and what was emptied stays empty', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'upgrade-'))
+  await fillExample(db.sql, readSettings({ DATA_DIR: dataDir, DATABASE_URL: db.url }))
+  await db.sql`delete from recipes`
+  await db.sql`delete from coach_expenses`
   const before = await everything()
-  await db.sql`delete from private.migrations`
+
+  await db.sql`update private.migrations set checksum = 'of an earlier version'`
+  await db.sql`insert into private.migrations values ('a-file-of-earlier-days.sql', '')`
   expect(await migrate(db.sql)).toEqual(await migrationFiles())
-  const after = await everything()
-  expect({ gone: missingIn(after, before), added: missingIn(before, after) }).toEqual({ gone: [], added: [] })
+  expect(await changesSince(before)).toEqual({ gone: [], added: [] })
   expect(await migrate(db.sql)).toEqual([])
+  const known = await db.sql`select name from private.migrations`
+  expect(known.map(({ name }) => name).sort()).toEqual((await migrationFiles()).sort())
+  await rm(dataDir, { recursive: true })
+})
+
+test('a changed file is applied again with those behind it: all of them, or none', async () => {
+  const before = await everything()
+  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
+  await db.sql`drop policy pay_sel on client_payments`
+  await db.sql`drop function freelancer_plan_spec(text)`
+  await db.sql`create function freelancer_plan_spec(text) returns int language sql as 'select 1'`
+  const damaged = await everything()
+  await expect(migrate(db.sql)).rejects.toThrow('self_serve.sql: cannot change return type')
+  expect(await changesSince(damaged)).toEqual({ gone: [], added: [] })
+
+  await db.sql`drop function freelancer_plan_spec(text)`
+  const files = await migrationFiles()
+  expect(await migrate(db.sql)).toEqual(files.slice(files.indexOf('payments.sql')))
+  expect(await changesSince(before)).toEqual({ gone: [], added: [] })
+})
+
+test('what may happen only once leaves a mark that it has', async () => {
+  const ask = async () => (await db.sql`select private.first_time('a table was filled') as first`)[0]!.first
+  expect([await ask(), await ask()]).toEqual([true, false])
 })
 
 /** Structure, rights and rows of the whole database, line by line. */
@@ -143,12 +174,12 @@ async function everything(): Promise<string[]> {
   return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // a new random word in every dump
 }
 
+async function changesSince(before: string[]) {
+  const after = await everything()
+  return { gone: missingIn(after, before), added: missingIn(before, after) }
+}
+
 function missingIn(lines: string[], others: string[]): string[] {
   const present = new Set(lines)
   return others.filter((line) => !present.has(line))
 }
-
-test('a file that was edited after it was applied is refused by its name', async () => {
-  await db.sql`update private.migrations set checksum = 'of another text' where name = 'people.sql'`
-  await expect(migrate(db.sql)).rejects.toThrow('people.sql')
-})

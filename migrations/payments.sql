@@ -29,6 +29,65 @@ drop policy if exists dep_sel_client_payments on client_payments;
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
   client_email in (select deputy_trainees()));
 
+/* The months of a plan type. Any other plan is a manual one: no schedule, no renewal. */
+create or replace function plan_months(p_plan text) returns int
+language sql immutable parallel safe as $$
+  select case p_plan
+    when 'ליווי חודשי' then 1
+    when 'ליווי 3 חודשים' then 3
+    when 'ליווי 4 חודשים' then 4
+    when 'ליווי חצי שנה' then 6
+    when 'ליווי שנתי' then 12
+  end
+$$;
+grant execute on function plan_months(text) to signed_in;
+
+/* What a trainee pays a month: his own price (0 is one, too), or his coach's price for the whole plan divided
+   by its months. A price list is typed by hand: what is no number in it is no price. */
+create or replace function private.monthly_price(trainee clients) returns numeric
+language sql stable as $$
+  select coalesce(trainee.subscription_price, (
+    select round((plan_prices ->> trainee.plan_type)::numeric / plan_months(trainee.plan_type), 2)
+    from coaches
+    where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
+$$;
+
+/* Brings the schedule in line with the trainee's plan and price. It runs whenever his card is opened. Paid
+   months stay as they were paid, and an open month keeps its id, so that two open cards can both mark it.
+   Answers the number of months, or 0 when there is nothing to schedule or the caller has no say here. */
+create or replace function build_payment_schedule(p_client text) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  trainee clients;
+  months  int;
+  monthly numeric;
+begin
+  select * into trainee from clients
+  where email = p_client and (coach_email = caller_email() or is_deputy_client(email) or is_admin());
+  months := plan_months(trainee.plan_type);
+  monthly := private.monthly_price(trainee);
+  if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
+
+  -- Every month counts from the start: a period from 31 January meets 28 February, and then 31 March again.
+  with month as (
+    select seq, (trainee.coaching_start + make_interval(months => seq - 1))::date as period_start,
+           (trainee.coaching_start + make_interval(months => seq))::date as period_end
+    from generate_series(1, months) as seq
+  ), of_another_schedule as (
+    delete from client_payments
+    where client_email = trainee.email and coach_email = trainee.coach_email and not paid
+      and period_start not in (select period_start from month)
+  )
+  insert into client_payments as stored
+    (client_email, coach_email, seq, total, period_start, period_end, amount)
+  select trainee.email, trainee.coach_email, seq, months, period_start, period_end, monthly from month
+  on conflict (client_email, coach_email, period_start) do update
+  set seq = excluded.seq, total = excluded.total, period_end = excluded.period_end,
+      amount = case when stored.paid then stored.amount else excluded.amount end;
+  return months;
+end $$;
+grant execute on function build_payment_schedule(text) to signed_in;
+
 /* Marks a month paid and issues its receipt. Answers the receipt's number, or not-found, already-paid or
    forbidden. A deputy may do it: the receipt is the senior's, who is the trainee's present coach. */
 create or replace function mark_payment_paid(p_id bigint, p_method text default null) returns text

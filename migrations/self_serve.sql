@@ -1,5 +1,6 @@
--- Trainees without a coach: they sign terms, ask the platform's owner for credits, and see the coaches whom he
--- recommends. Their row has the owner as its coach, so every other rule holds for them as it stands.
+-- Trainees without a coach: they ask for the track, sign terms, buy credits of the platform's owner, save what they
+-- build for themselves, and see the coaches whom he recommends. Their row has the owner as its coach, so every
+-- other rule holds for them as it stands.
 
 /* So many working days later. Friday and Saturday are none: from a Thursday, the next one is Sunday. */
 create or replace function add_business_days(p_from date, p_days int) returns date
@@ -8,6 +9,71 @@ language sql immutable parallel safe as $$
     else p_from - weekday + (least(weekday, 4) + p_days) / 5 * 7 + (least(weekday, 4) + p_days) % 5 end
   from (select extract(dow from p_from)::int as weekday) today
 $$;
+
+/* What a self-serve plan loads into the trainee's wallet. No plan means three months. */
+create or replace function freelancer_plan_spec(p_plan text) returns table (tokens int, label text)
+language sql immutable parallel safe as $$
+  select spec.tokens, spec.label
+  from (values ('m1', 250, 'חודש'), ('m3', 750, 'שלושה חודשים'), ('m6', 1500, 'חצי שנה'))
+    as spec (plan, tokens, label)
+  where plan = coalesce(p_plan, 'm3')
+$$;
+grant execute on function freelancer_plan_spec(text) to signed_in;
+
+/* A visitor asks for the track. He gets one answer whether his address is new or known, so that nobody learns
+   here who is registered. */
+create or replace function request_freelancer(
+  p_name text, p_email text, p_phone text,
+  p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
+) returns json
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  address constant text := lower(trim(p_email));
+  plan    constant text := coalesce(nullif(trim(p_plan), ''), 'm3');
+begin
+  if not private.is_address(address) then raise exception 'כתובת מייל לא תקינה'; end if;
+  if coalesce(trim(p_name), '') = '' then raise exception 'חסר שם'; end if;
+  if coalesce(trim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
+  if not exists (select from freelancer_plan_spec(plan)) then raise exception 'מסלול לא מוכר'; end if;
+
+  -- The period is over before it begins: until the owner approves, every screen treats him as ended.
+  insert into clients
+    (email, name, phone, coach_email, coaching_start, coaching_end, freelancer_status, freelancer_plan,
+     pending_since, enhancement_status, waiver_signed_at, waiver_version)
+  select address, trim(p_name), nullif(trim(p_phone), ''), nullif(lower(admin_email), ''),
+         current_date, current_date - 1, 'pending', plan, current_date, nullif(trim(p_enhancement), ''), now(), trim(p_waiver_version)
+  from private.settings
+  where lower(admin_email) <> address and address not in (select email from coaches)
+  on conflict (email) do nothing;
+  return json_build_object('ok', true, 'status', 'received');
+end $$;
+grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
+
+/* The owner opens the track to a trainee, or renews it. What is left of credits and time is added to. */
+create or replace function approve_freelancer(p_client text, p_tokens int default null) returns json
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  trainee clients;
+  plan    text;
+  loaded  int;
+begin
+  perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
+  select coalesce(freelancer_plan, 'm3') into plan from clients where email = p_client;
+  if not found then raise exception 'המתאמן לא נמצא'; end if;
+  loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
+  update clients
+  set client_type = 'freelancer', freelancer_status = 'active',
+      freelancer_since = coalesce(freelancer_since, current_date),
+      tokens_balance = coalesce(tokens_balance, 0) + loaded,
+      coaching_start = current_date,
+      coaching_end = greatest(current_date, coaching_end)
+                     + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
+  where email = p_client
+  returning * into trainee;
+  return json_build_object('email', trainee.email, 'since', trainee.freelancer_since,
+                           'balance', trainee.tokens_balance, 'plan', plan, 'tokens', loaded);
+end $$;
+grant execute on function approve_freelancer(text, int) to signed_in;
 
 /* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. */
 create or replace function expire_freelancer_requests() returns int
@@ -63,3 +129,41 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
   request_client_tokens(int), recommended_coaches() to signed_in;
+
+/* A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach. */
+create or replace function save_own_plan(p_kind text, p_plan jsonb) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  if p_kind is null or p_kind not in ('training', 'nutrition') then raise exception 'סוג לא מוכר'; end if;
+  if jsonb_typeof(p_plan) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
+  if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
+  if p_kind = 'training' then
+    insert into training_plans (client_email, plan, updated_at) values (me, p_plan, now())
+    on conflict (client_email) do update set plan = excluded.plan, updated_at = excluded.updated_at;
+  else
+    insert into nutrition_plans (client_email, plan, updated_at) values (me, p_plan, now())
+    on conflict (client_email) do update set plan = excluded.plan, updated_at = excluded.updated_at;
+  end if;
+  return true;
+end $$;
+
+/* His calories on training days, on rest days, and every day. Null, or nothing in it, clears them. */
+create or replace function save_own_day_targets(p_targets jsonb) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_signed_in();
+  if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
+  p_targets := nullif(nullif(p_targets, 'null'), '{}');
+  if jsonb_typeof(p_targets) <> 'object' or exists (
+    select from jsonb_each(case jsonb_typeof(p_targets) when 'object' then p_targets end)
+    where key not in ('training', 'rest', 'target') or jsonb_typeof(value) <> 'number'
+      or case jsonb_typeof(value) when 'number' then value::numeric not between 0 and 20000 end
+  ) then
+    raise exception 'יעדים לא תקינים';
+  end if;
+  update nutrition_plans set day_targets = p_targets, updated_at = now() where client_email = caller_email();
+  return true;
+end $$;
+grant execute on function save_own_plan(text, jsonb), save_own_day_targets(jsonb) to signed_in;

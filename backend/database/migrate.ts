@@ -1,12 +1,63 @@
-/** Brings a database up to date: applies the files of `migrations/order.txt` that it has not seen yet. */
+/**
+ * Brings a database up to date. Each file of `migrations/` tells how its subject is now, and can be applied
+ * again. The first one that is new here, or was changed, is applied with all behind it: they build on it.
+ */
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import type { Sql } from 'postgres'
+import type { Sql, TransactionSql } from 'postgres'
 
 const folder = new URL('../../migrations/', import.meta.url)
 
 /** Any fixed number: it keeps two servers that start together from migrating at once. */
 const MIGRATION_LOCK = 7_301_944
+
+const DEADLOCK = '40P01'
+
+/** All of it is applied, or nothing. Tells which files those were. */
+export async function migrate(sql: Sql): Promise<string[]> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await sql.begin(applyDue)
+    } catch (error) {
+      // Other servers may be at work on this database: their requests hold some tables and wait for others.
+      if ((error as { code?: string }).code !== DEADLOCK || tries === 5) throw error
+    }
+  }
+}
+
+async function applyDue(sql: TransactionSql): Promise<string[]> {
+  await sql`set local client_min_messages = warning`
+  await sql`select pg_advisory_xact_lock(${MIGRATION_LOCK})`
+  await sql`create schema if not exists private`
+  await sql`create table if not exists private.migrations (
+    name text primary key, checksum text not null, applied_at timestamptz not null default now())`
+  const applied = await sql`select name, checksum from private.migrations`
+  const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
+
+  const files = await readFiles()
+  const first = files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum)
+  const due = first < 0 ? [] : files.slice(first)
+  for (const { name, text, checksum } of due) {
+    await sql.unsafe(text).catch((error) => {
+      error.message = `${name}: ${error.message}`
+      throw error
+    })
+    await sql`insert into private.migrations ${sql({ name, checksum })}
+      on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
+  }
+  await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
+  return due.map(({ name }) => name)
+}
+
+async function readFiles() {
+  const names = await migrationFiles()
+  return Promise.all(
+    names.map(async (name) => {
+      const text = await readFile(new URL(name, folder), 'utf8')
+      return { name, text, checksum: createHash('sha256').update(text).digest('hex') }
+    }),
+  )
+}
 
 export async function migrationFiles(): Promise<string[]> {
   const order = await readFile(new URL('order.txt', folder), 'utf8')
@@ -14,44 +65,4 @@ export async function migrationFiles(): Promise<string[]> {
     .split('\n')
     .map((line) => line.trim())
     .filter((line) => line && !line.startsWith('#'))
-}
-
-/** Applies what is new, each file in a transaction of its own, and tells which files those were. */
-export async function migrate(sql: Sql): Promise<string[]> {
-  const applied: string[] = []
-  const connection = await sql.reserve()
-  try {
-    await connection`set client_min_messages = warning`
-    await connection`select pg_advisory_lock(${MIGRATION_LOCK})`
-    await connection`create schema if not exists private`
-    await connection`create table if not exists private.migrations (
-      name text primary key, checksum text not null, applied_at timestamptz not null default now())`
-    const known = new Map(
-      (await connection`select name, checksum from private.migrations`).map((row) => [
-        row.name as string,
-        row.checksum as string,
-      ]),
-    )
-    for (const name of await migrationFiles()) {
-      const text = await readFile(new URL(name, folder), 'utf8')
-      const checksum = createHash('sha256').update(text).digest('hex')
-      if (known.get(name) === checksum) continue
-      if (known.has(name)) {
-        throw new Error(`${name} was changed after it was applied. Put the change into a new migration.`)
-      }
-      try {
-        await connection.unsafe(`begin;\n${text}\n;commit`)
-      } catch (error) {
-        await connection`rollback`
-        throw new Error(`${name}: ${(error as Error).message}`, { cause: error })
-      }
-      await connection`insert into private.migrations (name, checksum) values (${name}, ${checksum})`
-      applied.push(name)
-    }
-  } finally {
-    await connection`select pg_advisory_unlock(${MIGRATION_LOCK})`.catch(() => {})
-    await connection`reset client_min_messages`.catch(() => {})
-    connection.release()
-  }
-  return applied
 }

@@ -1,0 +1,48 @@
+-- The nightly renewal of trainees whose coaching goes on by itself.
+
+/* Starts a new period for every trainee who renews by himself and whose period has ended, and charges it to
+   his account. A period that ended long ago is followed by one from today, not by a chain of them. Answers the
+   number of trainees renewed; a second run on the same day finds none. */
+create or replace function run_auto_renewals() returns int
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  trainee clients;
+  months  int;
+  ends    date;
+  monthly numeric;
+  renewed int := 0;
+begin
+  -- Packages whose status the calendar may have changed: the table's trigger looks at them again.
+  update client_packages set status = status where status <> 'expired' and end_date < current_date + 7;
+
+  for trainee in
+    select * from clients
+    where auto_renew and coaching_end < current_date and plan_months(plan_type) is not null
+      and coalesce(last_auto_renew_at < current_date, true) and coalesce(frozen_until < current_date, true)
+    for no key update
+  loop
+    months := plan_months(trainee.plan_type);
+    ends := current_date + make_interval(months => months);
+    monthly := private.monthly_price(trainee);
+    update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
+    where email = trainee.email;
+    if monthly > 0 and trainee.coach_email is not null then
+      -- The morning's notice to the trainee finds the charge by created_by.
+      insert into client_debt_transactions
+        (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+      values (trainee.email, trainee.coach_email, 'charge', 'מנוי', monthly * months,
+              format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type,
+                     to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
+              current_date, 'חידוש אוטומטי');
+    end if;
+    renewed := renewed + 1;
+  end loop;
+  return renewed;
+end $$;
+
+-- Every day at 03:10 UTC: early morning in Israel, when no coach is in the middle of an edit.
+do $$ begin
+  if exists (select from pg_extension where extname = 'pg_cron') then
+    perform cron.schedule('auto-renewals', '10 3 * * *', 'select run_auto_renewals()');
+  end if;
+end $$;
