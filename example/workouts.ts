@@ -1,6 +1,8 @@
 /** The workouts that were logged: everybody trains by his plan, on his days, a little heavier from month to month. */
 import type { ISql as Sql } from 'postgres'
+import type { LoggedExercise } from '../domain/training/logged-set.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
+import { calcVolume } from '../domain/training/volume.ts'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
 import { address, periods, type Trainee } from './trainees.ts'
@@ -73,7 +75,7 @@ export async function workouts(sql: Sql) {
   await addRows(
     sql,
     'workout_logs',
-    logs.reverse().map((log) => ({ ...log, total_volume: volumeOf(log.exercises) })),
+    logs.reverse().map((log) => ({ ...log, total_volume: Math.round(calcVolume(log.exercises)) })),
   )
 }
 
@@ -124,10 +126,7 @@ function logged({ day: day_name, exercises, est_min = 45 }: Day, weeksLeft: numb
 interface Logged {
   client_email: string
   log_date: string
-  exercises: {
-    name: string
-    sets: { weight: string; reps: string; completed: boolean; set_type: string }[]
-  }[]
+  exercises: LoggedExercise[]
 }
 
 /** Adds the attempt to the newest workout with this exercise that was not later. */
@@ -138,10 +137,3 @@ function addAttempt(logs: Logged[], [trainee, day, name, weight, reps]: (typeof 
     .find((exercise) => exercise.name === name)
   entry?.sets.push({ weight, reps, completed: true, set_type: 'working' })
 }
-
-const volumeOf = (exercises: Logged['exercises']) =>
-  Math.round(
-    exercises
-      .flatMap(({ sets }) => sets)
-      .reduce((sum, { weight, reps }) => sum + Number(weight) * Number(reps), 0),
-  )

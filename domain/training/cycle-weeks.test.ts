@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from './cycle-weeks.ts'
+
+// Clocks changed there on 27 March 2026.
+process.env.TZ = 'Asia/Jerusalem'
+
+test('a cycle begins where the coach said, else with the coaching, else with the oldest log', () => {
+  const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]
+  const coaching_start = '2026-02-01'
+  expect(cycleStart({ training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')
+  expect(cycleStart({ training_cycle_start: null, coaching_start }, logs)).toBe(coaching_start)
+  expect(cycleStart({}, logs)).toBe('2026-03-01')
+  expect(cycleStart({}, [])).toBeUndefined()
+})
+
+test.each([
+  ['2026-03-22', '2026-03-28', 0, 1],
+  ['2026-03-22', '2026-03-29', 1, 2],
+  ['2026-03-22', '2026-03-21', -1, 1],
+  ['2026-03-22', '2026-03-01', -3, 1],
+])('from %s to %s it is week %i, called %i', (start, day, index, shown) => {
+  expect(weekSince(start, day)).toBe(index)
+  expect(currentWeek(start, day)).toBe(shown)
+})
+
+test.each([
+  ['2026-03-22', '2026-03-28', [0, 76, true]],
+  ['2026-03-22', '2026-03-29', [1, 85, false]],
+  ['2026-03-22', '2026-04-25', [4, 100, false]],
+  ['2026-03-22', '2026-04-26', undefined],
+  ['2026-03-22', '2026-03-21', undefined],
+  ['soon', '2026-03-28', undefined],
+  [null, '2026-03-28', undefined],
+])('a deload of %s is on %s in the state %j', (start_date, today, state) => {
+  const deload = deloadState({ start_date, anchor: { סקוואט: 100 } }, today)
+  expect(deload ? [deload.week, deload.pct, deload.cutSets] : undefined).toEqual(state)
+})
+
+test.each([
+  ['wwwww', 'ww'],
+  ['wwww', 'ww'],
+  ['www', 'w'],
+  ['w', 'w'],
+  ['wwwwwwwwww', 'wwww'],
+  ['uwuwwfd', 'uuww'],
+  ['uu', 'uu'],
+])('a week of rest leaves %s as %s', (before, after) => {
+  const types: Record<string, string> = { u: 'warmup', w: 'working', f: 'failure', d: 'drop' }
+  const sets = [...before].map((letter) => ({ letter, set_type: types[letter]! }))
+  expect(deloadCutSets(sets).map(({ letter }) => letter)).toEqual([...after])
+})
