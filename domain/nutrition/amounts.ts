@@ -1,0 +1,76 @@
+/** A food of a meal in another amount: its values and its text follow from the food and its unit. */
+import type { Food } from './foods.ts'
+import type { MealItem, Values } from './menu.ts'
+import { GRAM, gramsNamed, typedNumber, type Unit } from './units.ts'
+
+const scaled = (per100: number, grams: number) => (per100 * grams) / 100
+const tenths = (value: number) => Math.round(value * 10) / 10
+
+/** What is in so many grams of a food. */
+export const valuesIn = (food: Values, grams: number): Values => ({
+  calories: Math.round(scaled(food.calories, grams)),
+  protein: tenths(scaled(food.protein, grams)),
+  carbs: tenths(scaled(food.carbs, grams)),
+  fat: tenths(scaled(food.fat, grams)),
+})
+
+/** The unit that the item is counted in. One that its food doesn't have is read as grams. */
+export const unitOf = ({ _unit }: MealItem, units: readonly Unit[]): Unit =>
+  units.find(({ name }) => name === _unit) ?? GRAM
+
+/** Its values and its text, from its food, its unit and how many of it. An unknown food changes nothing. */
+export function recalcItemMacros(item: MealItem, food: Food | null, units: readonly Unit[]): MealItem {
+  if (!food) return item
+  const unit = unitOf(item, units)
+  const count = item._qty || 1
+  const grams = count * unit.grams
+  const weight = Math.round(grams)
+  return {
+    ...item,
+    ...valuesIn(food, grams),
+    calories: tenths(scaled(food.calories, grams)),
+    quantity: unit.name === GRAM.name ? `${weight} גרם` : `${count} ${unit.name} (${weight}g)`,
+  }
+}
+
+/** A typed amount counts the chosen unit; unit words in it are not read. Without a number only the text changes. */
+export function onQuantityInput(
+  item: MealItem,
+  text: string,
+  food: Food | null,
+  units: readonly Unit[],
+): MealItem {
+  const typed = { ...item, quantity: text }
+  const count = typedNumber(text)
+  return count ? setItemQty({ ...typed, _unit: item._unit || GRAM.name }, count, food, units) : typed
+}
+
+export const setItemUnit = (item: MealItem, unit: string, food: Food | null, units: readonly Unit[]) =>
+  recalcItemMacros({ ...item, _unit: unit, _qty: firstCount(unit) }, food, units)
+
+export const setItemQty = (item: MealItem, count: number, food: Food | null, units: readonly Unit[]) =>
+  recalcItemMacros({ ...item, _qty: count }, food, units)
+
+const firstCount = (unit: string) => (unit === GRAM.name ? 100 : 1)
+
+/** Opens or closes the choice of unit, which starts from what the text says. */
+export const toggleItemExpand = (item: MealItem): MealItem => ({
+  ...item,
+  _exp: !item._exp,
+  _unit: item._unit || GRAM.name,
+  _qty: item._qty ?? (Number.parseFloat(item.quantity) || 100),
+})
+
+/** Another food in the item's place, in the weight that its text names, else in 100 grams. */
+export function withFood(item: MealItem, food: Food): MealItem {
+  const named = gramsNamed(item.quantity)
+  const grams = named ?? 100
+  return {
+    ...item,
+    ...valuesIn(food, grams),
+    food: food.name,
+    quantity: named ? item.quantity : '100 גרם',
+    _unit: GRAM.name,
+    _qty: grams,
+  }
+}

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import {
+  onQuantityInput,
+  recalcItemMacros,
+  setItemQty,
+  setItemUnit,
+  toggleItemExpand,
+  withFood,
+} from './amounts.ts'
+import { type Food, rowFood } from './foods.ts'
+import { newItem } from './menu.ts'
+import {
+  FOOD_UNITS_MAP,
+  formatChipQty,
+  getUnitsForFood,
+  gramsNamed,
+  typedNumber,
+  unitDisplay,
+} from './units.ts'
+
+const food = (name: string, calories: number, rest: Partial<Food> = {}): Food => ({
+  ...rowFood({ id: 1, name, calories, protein: 10, carbs: 0, fat: 0 }),
+  ...rest,
+})
+const tahini = food('טחינה', 640)
+const item = { ...newItem(), food: 'טחינה' }
+
+test.each([
+  ['טחינה', {}, 'גרם 1, כף 15, כפית 5'],
+  // A longer name is another food: its own measures, or what any food can be counted in.
+  ['טחינה 60%', { unit_g: 50, cup_g: 240, portion_g: 50 }, 'גרם 1, יחידה 50, כוס 240'],
+  ['טחינה 60%', { tsp_g: 5, portion_g: 50 }, 'גרם 1, כפית 5, מנה 50'],
+  ['טחינה 60%', {}, 'גרם 1, כף 15, כפית 5, כוס 240, יחידה 100, פרוסה 30, חצי 50'],
+])('%s with the measures %j is counted in %s', (name, measures, units) => {
+  const listed = getUnitsForFood(name, [food(name, 100, measures)])
+  expect(listed.map((unit) => `${unit.name} ${unit.grams}`).join(', ')).toBe(units)
+})
+
+test('the table counts 60 foods in 85 ways, and its units have their plurals', () => {
+  const units = [...FOOD_UNITS_MAP.values()].flat()
+  expect([FOOD_UNITS_MAP.size, units.length, new Set(units.map(({ name }) => name)).size]).toEqual([
+    60, 85, 29,
+  ])
+  expect([1, 1.5, 2].map((count) => unitDisplay('כף', count))).toEqual(['כף', 'כפות', 'כפות'])
+  expect(unitDisplay('מנה', 3)).toBe('מנה')
+  expect(unitDisplay('constructor', 3)).toBe('constructor')
+})
+
+test.each([
+  ['גבינה לבנה 5% שומן', 98, 120, '5 כפות גדושות'],
+  ['בננה', 89, 89, '1 יחידה בינונית'],
+  ['שיבולת שועל', 370, 296, '1 כוס'],
+  ['שיבולת שועל', 370, 148, '4 כפות'],
+  ['אורז בסמטי', 130, 585, '450g'],
+  // Its only unit is too light, and a roll is no slice of bread.
+  ['שקדים', 579, 29, '5g'],
+  ['לחמנייה', 280, 140, '50g'],
+  ['מים', 0, 100, ''],
+  ['אורז', 130, 0, ''],
+])('%s of %i calories carries %i in %j', (name, per100, calories, amount) => {
+  expect(formatChipQty(name, food(name, per100), calories)).toBe(amount)
+  expect(formatChipQty(name, null, calories)).toBe('')
+})
+
+test.each([
+  ['150 גרם', 150, 150],
+  ['1,500 גרם', 1, 1500],
+  ['2 כפות (40 גרם)', 2, 40],
+  ['1.5 כף (23g)', 1.5, 23],
+  ['2 פרוסות 60 ג׳', 2, 60],
+  ['150 גרם (5 כפות)', 150, 150],
+  ['125g', 125, 125],
+  ['80', 80, 80],
+  ['3 ביצים', 3, null],
+  ['2 גביעים', 2, null],
+  ['0.5 ק"ג', 0.5, null],
+  ['לפי הטעם', null, null],
+  ['0', null, null],
+])('%j is typed as %j and names %j grams', (text, typed, grams) => {
+  expect([typedNumber(text), gramsNamed(text)]).toEqual([typed, grams])
+})
+
+test('an amount counts the chosen unit, and its text and values follow', () => {
+  const units = getUnitsForFood('טחינה', [])
+  const spoons = setItemQty(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
+  expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
+  expect(onQuantityInput(spoons, '3 כפיות', tahini, units)).toMatchObject({
+    quantity: '3 כף (45g)',
+    calories: 288,
+  })
+  expect(onQuantityInput(item, '150', tahini, units)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
+  expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
+  expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })
+  expect(setItemQty(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
+  // The food was renamed since: its spoons are gone.
+  expect(recalcItemMacros({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
+  expect(toggleItemExpand({ ...item, quantity: '150 גרם' })).toMatchObject({
+    _exp: true,
+    _unit: 'גרם',
+    _qty: 150,
+  })
+  expect(toggleItemExpand(item)._qty).toBe(100)
+})
+
+test('another food takes the weight that stands there, else 100 grams', () => {
+  expect(withFood({ ...item, quantity: '200 גרם' }, tahini)).toMatchObject({
+    quantity: '200 גרם',
+    calories: 1280,
+  })
+  expect(withFood({ ...item, quantity: '3 ביצים' }, tahini)).toMatchObject({
+    quantity: '100 גרם',
+    calories: 640,
+  })
+})

@@ -1,0 +1,188 @@
+/**
+ * Household units: what a spoon, a slice or a piece of a food weighs, how a unit is named when there are
+ * several, and what a written amount says. Trainees don't weigh their food.
+ */
+import { type Food, type Foods, foodNamed } from './foods.ts'
+
+export interface Unit {
+  name: string
+  /** Of one. */
+  grams: number
+}
+
+export const GRAM: Unit = { name: 'גרם', grams: 1 }
+
+/** By the food's name, in the order in which they are looked up and offered. */
+// biome-ignore format: a table reads best with a food on each line
+const FOOD_UNITS: [food: string, ...units: [name: string, grams: number][]][] = [
+  ['קוטג׳', ['כף שטוחה', 15], ['כף גדושה', 25], ['כפית', 8], ['קופסה', 250]],
+  ['גבינה לבנה', ['כף שטוחה', 15], ['כף גדושה', 25], ['כפית', 8], ['קופסה', 250]],
+  ['לאבנה', ['כף', 20], ['כפית', 7]],
+  ['יוגורט יווני', ['גביע', 200], ['כף', 15]],
+  ['גבינה צהובה', ['פרוסה ארוזה', 28]],
+  ['גבינת עמק', ['פרוסה', 28]],
+  ['גבינת מוצרלה', ['פרוסה', 25]],
+  ['גבינת פטה', ['קובייה', 30]],
+  ['פרמזן מגורד', ['כף', 5]],
+  ['חלב', ['כוס', 240], ['כף', 15]],
+  ['חזה עוף', ['פרוסת פסטרמה דקה', 15], ['שניצל בינוני', 150], ['חתיכה ממוצעת', 200]],
+  ['פרגית', ['חתיכה', 120]],
+  ['ירך עוף', ['יחידה', 150]],
+  ['שוק עוף', ['יחידה', 120]],
+  ['כנף עוף', ['יחידה', 35]],
+  ['חזה הודו', ['פרוסה', 20]],
+  ['פסטרמה הודו', ['פרוסה', 15]],
+  ['בקר טחון', ['קציצה קטנה', 100], ['המבורגר', 150]],
+  ['אנטריקוט', ['סטייק', 300]],
+  ['סינטה', ['סטייק', 250]],
+  ['פילה בקר', ['סטייק', 220]],
+  ['שייטל', ['סטייק', 250]],
+  ['אסאדו', ['חתיכה', 350]],
+  ['כבד עוף', ['יחידה', 20]],
+  ['לבבות עוף', ['יחידה', 10]],
+  ['סלמון', ['פילה', 250]],
+  ['טונה טרייה', ['סטייק', 220]],
+  ['אמנון', ['פילה', 180]],
+  ['דניס', ['דג שלם', 400]],
+  ['לברק', ['דג שלם', 450]],
+  ['מקרל', ['דג שלם', 300]],
+  ['סרדינים', ['יחידה', 25]],
+  ['ביצה', ['יחידה L', 60]],
+  ['חלבון ביצה', ['חלבון אחד', 33]],
+  ['אורז מבושל', ['כף', 15], ['כוס', 160]],
+  ['פסטה מבושלת', ['כף', 15], ['כוס', 140]],
+  ['קינואה מבושלת', ['כף', 15], ['כוס', 185]],
+  ['בורגול מבושל', ['כף', 15], ['כוס', 180]],
+  ['שיבולת שועל', ['כף', 10], ['כוס', 80]],
+  ['תפוח אדמה', ['קטן', 100], ['בינוני', 180]],
+  ['בטטה', ['קטנה', 130], ['בינונית', 250]],
+  ['לחם', ['פרוסה', 30]],
+  ['לחם מלא', ['פרוסה', 30]],
+  ['לחם שיפון', ['פרוסה', 30]],
+  ['לחם כוסמין', ['פרוסה', 30]],
+  ['פיתה', ['יחידה', 80]],
+  ['פיתה מלאה', ['יחידה', 60], ['חצי פיתה', 30]],
+  ['פיתה כוסמין', ['יחידה', 75]],
+  ['בננה', ['יחידה בינונית', 120]],
+  ['תמר מג׳הול', ['יחידה', 24]],
+  ['טחינה', ['כף', 15], ['כפית', 5]],
+  ['טחינה גולמית', ['כף', 15], ['כפית', 5]],
+  ['חמאת בוטנים', ['כף', 15], ['כפית', 5]],
+  ['חמאת בוטנים טבעית', ['כף', 15], ['כפית', 5]],
+  ['שמן זית', ['כף', 10], ['כפית', 5]],
+  ['אבוקדו', ['אבוקדו', 150]],
+  ['שקדים', ['יחידה', 1.2]],
+  ['אגוז מלך', ['יחידה', 5]],
+  ['קשיו', ['יחידה', 1.5]],
+  ['פיסטוק', ['יחידה', 0.6]],
+]
+
+export const FOOD_UNITS_MAP: ReadonlyMap<string, readonly Unit[]> = new Map(
+  FOOD_UNITS.map(([food, ...units]) => [food, units.map(([name, grams]) => ({ name, grams }))]),
+)
+
+/** Of a food that nobody has measured. */
+export const GENERIC_UNITS: readonly Unit[] = [
+  GRAM,
+  { name: 'כף', grams: 15 },
+  { name: 'כפית', grams: 5 },
+  { name: 'כוס', grams: 240 },
+  { name: 'יחידה', grams: 100 },
+  { name: 'פרוסה', grams: 30 },
+  { name: 'חצי', grams: 50 },
+]
+
+/** A unit that is missing here has one name for all numbers. */
+const UNIT_PLURAL: Readonly<Record<string, string>> = {
+  פרוסה: 'פרוסות',
+  'פרוסה ארוזה': 'פרוסות ארוזות',
+  'פרוסה דקה': 'פרוסות דקות',
+  כף: 'כפות',
+  'כף שטוחה': 'כפות שטוחות',
+  'כף גדושה': 'כפות גדושות',
+  כפית: 'כפיות',
+  כוס: 'כוסות',
+  יחידה: 'יחידות',
+  'יחידה L': 'יחידות L',
+  'יחידה בינונית': 'יחידות בינוניות',
+  גביע: 'גביעים',
+  קופסה: 'קופסאות',
+  חתיכה: 'חתיכות',
+  'חתיכה ממוצעת': 'חתיכות ממוצעות',
+  קובייה: 'קוביות',
+  'קציצה קטנה': 'קציצות קטנות',
+  המבורגר: 'המבורגרים',
+  סטייק: 'סטייקים',
+  'שניצל בינוני': 'שניצלים בינוניים',
+  פילה: 'פילטים',
+  קטן: 'קטנים',
+  קטנה: 'קטנות',
+  בינוני: 'בינוניים',
+  בינונית: 'בינוניות',
+  'דג שלם': 'דגים שלמים',
+  אבוקדו: 'אבוקדו',
+  'חצי פיתה': 'חצאי פיתה',
+  'חלבון אחד': 'חלבונים',
+}
+
+/** A unit's name as it stands after a number. */
+export const unitDisplay = (name: string, count: number): string =>
+  count > 1 && Object.hasOwn(UNIT_PLURAL, name) ? UNIT_PLURAL[name]! : name
+
+/** What an amount of this food can be counted in, grams first. */
+export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
+  const units = FOOD_UNITS_MAP.get(name) ?? measuresOf(foodNamed(name, foods))
+  return units.length ? [GRAM, ...units] : GENERIC_UNITS
+}
+
+function measuresOf(food: Food | null): Unit[] {
+  if (!food) return []
+  const measures = { יחידה: food.unit_g, כף: food.tbsp_g, כפית: food.tsp_g, כוס: food.cup_g }
+  const units = Object.entries(measures).flatMap(([name, grams]) => (grams ? [{ name, grams }] : []))
+  const portion = food.portion_g
+  const isNew = portion && !units.some(({ grams }) => grams === portion)
+  return isNew ? [...units, { name: 'מנה', grams: portion }] : units
+}
+
+/** "לחם קל" is counted as "לחם" is, "לחמנייה" is not. */
+function unitsByBeginning(name: string): readonly Unit[] {
+  const exact = FOOD_UNITS_MAP.get(name)
+  if (exact) return exact
+  for (const [food, units] of FOOD_UNITS_MAP)
+    if (name.startsWith(food) && !/^\p{L}/u.test(name.slice(food.length))) return units
+  return []
+}
+
+/** How much of a food has these calories, as people would measure it: "1.5 כפות", "125g". Empty: unknown. */
+export function formatChipQty(name: string, food: Food | null, calories: number): string {
+  if (!calories || !food?.calories) return ''
+  const weight = Math.round((calories / food.calories) * 100)
+  for (const unit of unitsByBeginning(name)) {
+    const count = weight / unit.grams
+    if (unit.grams < 5 || count < 0.5 || count > 6) continue
+    const halves = Math.round(count * 2) / 2
+    return `${halves} ${unitDisplay(unit.name, halves)}`
+  }
+  return `${weight}g`
+}
+
+/** The number that is typed into an amount: its first one, whatever words stand around it. None, or 0: null. */
+export function typedNumber(text: string): number | null {
+  const number = Number.parseFloat(/[\d.]+/.exec(text)?.[0] ?? '')
+  return number > 0 ? number : null
+}
+
+const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
+const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')
+const BARE = new RegExp(`^\\s*${NUMBER}\\s*$`)
+
+/**
+ * The weight that a written amount names: "150 גרם", "2 כפות (40 גרם)", "125g", or a bare number. Null for
+ * "3 ביצים": what stands there weighs something else.
+ */
+export function gramsNamed(quantity: string): number | null {
+  const inBrackets = /\(([^)]*)\)/.exec(quantity)?.[1] ?? ''
+  const [, number] =
+    GRAMS.exec(inBrackets) ?? BARE.exec(inBrackets) ?? GRAMS.exec(quantity) ?? BARE.exec(quantity) ?? []
+  return Number(number?.replace(/[,\s]/g, '')) || null
+}
