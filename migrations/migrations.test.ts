@@ -162,6 +162,14 @@ test('a changed file is applied again with those behind it: all of them, or none
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
 })
 
+test('a column that was written into a table’s first statement later is told, not missed at night', async () => {
+  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'nutrition.sql'`
+  await db.sql`alter table recipes drop column prep_time`
+  await expect(migrate(db.sql)).rejects.toThrow('alter table recipes add column if not exists prep_time')
+  await db.sql`alter table recipes add column prep_time int`
+  await migrate(db.sql)
+})
+
 test('what may happen only once leaves a mark that it has', async () => {
   const ask = async () => (await db.sql`select private.first_time('a table was filled') as first`)[0]!.first
   expect([await ask(), await ask()]).toEqual([true, false])

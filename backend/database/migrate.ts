@@ -38,15 +38,35 @@ async function applyDue(sql: TransactionSql): Promise<string[]> {
   const first = files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum)
   const due = first < 0 ? [] : files.slice(first)
   for (const { name, text, checksum } of due) {
-    await sql.unsafe(text).catch((error) => {
-      error.message = `${name}: ${error.message}`
+    try {
+      await sql.unsafe(text)
+      await checkColumns(sql, text)
+    } catch (error) {
+      ;(error as Error).message = `${name}: ${(error as Error).message}`
       throw error
-    })
+    }
     await sql`insert into private.migrations ${sql({ name, checksum })}
       on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
   }
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
   return due.map(({ name }) => name)
+}
+
+/** `create table if not exists` changes no table that is there: a column that was written into it later is missing. */
+async function checkColumns(sql: TransactionSql, text: string) {
+  const columns = [...text.matchAll(/^create table if not exists (\S+) \(\n(.*?)^\);/gms)].flatMap(
+    ([, table, body]) =>
+      [...body!.matchAll(/^ {2}(?!constraint|unique|primary|check|foreign)(\w+) /gm)].map(([, name]) => ({
+        table,
+        name,
+      })),
+  )
+  const [missing] = await sql`
+    select "table", name from json_to_recordset(${JSON.stringify(columns)}::text::json) as listed ("table" text, name text)
+    where not exists (select from pg_attribute where attrelid = "table"::regclass and attname = name)`
+  if (!missing) return
+  throw new Error(`This database has a table ${missing.table} without the column ${missing.name}. \
+Write a later column below its table: alter table ${missing.table} add column if not exists ${missing.name} …`)
 }
 
 async function readFiles() {
