@@ -1,7 +1,31 @@
-/** Ways out of a page for whoever is signed in. */
+/** The one way out for whoever is signed in, on every page. */
 import { sb } from '../backend.ts'
+import { remember, remembered } from './device.ts'
+import { within } from './line.ts'
 
-/** Loading again would not help: the bad token would stay. */
+/** Under what this device registered for notices. */
+const DEVICE = 'zv_push_device'
+
+export const rememberPushDevice = (id: string | null): void => remember(DEVICE, id)
+
+/** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
+export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
+  await forgetNotices()
+  await sb.auth.signOut(options)
+  location.replace('/login/')
+}
+
+/** He may have registered on another device since: then the row is that one's, and stays. */
+async function forgetNotices(): Promise<void> {
+  const device = remembered(DEVICE)
+  const session = device && (await within(3, sb.auth.session()))
+  if (!device || !session) return
+  const own = sb.from('push_tokens').delete().eq('user_email', session.email)
+  await within(3, own.eq('onesignal_player_id', device))
+  rememberPushDevice(null)
+}
+
+/** Signing in anew, where loading again would not help: the bad token would stay. */
 export async function zvRelogin(): Promise<void> {
   await sb.auth.signOut({ thisDevice: true })
   try {

@@ -1,5 +1,5 @@
 /** The ways out of the panel. */
-import { sb } from '../../backend.ts'
+import { signOut } from '../../session/sign-out.ts'
 import { leaveCard } from '../card/card.ts'
 import { mayLeaveCard } from '../card/select-client.ts'
 import { hasUnsavedNutrition } from '../menu/section.ts'
@@ -13,9 +13,7 @@ async function leavePanel(): Promise<boolean> {
 }
 
 export async function logout(): Promise<void> {
-  if (!(await leavePanel())) return
-  await sb.auth.signOut()
-  location.replace('/login/')
+  if (await leavePanel()) await signOut()
 }
 
 /** A coach who trains as well changes over to his own app. */

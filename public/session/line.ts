@@ -1,0 +1,59 @@
+/**
+ * A line that comes and goes. On a dead one a question is not refused: it hangs for minutes, and the browser goes
+ * on believing that it is online.
+ */
+import { settings } from '../settings.ts'
+
+/** What `work` gives, or null when that takes longer. It goes on meanwhile: what it stores may still be stored. */
+export function within<T>(seconds: number, work: PromiseLike<T>): Promise<T | null> {
+  let timer: ReturnType<typeof setTimeout>
+  const late = new Promise<null>((done) => {
+    timer = setTimeout(done, seconds * 1000, null)
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
+
+const ASK_AGAIN = 15_000
+
+const waiting = new Set<() => unknown>()
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Runs something once, when the server can be reached again. Returns what calls it off. */
+export function whenLineIsBack(run: () => unknown): () => void {
+  if (!waiting.size) {
+    addEventListener('online', ask)
+    document.addEventListener('visibilitychange', ask)
+  }
+  waiting.add(run)
+  askLater()
+  return () => {
+    waiting.delete(run)
+    rest()
+  }
+}
+
+async function ask(): Promise<void> {
+  if (document.hidden || !(await within(5, isReachable()))) return askLater()
+  const back = [...waiting]
+  waiting.clear()
+  rest()
+  for (const run of back) run()
+}
+
+const isReachable = (): Promise<boolean> =>
+  fetch(`${settings.backendUrl}/health`, { mode: 'no-cors', cache: 'no-store' }).then(
+    ({ ok, type }) => ok || type === 'opaque',
+    () => false,
+  )
+
+function askLater(): void {
+  clearTimeout(timer)
+  if (waiting.size) timer = setTimeout(ask, ASK_AGAIN)
+}
+
+function rest(): void {
+  if (waiting.size) return
+  clearTimeout(timer)
+  removeEventListener('online', ask)
+  document.removeEventListener('visibilitychange', ask)
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { isBuilding, runBuild } from './builds.ts'
+
+const booked: string[] = []
+let isPaidBack = true
+vi.mock('../../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../credits/wallet.ts', () => ({
+  async deductTokens({ amount }: { amount: number }) {
+    booked.push(`-${amount}`)
+    return amount > 1000 ? null : { spendId: amount, amount }
+  },
+  async refundTokens({ spendId }: { spendId: number }) {
+    booked.push(`+${spendId}`)
+    return isPaidBack
+  },
+}))
+beforeEach(() => {
+  booked.length = 0
+  isPaidBack = true
+})
+
+const build = (amount: number, email = 'dana@example.test') => ({
+  email,
+  kind: 'plan',
+  cost: { amount, label: 'תוכנית אימון', kind: 'plan', name: 'התוכנית' },
+})
+const fail = async () => {
+  throw new Error('תוכנית ריקה')
+}
+
+test('a second press neither builds nor pays, until the first build has ended', async () => {
+  const answers = await Promise.all([1, 2].map(() => runBuild(build(100), async () => 'plan')))
+  expect(answers).toEqual([{ result: 'plan', error: null }, null])
+  expect(booked).toEqual(['-100'])
+  expect(isBuilding(build(100))).toBe(false)
+})
+
+test('two builds that fail at once both get their own charge back', async () => {
+  const answers = await Promise.all([
+    runBuild(build(100), fail),
+    runBuild(build(150, 'uri@example.test'), fail),
+  ])
+  expect(answers.map((answer) => answer?.error)).toEqual(Array(2).fill('תוכנית ריקה — הטוקנים הוחזרו'))
+  expect(booked.sort()).toEqual(['+100', '+150', '-100', '-150'])
+})
+
+test('credits that did not come back are not said to have', async () => {
+  isPaidBack = false
+  expect((await runBuild(build(100), fail))?.error).toBe('תוכנית ריקה')
+})
+
+test('what could not be paid for does not start, and may be tried again', async () => {
+  expect(await runBuild(build(5000), fail)).toBeNull()
+  expect(isBuilding(build(5000))).toBe(false)
+})
