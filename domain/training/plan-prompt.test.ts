@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { buildExerciseList, buildPlanPrompt, templateSection } from './plan-prompt.ts'
+
+const entry = (name: string, muscle_group: string, media: { video?: string; thumb?: string } = {}) => ({
+  name,
+  muscle_group,
+  video: '',
+  thumb: '',
+  ...media,
+})
+const many = ['חזה', 'כתפיים', 'ידיים', 'גב', 'פול באדי', ''].flatMap((group) =>
+  Array.from({ length: 70 }, (_, i) => entry(`${group} ${i}`, group)),
+)
+
+test.each([
+  ['ארבעה ימים בשבוע', [60, 60, 60, 60, 60, 60]],
+  ['Push workout', [60, 60, 60, 18, 18, 18]],
+  ['מחזק גב', [18, 18, 18, 60, 18, 18]],
+  ['יד שמאל כואבת', [18, 18, 60, 18, 18, 18]],
+])('for %j so many names of each group are offered: %j', (request, counts) => {
+  const list = buildExerciseList(many, request)
+  const groups = list.split('### ').slice(1)
+  expect(groups.map((group) => group.split('\n')[0])).toEqual([
+    'חזה',
+    'כתפיים',
+    'ידיים',
+    'גב',
+    'פול באדי',
+    'אחר',
+  ])
+  expect(groups.map((group) => group.split('\n')[1]!.split(', ').length)).toEqual(counts)
+})
+
+test('exercises with a film come first, then Hebrew names, else the library’s order holds', () => {
+  const library = [
+    entry('Dips', 'חזה'),
+    entry('פרפר', 'חזה'),
+    entry('Push-Up', 'חזה', { thumb: 'a.jpg' }),
+    entry('לחיצת חזה', 'חזה', { video: 'a.mp4' }),
+    entry('קרוס אובר', 'חזה'),
+  ]
+  expect(buildExerciseList(library, '')).toContain('לחיצת חזה, Push-Up, פרפר, קרוס אובר, Dips\n')
+})
+
+test('a library that is still loading never reads as an empty one', () => {
+  for (const library of [[], null])
+    expect(buildExerciseList(library, 'חזה')).toBe('## מאגר תרגילים\n(טוען...)')
+})
+
+test('the request comes before the rules, and rules for files and powerlifting only when they count', () => {
+  const request = { prompt: 'מסה ל-4 ימים', pickerLine: '4 אימונים בשבוע', exerciseList: 'רשימת השמות' }
+  const plain = buildPlanPrompt(request)
+  const full = buildPlanPrompt({
+    ...request,
+    templateSection: templateSection('יום א חזה'),
+    hasFile: true,
+    isPL: true,
+  })
+  const inOrder = [
+    '"מסה ל-4 ימים"',
+    '4 אימונים בשבוע',
+    '## תבנית ברירת מחדל — חובה לפעול לפיה:\nיום א חזה',
+    'מקור האמת',
+    'חוקי ברזל',
+    'PL-11',
+    'רשימת השמות',
+    'PUSH · LEGS · PULL · PUSH',
+    'linked_next',
+  ]
+  const places = inOrder.map((text) => full.indexOf(text))
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+  expect(places[0]).toBeGreaterThan(0)
+  expect(inOrder.filter((text) => !plain.includes(text))).toEqual([inOrder[2], inOrder[3], inOrder[5]])
+})

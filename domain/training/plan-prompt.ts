@@ -1,0 +1,95 @@
+/** What the AI is asked when it builds a training plan, for whomever, and which exercises it may use. */
+import type { LibraryExercise } from './exercise-library.ts'
+import {
+  ANSWER_RULES,
+  DAY_RULES,
+  FILE_RULES,
+  IRON_RULES,
+  POWERLIFTING_RULES,
+  WEEK_RULES,
+} from './plan-method.ts'
+
+export interface PlanRequest {
+  /** In the words of the coach, or of a trainee without one. */
+  prompt?: string
+  /** From `planPickerLine`. */
+  pickerLine?: string
+  /** From `templateSection`, when the template counts. */
+  templateSection?: string
+  /** From `buildExerciseList`. */
+  exerciseList?: string
+  hasFile?: boolean
+  isPL?: boolean
+}
+
+export const buildPlanPrompt = ({
+  prompt = '',
+  pickerLine = '',
+  templateSection = '',
+  exerciseList = '',
+  hasFile,
+  isPL,
+}: PlanRequest): string =>
+  [
+    'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
+    `## הבקשה\n"${prompt}"`,
+    `## מה שנבחר — גובר על כל ניחוש מתוך הטקסט\n${pickerLine}`,
+    templateSection,
+    hasFile ? FILE_RULES : '',
+    IRON_RULES,
+    isPL ? POWERLIFTING_RULES : '',
+    exerciseList,
+    WEEK_RULES,
+    DAY_RULES,
+    ANSWER_RULES,
+  ]
+    .map((section) => section.trim())
+    .filter(Boolean)
+    .join('\n\n')
+
+/** The coach's default template, for a request that names no structure of its own. */
+export const templateSection = (template: string): string =>
+  `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}`
+
+/** Words that ask for a muscle group of the library, wherever they stand: "מתח" also in "מתחילים". */
+export const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {
+  חזה: ['חזה', 'push', 'דחיפה'],
+  גב: ['גב', 'pull', 'משיכה', 'מתח'],
+  כתפיים: ['כתפ', 'shoulder', 'push', 'דחיפה'],
+  ידיים: ['יד ', 'ידיים', 'טרייספס', 'יד קדמית', 'יד אחורית', 'arms', 'push', 'pull'],
+  רגליים: ['רגל', 'רגליים', 'legs', 'סקוואט', 'squat', 'ישבן', 'גלוט', 'leg'],
+  בטן: ['בטן', 'core', 'ליבה', 'abs'],
+  צוואר: ['צוואר', 'neck'],
+}
+
+type Entry = Pick<LibraryExercise, 'name' | 'muscle_group' | 'video' | 'thumb'>
+
+const MOST_NAMES = 60
+const MOST_NAMES_UNASKED = 18
+
+/** The names that the AI may use. What the request asks for is listed at length, so that the list stays short. */
+export function buildExerciseList(library: readonly Entry[] | null | undefined, request: string): string {
+  // A library that is still on its way must not read like one that forbids every exercise.
+  if (!library?.length) return '## מאגר תרגילים\n(טוען...)'
+  const groups = new Map<string, Entry[]>()
+  for (const entry of library) {
+    const group = entry.muscle_group || 'אחר'
+    groups.set(group, [...(groups.get(group) ?? []), entry])
+  }
+  const text = request.toLowerCase()
+  const hints = new Map(Object.entries(PROMPT_GROUP_HINTS))
+  const asked = [...groups.keys()].filter((group) => hints.get(group)?.some((word) => text.includes(word)))
+  const most = (group: string) => (!asked.length || asked.includes(group) ? MOST_NAMES : MOST_NAMES_UNASKED)
+  return [
+    '## ═══ מאגר תרגילים מורשה (שמות מדויקים בלבד) ═══',
+    '⚠️ השתמש אך ורק בשמות האלה, בדיוק כפי שהם כתובים. אל תמציא שמות.',
+    ...[...groups].map(([group, entries]) => {
+      const names = entries.toSorted((a, b) => usefulness(b) - usefulness(a)).map(({ name }) => name)
+      return `### ${group}\n${names.slice(0, most(group)).join(', ')}\n`
+    }),
+  ].join('\n')
+}
+
+/** A film is worth more than a Hebrew name. */
+const usefulness = ({ name, video, thumb }: Entry) =>
+  (video || thumb ? 2 : 0) + (/[\u0590-\u05ff]/.test(name) ? 1 : 0)
