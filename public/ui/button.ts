@@ -1,14 +1,30 @@
 /** One press, one action: a button that works does not work twice. */
 
+/** How manieth click of a quick row is under way; 2 is the second one of a double click. */
+let click = 0
+globalThis.document?.addEventListener(
+  'click',
+  ({ detail }) => {
+    click = detail
+    setTimeout(() => {
+      click = 0
+    })
+  },
+  true,
+)
+
 /**
  * A listener for a button's click or a form's submit. Until the work is done, the button shows it and takes
  * no further press. It stays focusable meanwhile, so nobody loses his place on the page.
+ *
+ * The second click of a double click is no press either: what it hits has only just slid under the finger.
+ * Where each press counts (a portion of water, one place up), listen to the click without this.
  */
 export function press<E extends Event>(work: (event: E) => unknown): (event: E) => Promise<void> {
   return async (event) => {
     const pressed = event.currentTarget as HTMLElement
     if (event.type === 'submit') event.preventDefault()
-    if (pressed.ariaBusy === 'true' || pressed.ariaDisabled === 'true') return
+    if (click > 1 || pressed.ariaBusy === 'true' || pressed.ariaDisabled === 'true') return
     const busy = event instanceof SubmitEvent && event.submitter ? [pressed, event.submitter] : [pressed]
     for (const element of busy) element.setAttribute('aria-busy', 'true')
     try {

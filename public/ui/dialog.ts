@@ -20,6 +20,9 @@ export interface DialogOptions {
   mayClose?(): boolean | Promise<boolean>
 }
 
+/** For so long a window that has just appeared takes no press: it was meant for what stood there before. */
+const MOMENT = 350
+
 /** Escape, Back and a press beside it close the window; what had the focus gets it again. */
 export function openDialog({ label, kind, mayClose }: DialogOptions, view: unknown): Dialog {
   const element = document.createElement('dialog')
@@ -47,6 +50,8 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   pressBeside(element, leave)
 
   render(view, element)
+  element.style.pointerEvents = 'none'
+  setTimeout(() => element.style.removeProperty('pointer-events'), MOMENT)
   document.body.append(element)
   element.showModal()
   // A field that asks for the focus gets it before the title, which stands first.
