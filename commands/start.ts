@@ -43,8 +43,6 @@ async function prepareDatabase() {
   if (cluster) settings.databaseUrl = (await cluster).url
   const sql = postgres(settings.databaseUrl, { max: 4, onnotice: () => {} })
   try {
-    // The database's timetable lives in one database of a server; without it ours keeps the times.
-    await sql`create extension if not exists pg_cron`.catch(() => {})
     const applied = await migrate(sql)
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)
     if (settings.development && (await isEmpty(sql))) {

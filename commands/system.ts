@@ -7,9 +7,6 @@ import { programs } from '../backend/database/programs.ts'
 export function preparePostgres() {
   if (process.env.DATABASE_URL || programs()) return
   install('PostgreSQL 15 or newer', 'postgresql', () => programs() !== null)
-  // The database's own timetable is welcome but not needed: without it the server keeps the times.
-  const version = /\d+/.exec(programs()!)
-  aptInstall(`postgresql-${version}-cron`)
 }
 
 /** The browser that the tests drive: CHROMIUM, or the first one found. */

@@ -89,6 +89,23 @@ create table if not exists scheduler.runs (
   primary key (job, due_at)
 );
 
+-- It is the only one. An extension that had some of its jobs gives them back, and goes unless others use it.
+do $$
+declare
+  jobs constant text[] := '{auto-renewals,weekly-weigh-ins}';
+begin
+  if not exists (select from pg_extension join pg_namespace on nspname = 'cron'
+                 where extname = 'pg_cron' and has_schema_privilege(pg_namespace.oid, 'usage')) then
+    return;
+  end if;
+  if exists (select from cron.job where (jobname = any (jobs)) is not true) then
+    raise insufficient_privilege;
+  end if;
+  drop extension pg_cron;
+exception when insufficient_privilege then
+  perform cron.unschedule(jobid) from cron.job where jobname = any (jobs);
+end $$;
+
 -- New rows of a table that pages listen to. A notification holds under 8,000 bytes, so it carries only
 -- the row's id; the server reads the row again with the listener's own rights.
 create or replace function private.announce_insert() returns trigger

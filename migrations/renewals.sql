@@ -39,10 +39,3 @@ begin
   end loop;
   return renewed;
 end $$;
-
--- Every day at 03:10 UTC: early morning in Israel, when no coach is in the middle of an edit.
-do $$ begin
-  if exists (select from pg_extension where extname = 'pg_cron') then
-    perform cron.schedule('auto-renewals', '10 3 * * *', 'select run_auto_renewals()');
-  end if;
-end $$;

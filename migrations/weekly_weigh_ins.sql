@@ -45,10 +45,3 @@ begin
   get diagnostics sent = row_count;
   return sent;
 end $$;
-
--- Friday morning in Israel. A database without pg_cron leaves the job to the server's own timetable.
-do $$ begin
-  if exists (select from pg_extension where extname = 'pg_cron') then
-    perform cron.schedule('weekly-weigh-ins', '0 5 * * 5', 'select send_weekly_weigh_ins()');
-  end if;
-end $$;

@@ -10,7 +10,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import postgres, { type Sql } from 'postgres'
-import { hasCron, ordinaryUser, runProgram } from './programs.ts'
+import { ordinaryUser, runProgram } from './programs.ts'
 
 export interface Cluster {
   /** Address of the server, with the rights to create databases and roles. */
@@ -37,7 +37,7 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
     const folder = await reachableFolder(resolve(dataDir, 'postgres'))
     await rm(folder, { recursive: true, force: true }) // left by a first start that did not end
     record = { folder, port: 0, password: randomBytes(18).toString('base64url') }
-    await create(record, hasCron() ? cronSettings : '')
+    await create(record)
     await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
   }
   if (!(await isRunning(record.folder))) {
@@ -122,13 +122,7 @@ export function withDatabase(url: string, name: string): string {
   return address.href
 }
 
-const cronSettings = `shared_preload_libraries = 'pg_cron'
-cron.database_name = '${DATABASE}'
-cron.use_background_workers = on
-cron.timezone = 'UTC'
-`
-
-async function create(record: ClusterRecord, settings: string) {
+async function create(record: ClusterRecord, settings = '') {
   const user = await ordinaryUser()
   await mkdir(dirname(record.folder), { recursive: true }) // must let the server's user through
   await mkdir(record.folder, { recursive: true, mode: 0o700 })
@@ -155,9 +149,20 @@ async function create(record: ClusterRecord, settings: string) {
 async function start(record: ClusterRecord) {
   const log = join(record.folder, 'server.log')
   try {
-    // prettier to read than a second settings file: the port may change from one start to the next
+    // The port may change from one start to the next. Settings of older folders name a library that may be missing.
     await runProgram('pg_ctl', [
-      ...['-D', record.folder, '-l', log, '-w', '-t', '60', '-o', `-p ${record.port}`, 'start'],
+      ...[
+        '-D',
+        record.folder,
+        '-l',
+        log,
+        '-w',
+        '-t',
+        '60',
+        '-o',
+        `-p ${record.port} -c shared_preload_libraries=`,
+        'start',
+      ],
     ])
   } catch (error) {
     const tail = await readFile(log, 'utf8').then(

@@ -17,14 +17,6 @@ export function programs(): string | null {
   return folders.find((folder) => existsSync(join(folder, 'initdb'))) ?? null
 }
 
-/** Whether the server can keep a timetable of its own. */
-export function hasCron(): boolean {
-  const folder = programs()?.replace(/bin$/, 'lib')
-  return [folder, ...pgConfig('--pkglibdir')].some(
-    (folder) => folder && existsSync(join(folder, 'pg_cron.so')),
-  )
-}
-
 const pgConfig = (...questions: string[]): string[] =>
   (spawnSync('pg_config', questions, { encoding: 'utf8' }).stdout ?? '').trim().split('\n')
 

@@ -46,15 +46,6 @@ test('of several servers one runs the job, and what was due while none was up is
   await other.end()
 })
 
-test('what the database’s own timetable does is left to it', async () => {
-  const jobs = Object.fromEntries(Object.entries(procedureJobs).map(([name]) => [name, { times: {} }]))
-  await db.sql`create schema cron`
-  await db.sql`create table cron.job (jobname text, active boolean, database text)`
-  await db.sql`insert into cron.job values
-    ('auto-renewals', true, current_database()), ('weekly-weigh-ins', true, 'another'), ('weekly-weigh-ins', false, current_database())`
-  expect(await claim(db.sql, jobs, new Date())).toEqual(['weekly-weigh-ins'])
-})
-
 test('the timetable’s own work and its procedures run as they are written down', async () => {
   const settings = readSettings({ ADMIN_DB_KEY: 'a', TOKEN_SECRET: 'b', PUBLISHABLE_KEY: 'c' })
   const jobs = jobsOf({ settings, sql: db.sql })

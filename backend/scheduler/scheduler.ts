@@ -48,10 +48,9 @@ export function startScheduler(backend: Backend): () => Promise<void> {
 
 /** Writes down what is due now, and gives the names of the runs that nobody had written down before. */
 export async function claim(sql: Sql, jobs: Record<string, { times: Times }>, now: Date): Promise<string[]> {
-  const elsewhere = await jobsOfDatabase(sql)
   const due = Object.entries(jobs)
     .map(([job, { times }]) => ({ job, due_at: lastDue(times, now).toISOString() }))
-    .filter(({ job, due_at }) => !elsewhere.has(job) && now.getTime() - Date.parse(due_at) < HOUR)
+    .filter(({ due_at }) => now.getTime() - Date.parse(due_at) < HOUR)
   // A new database has nothing to make up for: there, only what falls into this minute is due.
   const thisMinute = new Date(now.getTime() - MINUTE)
   const claimed = await sql<{ job: string }[]>`
@@ -61,16 +60,4 @@ export async function claim(sql: Sql, jobs: Record<string, { times: Times }>, no
     on conflict do nothing
     returning job`
   return claimed.map(({ job }) => job)
-}
-
-/** What the database's own timetable does. */
-async function jobsOfDatabase(sql: Sql): Promise<Set<string>> {
-  const [{ hasCron }] = await sql<
-    [{ hasCron: boolean }]
-  >`select to_regclass('cron.job') is not null as "hasCron"`
-  if (!hasCron) return new Set()
-  const jobs = await sql<
-    { jobname: string }[]
-  >`select jobname from cron.job where active and database = current_database()`
-  return new Set(jobs.map(({ jobname }) => jobname))
 }

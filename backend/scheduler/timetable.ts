@@ -17,10 +17,10 @@ export const functionJobs: Record<string, Times> = {
   'checkin-reminder': { hour: 6, minute: 0 },
 }
 
-/** Procedures that pg_cron calls under these names, where the database has it. */
+/** Procedures of the database. */
 export const procedureJobs: Record<string, Times & { procedure: string }> = {
-  'auto-renewals': { hour: 3, minute: 10, procedure: 'run_auto_renewals' },
-  'weekly-weigh-ins': { weekday: 5, hour: 5, minute: 0, procedure: 'send_weekly_weigh_ins' },
+  'auto-renewals': { hour: 3, minute: 10, procedure: 'run_auto_renewals' }, // no coach edits at this hour
+  'weekly-weigh-ins': { weekday: 5, hour: 5, minute: 0, procedure: 'send_weekly_weigh_ins' }, // Friday morning in Israel
 }
 
 const MINUTE = 60_000
