@@ -7,6 +7,7 @@ import {
   withoutExercise,
 } from '../../../domain/training/supersets.ts'
 import { estimatedMinutes } from '../../../domain/training/times.ts'
+import { indexOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import {
   changeDay,
@@ -15,7 +16,6 @@ import {
   changePlan,
   drawPlan,
   idOf,
-  indexOf,
   latest,
   training,
 } from './plan.ts'

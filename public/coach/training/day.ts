@@ -8,6 +8,9 @@ import { supersetGroups } from '../../../domain/training/supersets.ts'
 import { techniqueWarnings } from '../../../domain/training/techniques.ts'
 import { numberInput } from '../../ui/field.ts'
 import { deleteIcon, downIcon, plusIcon } from '../../ui/icons.ts'
+import { keyOf } from '../../ui/records.ts'
+import { underThumb } from '../../ui/under-thumb.ts'
+import { walkFields } from '../../ui/walk-fields.ts'
 import { copyDay } from './clipboards.ts'
 import {
   addExercise,
@@ -20,16 +23,19 @@ import {
 } from './day-changes.ts'
 import { editable } from './editable.ts'
 import { exRow, type Place } from './exercise.ts'
-import { idOf, keyOf } from './plan.ts'
-import { underThumb } from './under-thumb.ts'
-import { walkFields } from './walk-fields.ts'
+import { idOf } from './plan.ts'
 import './day.css'
+
+const walk = walkFields({
+  fields: '.day-name .input, .exercise .name, .set input, .add-exercise',
+  row: '.set',
+})
 
 /** `drawing` changes when exercises may look different although nobody touched them. */
 export function dayBlock(day: Day, index: number, drawing: number): TemplateResult {
   const isOpen = !collapsedDays.has(index)
   return html`
-    <section id=${idOf(day)} class="card day" aria-label=${day.day || 'יום'} @keydown=${walkFields}>
+    <section id=${idOf(day)} class="card day" aria-label=${day.day || 'יום'} @keydown=${walk}>
       <header>
         <button
           class="button bare icon toggle" title="הצג/הסתר יום" aria-label="הצג/הסתר יום" aria-expanded=${isOpen}

@@ -1,10 +1,10 @@
 /**
- * The training plan on the open card, as the coach edits it. Days and exercises are not changed in place: a
- * change puts a new record where the old one stood. So what is drawn again is only what changed, and a save
- * or a copy keeps what it was given.
+ * The training plan on the open card, as the coach edits it. Its days and exercises are replaced, never changed
+ * in place.
  */
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
+import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { Card } from '../card/card.ts'
 
 const noPlan: OpenPlan = { active: [], archive: [] }
@@ -26,7 +26,6 @@ export function takePlan(card: Card | null, plan = noPlan): void {
 
 /** `typed`: into a field, which shows it already; drawing it again could only disturb. */
 export type How = 'typed' | 'pressed'
-export type Change<Value> = (now: Value) => Value
 
 /** Draws what has changed. The editor, which is drawn from this record, gives its own. */
 let redraw: (how: How) => void = () => {}
@@ -60,27 +59,6 @@ export function changeExercise(exercise: Exercise, change: Change<Exercise>, how
 
 /** The day as it is now: what a row was drawn with may be older. */
 export const latest = (day: Day): Day => training.plan.active[indexOf(training.plan.active, day)] ?? day
-
-const replaced = <Item extends object>(list: Item[], item: Item, change: Change<Item>): Item[] => {
-  const index = indexOf(list, item)
-  return index < 0 ? list : list.with(index, change(list[index]!))
-}
-
-export const indexOf = <Item extends object>(list: readonly Item[], item: Item): number =>
-  list.findIndex((other) => keyOf(other) === keyOf(item))
-
-const key = Symbol('key')
-let lastKey = 0
-
-/**
- * What all versions of a day or an exercise have in common: a spread takes the key along. A copy made with
- * `structuredClone` gets its own, and JSON does not know of it.
- */
-export function keyOf(record: object): number {
-  const keyed: { [key]?: number } = record
-  keyed[key] ??= ++lastKey
-  return keyed[key]
-}
 
 /** Where it stands on the page. */
 export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`

@@ -14,7 +14,8 @@ import {
 } from '../../../domain/training/sets.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, plusIcon } from '../../ui/icons.ts'
-import { type Change, changeExercise, type How } from './plan.ts'
+import type { Change } from '../../ui/records.ts'
+import { changeExercise, type How } from './plan.ts'
 import './sets.css'
 
 const typeChoices = SET_TYPES.map(({ key, label }) => [key as string, label] as const)

@@ -1,0 +1,29 @@
+/** In an editor the keyboard walks as in a sheet: Enter goes on, and the arrows go up and down in a column. */
+
+export interface Walk {
+  /** Selects what Enter stops at, in the order of the page. */
+  fields: string
+  /** Selects the rows among which the arrows keep the column. */
+  row: string
+}
+
+/** A `keydown` listener for what holds the fields. */
+export const walkFields =
+  ({ fields, row }: Walk) =>
+  (event: KeyboardEvent): void => {
+    const field = event.target as HTMLElement
+    // Enter may just have picked a suggestion.
+    if (event.defaultPrevented || !field.matches(fields)) return
+    const fieldsOf = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>(fields) ?? [])]
+    const here = field.closest(row)
+    const column = fieldsOf(here).indexOf(field)
+    const all = fieldsOf(event.currentTarget as Element)
+    const next = {
+      Enter: all[all.indexOf(field) + 1],
+      ArrowDown: fieldsOf(here?.nextElementSibling)[column],
+      ArrowUp: fieldsOf(here?.previousElementSibling)[column],
+    }[event.key]
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
