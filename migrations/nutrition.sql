@@ -113,15 +113,21 @@ language sql stable parallel safe set search_path = public, pg_temp as $$
 $$;
 grant execute on function search_food(text, int) to guest, signed_in, server;
 
--- One menu a trainee, written whole.
+-- One menu a trainee, written whole, and saved over by the rule of the training plans.
 create table if not exists nutrition_plans (
   client_email text primary key references clients (email) on update cascade on delete cascade,
   plan         jsonb,                                  -- the list of meals
   archive      jsonb not null default '[]',            -- replaced menus, newest last: [{label, plan, archived_at}]
   day_targets  jsonb,                                  -- {training, rest, target}: calories; empty: the meals' sum
-  updated_at   timestamptz
+  updated_at   timestamptz not null default now()
 );
+update nutrition_plans set updated_at = now() where updated_at is null;
+alter table nutrition_plans alter updated_at set default now(), alter updated_at set not null;
 alter table nutrition_plans enable row level security;
+
+drop trigger if exists trg_nutrition_plans_written on nutrition_plans;
+create trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
+  for each row execute function private.fn_written_now();
 
 drop policy if exists np_own_sel on nutrition_plans;
 create policy np_own_sel on nutrition_plans for select to signed_in using (

@@ -130,8 +130,13 @@ $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
   request_client_tokens(int), recommended_coaches() to signed_in;
 
-/* A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach. */
-create or replace function save_own_plan(p_kind text, p_plan jsonb) returns boolean
+/*
+ * A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach.
+ * `p_seen` is the time of the state that he began with: where another one was stored meanwhile, that one stays,
+ * and the answer is false. Without it his own always counts.
+ */
+drop function if exists save_own_plan(text, jsonb);
+create or replace function save_own_plan(p_kind text, p_plan jsonb, p_seen timestamptz default null) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
@@ -140,13 +145,15 @@ begin
   if jsonb_typeof(p_plan) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
   if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
   if p_kind = 'training' then
-    insert into training_plans (client_email, plan, updated_at) values (me, p_plan, now())
-    on conflict (client_email) do update set plan = excluded.plan, updated_at = excluded.updated_at;
+    insert into training_plans as stored (client_email, plan) values (me, p_plan)
+    on conflict (client_email) do update set plan = excluded.plan
+    where p_seen is null or stored.updated_at = p_seen;
   else
-    insert into nutrition_plans (client_email, plan, updated_at) values (me, p_plan, now())
-    on conflict (client_email) do update set plan = excluded.plan, updated_at = excluded.updated_at;
+    insert into nutrition_plans as stored (client_email, plan) values (me, p_plan)
+    on conflict (client_email) do update set plan = excluded.plan
+    where p_seen is null or stored.updated_at = p_seen;
   end if;
-  return true;
+  return found;
 end $$;
 
 /* His calories on training days, on rest days, and every day. Null, or nothing in it, clears them. */
@@ -163,7 +170,7 @@ begin
   ) then
     raise exception 'יעדים לא תקינים';
   end if;
-  update nutrition_plans set day_targets = p_targets, updated_at = now() where client_email = caller_email();
+  update nutrition_plans set day_targets = p_targets where client_email = caller_email();
   return true;
 end $$;
-grant execute on function save_own_plan(text, jsonb), save_own_day_targets(jsonb) to signed_in;
+grant execute on function save_own_plan(text, jsonb, timestamptz), save_own_day_targets(jsonb) to signed_in;

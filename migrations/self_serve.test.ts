@@ -129,6 +129,26 @@ describe('a self-serve trainee', () => {
     }
   })
 
+  test('does not overwrite what was saved after the state that he began with', async () => {
+    const save = (kind: string, day: string, seen: string | null) =>
+      ask(me, 'save_own_plan($1, $2::text::jsonb, $3)', kind, `["${day}"]`, seen)
+    for (const [kind, table] of [
+      ['training', 'training_plans'],
+      ['nutrition', 'nutrition_plans'],
+    ] as const) {
+      const stored = async () =>
+        (
+          await db.sql`select plan, updated_at::text as at from ${db.sql(table)} where client_email = ${me}`
+        )[0]!
+      await save(kind, 'phone', null)
+      const { at } = await stored()
+      expect(await save(kind, 'desk', at)).toBe(true)
+      expect(await save(kind, 'phone again', at)).toBe(false)
+      expect(await save(kind, 'first one', '-infinity')).toBe(false)
+      expect((await stored()).plan).toEqual(['desk'])
+    }
+  })
+
   test('sets his calories for a day, within reason', async () => {
     const save = (targets: string | null, who = me) =>
       ask(who, 'save_own_day_targets($1::text::jsonb)', targets)

@@ -72,13 +72,23 @@ drop policy if exists ce_client_sel on coach_exercises;
 create policy ce_client_sel on coach_exercises for select to signed_in using (
   coach_email = (select my_coach()));
 
--- One plan a trainee, written whole.
+-- One plan a trainee, written whole. Whoever saves it names the state that he began with, by its time, so that
+-- nobody overwrites unseen what another one stored meanwhile. The time is therefore the database's own.
 create table if not exists training_plans (
   client_email text primary key references clients (email) on update cascade on delete cascade,
   plan         jsonb,                                  -- {active: days, archive: blocks}; older rows: the days alone
-  updated_at   timestamptz
+  updated_at   timestamptz not null default now()
 );
+update training_plans set updated_at = now() where updated_at is null;
+alter table training_plans alter updated_at set default now(), alter updated_at set not null;
 alter table training_plans enable row level security;
+
+create or replace function private.fn_written_now() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+drop trigger if exists trg_training_plans_written on training_plans;
+create trigger trg_training_plans_written before update of plan on training_plans
+  for each row execute function private.fn_written_now();
 
 drop policy if exists tp_own_sel on training_plans;
 create policy tp_own_sel on training_plans for select to signed_in using (

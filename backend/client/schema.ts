@@ -682,7 +682,7 @@ export interface Tables {
       plan: unknown
       archive: unknown
       day_targets: unknown
-      updated_at: string | null
+      updated_at: string
     }
     needed: 'client_email'
   }
@@ -1129,7 +1129,7 @@ export interface Tables {
     row: {
       client_email: string
       plan: unknown
-      updated_at: string | null
+      updated_at: string
     }
     needed: 'client_email'
   }
@@ -1412,7 +1412,7 @@ export interface Procedures {
     result: boolean | null
   }
   save_own_plan: {
-    args: { p_kind: string | null; p_plan: unknown }
+    args: { p_kind: string | null; p_plan: unknown; p_seen?: string | null }
     result: boolean | null
   }
   search_food: {

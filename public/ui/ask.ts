@@ -33,6 +33,18 @@ export const ask = async (
     <button class=${`button ${danger ? 'danger' : 'main'}`} ?autofocus=${!danger} @click=${() => answer(true)}>${yes}</button>`,
   )) ?? false
 
+/** One of several answers, the last with the accent. Null when the question was closed without one. */
+export const choose = <Value>(
+  text: string,
+  answers: readonly (readonly [value: Value, text: string])[],
+): Promise<Value | null> =>
+  question<Value>(text, (answer) =>
+    answers.map(([value, words], i) => {
+      const isLast = i === answers.length - 1
+      return html`<button class=${`button ${isLast ? 'main' : ''}`} ?autofocus=${isLast} @click=${() => answer(value)}>${words}</button>`
+    }),
+  )
+
 /** Null when it was cancelled, or left empty. */
 export function askNumber(
   text: string,
@@ -96,7 +108,7 @@ type Answer<Value> = (value: Value | null) => void
 
 async function question<Value>(
   text: string,
-  buttons: (answer: Answer<Value>) => TemplateResult,
+  buttons: (answer: Answer<Value>) => TemplateResult | TemplateResult[],
 ): Promise<Value | null> {
   let given: Value | null = null
   const dialog = openDialog(
