@@ -100,6 +100,8 @@ export const pageSettings = (settings: Settings): PageSettings => ({
   key: settings.publishableKey,
   adminEmail: settings.adminEmail,
   supportPhone: settings.supportPhone,
+  supportPage: settings.supportPage,
+  zvTag: settings.zvTag,
   siteUrl: settings.siteUrl,
   pushAppId: settings.outside.pushAppId,
 })

@@ -19,6 +19,10 @@ export interface Settings {
   adminEmail: string
   /** Where people write for help: a phone number in international digits. Empty: no such link is offered. */
   supportPhone: string
+  /** Where people read how to get help. Empty: no such link. */
+  supportPage: string
+  /** The maker's handle on story pictures, with its "@". Empty: pictures and their texts do without. */
+  zvTag: string
   /** Public: names the client application, opens nothing by itself. */
   publishableKey: string
   /** Past all row rules. Empty admits nobody. */
@@ -65,6 +69,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       .filter(Boolean),
     adminEmail: (env.ADMIN_EMAIL || (development ? 'owner@example.test' : '')).trim().toLowerCase(),
     supportPhone: (env.SUPPORT_PHONE || (development ? '972525550100' : '')).replace(/\D/g, ''),
+    supportPage: env.SUPPORT_PAGE || '',
+    zvTag: env.ZV_TAG || '',
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),
     tokenSecret: secret('TOKEN_SECRET'),

@@ -6,6 +6,10 @@ export interface PageSettings {
   adminEmail: string
   /** International digits, for a click-to-chat link; may be empty. */
   supportPhone: string
+  /** Address of a page on getting help; may be empty. */
+  supportPage: string
+  /** The maker's handle on story pictures; may be empty. */
+  zvTag: string
   siteUrl: string
   pushAppId: string
 }

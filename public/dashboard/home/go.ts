@@ -1,0 +1,83 @@
+/** Where he is in the app, and the moves between its screens. */
+import { onBack } from '../../ui/back.ts'
+import { changed, redraw } from '../../ui/draw.ts'
+import { toast } from '../../ui/toast.ts'
+import { contentIsLocked } from '../coaching/period.ts'
+
+export type TabName = 'workouts' | 'records' | 'nutrition' | 'measurements' | 'history'
+
+export const where = {
+  screen: 'home' as 'home' | 'detail',
+  tab: 'workouts' as TabName,
+  /** Only these sections of the workouts tab are shown; null: all. */
+  workoutScope: null as readonly string[] | null,
+}
+
+let tabOpened: (name: TabName) => unknown = () => {}
+
+/** Said once, by the page: who hears of each tab that is opened. */
+export function onTab(listener: (name: TabName) => unknown): void {
+  tabOpened = listener
+}
+
+let releaseBack: (() => unknown) | null = null
+
+/** The phone's Back leads home from a tab, and out of the app only from there. */
+export function goHomeScreen(): void {
+  where.screen = 'home'
+  void releaseBack?.()
+  releaseBack = null
+  arrive()
+}
+
+/** Opens a tab, or the one that was open last, and scrolls to a section of it. */
+export function goDetail(tab?: TabName, scrollId?: string): void {
+  where.screen = 'detail'
+  releaseBack ??= onBack(goHomeScreen)
+  clearWorkoutScope()
+  if (tab) switchTab(tab)
+  else arrive()
+  if (scrollId) setTimeout(showSection, SETTLED, scrollId)
+}
+
+const SETTLED = 140
+
+export const showSection = (id: string): void =>
+  document.getElementById(id)?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+
+/** Changes the tab, not the screen. */
+export function switchTab(name: TabName): void {
+  if (name === 'nutrition' && contentIsLocked()) {
+    toast('🔒 התוכן נעול — חדש את הליווי כדי לגשת לתזונה', 'info', { seconds: 4 })
+    changed()
+    return
+  }
+  clearWorkoutScope()
+  where.tab = name
+  arrive()
+  void tabOpened(name)
+}
+
+/** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
+export function scopeWorkouts(keepIds: readonly string[]): void {
+  goDetail('workouts')
+  where.workoutScope = keepIds
+  changed()
+}
+
+export function clearWorkoutScope(): void {
+  where.workoutScope = null
+}
+
+/** The house in the top bar changes no screen: it leads to the top of the workouts tab. */
+export function goHome(): void {
+  if (where.tab !== 'workouts' || where.workoutScope) switchTab('workouts')
+  scrollTo({ top: 0, behavior: 'smooth' })
+}
+
+/** A new screen begins at its top, for eyes and for who listens to it. */
+function arrive(): void {
+  redraw()
+  scrollTo({ top: 0, behavior: 'instant' })
+  document.querySelector<HTMLElement>('main')?.focus({ preventScroll: true })
+}

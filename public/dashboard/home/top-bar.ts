@@ -1,0 +1,32 @@
+/** The bar on top of every screen: whose app it is, who is here, and the ways to his other panels and out. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { mark, markOf } from '../../brand/mark.ts'
+import { signOut } from '../../session/sign-out.ts'
+import { settings } from '../../settings.ts'
+import { press } from '../../ui/button.ts'
+import { branding } from '../brand/brand.ts'
+import { app } from '../state.ts'
+import { goHome } from './go.ts'
+import './top-bar.css'
+
+const logo = mark()
+
+export const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
+
+export const topBar = (): TemplateResult => html`
+  <header class="top-bar" id="trainee-bar">
+    <span class="mark">${branding.brand?.icon ? pictureOf(branding.brand.icon) : logo}</span>
+    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
+    ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
+    ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
+    <button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>
+    <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
+  </header>`
+
+let picture: { icon: string; element: Element } | null = null
+
+/** Made once: a picture that is built at each drawing would flicker. */
+function pictureOf(icon: string): Element {
+  if (picture?.icon !== icon) picture = { icon, element: markOf(branding.brand) }
+  return picture.element
+}

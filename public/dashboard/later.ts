@@ -1,0 +1,46 @@
+/** Sections whose code comes right after the home screen: before it, it would only hold that up. */
+import { html } from 'lit-html'
+import { changed } from '../ui/draw.ts'
+import { loadFailed, loading } from '../ui/loading.ts'
+import type { View } from '../ui/sections.ts'
+import type { Place } from './place.ts'
+
+interface Coming {
+  bring(): Promise<Place>
+  place?: Place
+  failed?: boolean
+}
+
+const coming = new Map<Place, Coming>()
+
+/** Stands in a list of `places.ts` for a section that is still to come. */
+export function later(id: string, bring: () => Promise<Place>): Place {
+  const awaited: Coming = { bring }
+  const view = (): View => html`
+    <section id=${id} class="card">
+      ${awaited.failed ? loadFailed(() => fetch(awaited), 'החלק הזה לא נטען') : loading()}
+    </section>`
+  const stand: Place = { id, view, load: () => fetch(awaited) }
+  coming.set(stand, awaited)
+  return stand
+}
+
+/** Each as far as it has come. */
+export const arrived = (places: readonly Place[]): Place[] =>
+  places.map((place) => coming.get(place)?.place ?? place)
+
+/** One after the other, so that what he does meanwhile has the line for itself. */
+export async function bringAll(): Promise<void> {
+  for (const awaited of coming.values()) await fetch(awaited)
+}
+
+async function fetch(awaited: Coming): Promise<void> {
+  if (awaited.place) return
+  try {
+    awaited.place = await awaited.bring()
+    awaited.failed = false
+  } catch {
+    awaited.failed = true
+  }
+  changed()
+}

@@ -1,0 +1,73 @@
+/**
+ * Who stands where in the trainee's app. Each list is in the order of the screen, and names only what exists: no
+ * tab, tile or button leads to what isn't there yet.
+ *
+ * How a feature joins, from its folder in `dashboard/`:
+ * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `homeSlots`, `homeCards` or a tab's `sections`,
+ *   under the id that its neighbours scroll to. Its `view` gives null while it has nothing to show, its `load`
+ *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
+ * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
+ * - The first section of a tab brings the tab into `tabs`, the first way to it its tile, chip or shortcut.
+ * - All but the home screen comes with `later(id, () => import('./plan/section.ts').then((m) => m.planSection))`:
+ *   its code loads right after the home screen, so that it is there without a line, and weighs nothing before.
+ *   What opens above the page (a sheet) is imported when it is first opened.
+ * - What has to happen when the app is looked at again is a line in `returns`. On another day everything has
+ *   begun to load anew by then.
+ * - Moves between screens are in `home/go.ts`; features know nobody else's folder, and never this file.
+ */
+import { loadCoachBranding } from './brand/brand.ts'
+import { countdown } from './coaching/countdown.ts'
+import { renewCard } from './coaching/renew-card.ts'
+import type { Load, Place, Return, Tab, Way } from './place.ts'
+
+/** On top of every tab: countdown, package, peak week, money, notices. */
+export const heads: readonly Place[] = [countdown]
+
+/** Home, above the tiles: self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
+export const homeSlots: readonly Place[] = []
+
+/** Home: menu, training plan, records, community. */
+export const tiles: readonly Way[] = []
+
+/** Home, below the tiles: where his coaching stands, then his debt. */
+export const homeCards: readonly Place[] = [renewCard]
+
+/** Home: profile, guide, measurements, history, payments, referral. */
+export const shortcuts: readonly Way[] = []
+
+/** Home, in the small print: blocked people, deleting the account. */
+export const accountWays: readonly Way[] = []
+
+/**
+ * The workouts tab: deload-banner, week-summary-card, today-card, health-decl-banner, steps-card, cardio-card,
+ * studio-section, habits-card, community-card, referral-card, injury-ai-section, progress-photos-section,
+ * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section. `scopeWorkouts`
+ * shows some of them alone.
+ */
+const workoutSections: readonly Place[] = []
+
+/** Workouts, records, nutrition, measurements, history: those that have something to show. */
+export const tabs: readonly Tab[] = [
+  { name: 'workouts' as const, icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
+].filter(({ sections }) => sections.length)
+
+/** In the bar at the foot, after the tabs: his cycle. */
+export const barWays: readonly Way[] = []
+
+/** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
+export const offers: readonly Place[] = []
+
+/** Once his row is known, all at once: declaration, steps, meetings, health data, notices, exercises. */
+export const earlyLoads: readonly Load[] = []
+
+/**
+ * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, water, cycle,
+ * past cycles, weigh-ins, branding, messages, check-in, cardio.
+ */
+export const loads: readonly Load[] = [loadCoachBranding]
+
+/** When the app is looked at again. */
+export const returns: readonly Return[] = []
+
+/** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */
+export const wishes: Readonly<Record<string, () => unknown>> = {}

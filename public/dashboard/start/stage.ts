@@ -1,0 +1,27 @@
+/** What the page shows as a whole: one of the start's four ends. */
+import { html, nothing } from 'lit-html'
+import { todayStr } from '../../../domain/calendar.ts'
+import { shownSections } from '../../ui/sections.ts'
+import { detail } from '../home/detail.ts'
+import { where } from '../home/go.ts'
+import { launcher } from '../home/launcher.ts'
+import { topBar } from '../home/top-bar.ts'
+import { offers } from '../places.ts'
+import { app, type Today } from '../state.ts'
+import { type LoadError, loadError, waiting } from './stopped.ts'
+
+export const stage = {
+  now: 'starting' as 'starting' | 'app' | 'waiting' | 'failed',
+  error: null as LoadError | null,
+  today: { date: todayStr() } as Today,
+}
+
+export const page = () => html`
+  ${stage.now === 'starting' ? nothing : html`${topBar()}${screen()}`}
+  ${app.currentEmail ? shownSections(offers, stage.today).map(({ view }) => view) : nothing}`
+
+function screen(): unknown {
+  if (stage.now === 'failed') return loadError(stage.error!)
+  if (stage.now === 'waiting') return waiting()
+  return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
+}

@@ -1,0 +1,51 @@
+/** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
+import { sb } from '../../backend.ts'
+import { loadRow } from '../../session/load-row.ts'
+import { zvTokenDiag } from '../../session/session.ts'
+import { redraw } from '../../ui/draw.ts'
+import { hideLoader } from '../../ui/loading.ts'
+import { where } from '../home/go.ts'
+import { bringAll } from '../later.ts'
+import { wishes } from '../places.ts'
+import { app } from '../state.ts'
+import { beginEarly, loadAll, watchDays } from './day.ts'
+import { readPlans } from './read.ts'
+import { findSession, know } from './session.ts'
+import { stage } from './stage.ts'
+
+export async function init(): Promise<void> {
+  const wish = takeWish()
+  const session = await findSession()
+  if (!session) return location.replace('/login/')
+  know(session.email)
+
+  const { email } = session
+  const [coach, trainee] = await Promise.all([
+    loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
+    loadRow(() => sb.from('clients').select().eq('email', email).maybeOne(), sb.auth.renew),
+  ])
+  app.isCoach = !!coach.data
+  app.clientData = trainee.data
+  if (trainee.error) stage.error = { failure: trainee.error, token: await zvTokenDiag() }
+  stage.now = trainee.error ? 'failed' : trainee.data ? 'app' : 'waiting'
+  if (trainee.data) beginEarly()
+  redraw()
+  hideLoader()
+  if (!trainee.data) return
+
+  watchDays()
+  await readPlans()
+  await loadAll()
+  // He may have gone somewhere himself meanwhile.
+  if (where.screen === 'home') wish?.()
+  await bringAll()
+}
+
+/** What a notice asked for. Out of the address at once, or loading the page again would ask again. */
+function takeWish(): (() => unknown) | undefined {
+  const address = new URL(location.href)
+  const wish = wishes[address.searchParams.get('go') ?? '']
+  address.searchParams.delete('go')
+  history.replaceState(history.state, '', address)
+  return wish
+}

@@ -1,0 +1,42 @@
+/** What the trainee's features share while the page is open. What only one feature needs stands beside it. */
+import type { Tables } from '../../backend/client/client.ts'
+import type { DayTargets, Meal } from '../../domain/nutrition/menu.ts'
+import type { StoredDay } from '../../domain/training/plan.ts'
+
+export type Trainee = Tables['clients']['row']
+export type WorkoutLog = Tables['workout_logs']['row']
+export type Package = Tables['client_packages']['row']
+export type Coach = Tables['coaches']['row']
+
+/**
+ * One day of the open app: the `Of` of all its sections. Phones keep a page for days; on another day a new one
+ * takes its place, so that what `recordOf` keeps for a section begins anew, and late answers find the old day left.
+ */
+export interface Today {
+  readonly date: string
+}
+
+/** What is read before the sections. `failed` looks as if there were none, but nothing may be saved from it. */
+export type Reading = 'loading' | 'read' | 'failed'
+
+export const app = {
+  /** Who is signed in. It changes when his coach corrects it: take it at each question, and keep no copy. */
+  currentEmail: '',
+  /** His own row; changed in place after his own writes. Null: he has none, or it was not read. */
+  clientData: null as Trainee | null,
+  /** His coach's row, which serves message links, branding and offers alike. Null: none, or not read. */
+  coach: null as Coach | null,
+  /** He is a coach as well, and may change over to his panel. */
+  isCoach: false,
+  /** The days of his plan as they are stored: `openDays` completes them. */
+  trainingPlanLocal: [] as StoredDay[],
+  nutritionPlanLocal: [] as Meal[],
+  nutritionTargets: null as DayTargets | null,
+  /** His 30 newest, newest first. */
+  workoutLogs: [] as WorkoutLog[],
+  clientPackage: null as Package | null,
+  reading: { plan: 'loading', menu: 'loading', logs: 'loading', package: 'loading' } as Record<
+    'plan' | 'menu' | 'logs' | 'package',
+    Reading
+  >,
+}
