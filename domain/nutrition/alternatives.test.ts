@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import {
+  addAlt,
+  alternativesFor,
+  equivalentGrams,
+  getChipOptions,
+  getDominantItemIdx,
+  type Library,
+  swapItemWithAlt,
+} from './alternatives.ts'
+import { rowFood } from './foods.ts'
+import { macroScore } from './macro-score.ts'
+import { newItem } from './menu.ts'
+
+const food = (name: string, calories: number, protein: number, carbs: number, fat: number) =>
+  rowFood({ id: 7, name, calories, protein, carbs, fat })
+const eaten = (name: string, calories: number, protein: number, carbs: number, fat: number) => ({
+  ...newItem(),
+  food: name,
+  calories,
+  protein,
+  carbs,
+  fat,
+})
+const library = (foods: Library['foods'], rest: Partial<Library> = {}): Library => ({
+  foods,
+  kosher: true,
+  offered: 25,
+  found: 60,
+  ...rest,
+})
+const names = (choices: { food: { name: string } }[]) => choices.map(({ food }) => food.name)
+
+const cheese = eaten('גבינה לבנה 5%', 98, 9, 4.3, 5)
+const bread = eaten('לחם', 80, 3, 15, 1)
+const foods = [
+  food('חזה עוף', 165, 31, 0, 3.6),
+  food('גבינה לבנה 5%', 98, 9, 4.3, 5),
+  food('גבינת פטה', 280, 13, 3, 24),
+  food('ביצה', 150, 12.5, 0.7, 10),
+  food('אורז', 130, 2.7, 28, 0.3),
+  food('פסטה', 157, 5.8, 30, 0.9),
+  food('מים', 0, 0, 0, 0),
+]
+
+test.each([
+  [food('א', 100, 10, 0, 0), food('ב', 100, 10, 10, 0), 1 / 3],
+  [food('א', 156, 31, 0, 3.6), food('ב', 125, 29, 0, 1), 0.82],
+  [food('א', 156, 0, 0, 0), food('ב', 125, 29, 0, 1), 1 / 3],
+  [food('א', 156, 31, 0, 3.6), food('ב', 0, 29, 0, 1), 0],
+  [food('א', 100, 10, 0, 0), food('ב', 100, 0, 0, 10), 0],
+])('%j and %j are alike by %f', (one, other, score) => {
+  expect(macroScore(one, other)).toBeCloseTo(score, 2)
+})
+
+test('chips hold sources like the leading item, without itself and without a clash', () => {
+  const meal = { meal: 'ערב', items: [bread, cheese] }
+  expect(getDominantItemIdx(meal, 'protein')).toBe(1)
+  // The cheese may make place for meat; the bread beside it may not.
+  expect(getChipOptions(meal, 'protein', library(foods)).map(({ name }) => name)).toEqual([
+    'ביצה',
+    'גבינת פטה',
+    'חזה עוף',
+  ])
+  expect(getChipOptions(meal, 'carbs', library(foods)).map(({ name }) => name)).toEqual(['פסטה', 'אורז'])
+  expect(getChipOptions({ meal: '', items: [] }, 'carbs', library(foods))).toEqual([])
+})
+
+test('a typed text finds every food that contains it, except a clash where the page asks for that', () => {
+  const meal = { meal: 'צהריים', items: [cheese, bread] }
+  expect(names(alternativesFor(bread, meal, 'ה', library(foods)))).not.toContain('חזה עוף')
+  expect(names(alternativesFor(bread, meal, 'חזה', library(foods, { kosher: false })))).toEqual(['חזה עוף'])
+  expect(alternativesFor(bread, meal, ' מים', library(foods))).toMatchObject([{ score: 0 }])
+  const many = Array.from({ length: 70 }, (_, i) => food(`אורז ${i}`, 130, 3, 28, 0))
+  expect(alternativesFor(bread, meal, 'אורז', library(many))).toHaveLength(60)
+  expect(alternativesFor(bread, meal, '', library(many, { offered: 7 }))).toHaveLength(7)
+})
+
+test('protein of a light meal is offered light: all that the words name, and others only when they are few', () => {
+  const yogurt = eaten('יוגורט', 59, 10, 3.6, 0.4)
+  const breakfast = { meal: 'ארוחת בוקר', items: [yogurt] }
+  const cottage = (i: number) => food(`קוטג' ${i}%`, 90, 11, 1.5, 3)
+  const light = [food('קוטג׳ 5%', 90, 11, 1.5, 3), ...[1, 2, 3, 4, 5, 6, 7, 8].map(cottage)]
+  expect(alternativesFor(yogurt, breakfast, '', library(light))).toHaveLength(8)
+  const few = [...foods, cottage(3), cottage(5)]
+  expect(names(alternativesFor(yogurt, breakfast, '', library(few)))).toEqual([
+    'גבינה לבנה 5%',
+    "קוטג' 3%",
+    "קוטג' 5%",
+    'חזה עוף',
+  ])
+})
+
+test('an alternative is added once and takes the item’s place at its calories', () => {
+  const [chicken] = foods
+  const item = addAlt({ ...cheese, calories: 200 }, chicken!)!
+  expect(item.alternatives).toEqual([{ food_id: 7, name: 'חזה עוף' }])
+  expect(addAlt(item, chicken!)).toBeNull()
+  const other = food('סול', 160, 20, 0, 1)
+  expect(equivalentGrams(item, other)).toBe(125)
+  expect(equivalentGrams(item, food('מים', 0, 0, 0, 0))).toBeNull()
+  expect(swapItemWithAlt(item, other, 125)).toMatchObject({
+    food: 'סול',
+    quantity: '125g',
+    calories: 200,
+    protein: 25,
+    alternatives: item.alternatives,
+  })
+})

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { foodKosherType, kosherGuard } from './kosher.ts'
+
+test.each([
+  ['טונה במים', 'meat'],
+  ['חזה עוף צלוי', 'meat'],
+  ['עוף ברוטב שמנת', 'dairy'],
+  ['חלב 3%', 'dairy'],
+  ['חלבון מי גבינה', 'dairy'],
+  ['מעדן חלבון 0%', 'dairy'],
+  ["קוטג' 5%", 'dairy'],
+  ['חלבון ביצה', null],
+  ['אבקת חלבון', null],
+  // Words match inside others; names are chosen with that in mind.
+  ['חלבונים', 'dairy'],
+  ['בוטנים קלויים', 'dairy'],
+  ['לחם דגנים', 'meat'],
+  ['אורז', null],
+  ['', null],
+])('%j is %j', (name, type) => {
+  expect(foodKosherType(name)).toBe(type)
+})
+
+test('meat stays out of a meal with cheese, unless it takes the place of the cheese', () => {
+  const items = [{ food: 'גבינה לבנה 5%' }, { food: 'לחם' }]
+  expect((['meat', 'dairy', null] as const).map(kosherGuard(items))).toEqual([true, false, false])
+  expect(kosherGuard(items, 'גבינה לבנה 5%')('meat')).toBe(false)
+})

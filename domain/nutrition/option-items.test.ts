@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { findFood, rowFood } from './foods.ts'
+import { type MealItem, newItem } from './menu.ts'
+import { balanceVariant, convertByRole, fatExcess, swapVariantItem, trimFat } from './option-items.ts'
+
+// biome-ignore format: a table reads best with a food on each line
+const foods = ([
+  ['חזה עוף', 165, 31, 0, 3.6],
+  ['סלמון', 206, 22, 0, 12.4],
+  ['אורז', 130, 2.7, 28, 0.3],
+  ['ביצה', 150, 12.5, 0.7, 10],
+  ['שמן זית', 884, 0, 0, 100],
+  ['מלפפון', 15, 0.7, 2, 0.1],
+] as const).map(([name, calories, protein, carbs, fat], id) => rowFood({ id, name, calories, protein, carbs, fat }))
+const find = (name: string) => findFood(name, foods)
+
+const item = (food: string, grams: number, quantity = `${grams} גרם`): MealItem => {
+  const { calories, protein, carbs, fat } = find(food)!
+  const [kcal, p, c, f] = [calories, protein, carbs, fat].map((value) => (value * grams) / 100)
+  return { ...newItem(), food, quantity, calories: kcal!, protein: p!, carbs: c!, fat: f! }
+}
+const option = (...items: MealItem[]) => ({ label: 'אופציה 2', items })
+const lunch = { meal: 'צהריים', items: [item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 10)] }
+
+test('a swapped food brings as much of the macro as the first option’s item in that place', () => {
+  const swap = swapVariantItem(lunch, option(item('ביצה', 60), item('אורז', 100)), 0, ' סלמון', find)
+  expect(swap).toEqual({
+    option: option(
+      {
+        food: 'סלמון',
+        quantity: '211 גרם',
+        role: 'protein',
+        calories: 435,
+        protein: 46.4,
+        carbs: 0,
+        fat: 26.2,
+      },
+      item('אורז', 100),
+    ),
+  })
+})
+
+test('what can’t be sized is filled in by hand, with the reason', () => {
+  const before = option(item('חזה עוף', 100))
+  const cucumber = swapVariantItem(lunch, before, 0, 'מלפפון', find)
+  expect(cucumber?.problem).toBe('ל"מלפפון" אין חלבון — מלא כמות ידנית')
+  expect(cucumber?.option.items[0]).toEqual({ ...newItem(), food: 'מלפפון', role: 'protein', manual: true })
+  expect(swapVariantItem(lunch, before, 0, 'סייטן', find)).toMatchObject({ unknown: true })
+  expect(swapVariantItem(lunch, before, 0, ' ', find)).toBeNull()
+  expect(convertByRole(item('חזה עוף', 1600), find('חזה עוף')!, 'protein')).toBeNull()
+})
+
+test.each([
+  ['carbohydrates first', [item('סלמון', 150), item('אורז', 100), item('שמן זית', 10)], 1, '153 גרם'],
+  ['then fat', [item('סלמון', 150), item('שמן זית', 10)], 1, '32 גרם'],
+  // Three eggs are no three grams, and a spoon’s grams stand in brackets.
+  ['eggs by their calories', [item('ביצה', 180, '3 ביצים')], 0, '397 גרם'],
+  ['spoons by their grams', [item('אורז', 60, '4 כפות (60 גרם)')], 0, '458 גרם'],
+])('an option is balanced through one item: %s', (_, items, place, quantity) => {
+  const { changed, text } = balanceVariant(lunch, option(...items), find)
+  expect([changed?.items[place]?.quantity, text]).toEqual([quantity, 'האופציה אוזנה ✓'])
+  expect(balanceVariant(lunch, changed!, find).text).toBe('האופציה כבר מאוזנת')
+})
+
+test('an option is left alone where balancing can’t work', () => {
+  expect(balanceVariant(lunch, option(), find).text).toBe('אין פריט שניתן לאזן דרכו')
+  const unknown = { ...item('אורז', 100), food: 'xyz' }
+  expect(balanceVariant(lunch, option(unknown), find).text).toBe('המזון לא נמצא במאגר')
+  const huge = option(item('סלמון', 600), item('אורז', 50))
+  expect(balanceVariant(lunch, huge, find)).toEqual({ text: 'לא ניתן לאזן — הפער גדול מדי', kind: 'err' })
+})
+
+test('fat is trimmed from its separate source, which goes when nothing is left of it', () => {
+  const fatter = option(item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 20))
+  expect(fatExcess(lunch, fatter)).toBe(10)
+  expect(trimFat(lunch, fatter, find)).toMatchObject({
+    text: 'השומן הופחת ל-10 גרם ✓',
+    changed: { items: [{}, {}, { quantity: '10 גרם', fat: 10 }] },
+  })
+  const salmon = option(item('סלמון', 210), item('אורז', 200), item('שמן זית', 10))
+  expect(trimFat(lunch, salmon, find)).toMatchObject({
+    text: '"שמן זית" הוסר — השומן מגיע ממקור החלבון',
+    changed: { items: [{ food: 'סלמון' }, { food: 'אורז' }] },
+  })
+  // The oil stands where the first option has its rice: it came in for another role.
+  const moved = option(item('סלמון', 210), item('שמן זית', 10))
+  expect(trimFat(lunch, moved, find).text).toBe('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
+  expect(trimFat(lunch, option(...lunch.items), find)).toEqual({
+    text: 'אין עודף שומן באופציה הזו',
+    kind: 'ok',
+  })
+})

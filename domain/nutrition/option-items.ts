@@ -1,0 +1,127 @@
+/**
+ * Bringing an option of a meal to the values of the first one: another source of the same macro, the same
+ * calories, no more fat. Each tool answers with the option as it made it, or says why it could not.
+ */
+import { valuesIn } from './amounts.ts'
+import type { Food } from './foods.ts'
+import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
+import type { Outcome } from './options.ts'
+import { itemRole, ROLE_LABEL, ROLE_MIN } from './roles.ts'
+import { GRAM, gramsNamed } from './units.ts'
+
+type Find = (name: string) => Food | null
+
+const MAX_GRAMS = 1500
+
+/** The item of the first option in the same place tells what an option's item stands for. */
+const counterpart = (meal: Meal, option: MealOption, place: number): MealItem =>
+  meal.items[place] ?? option.items[place]!
+
+export const optionItemRole = (meal: Meal, option: MealOption, place: number): Role =>
+  itemRole(counterpart(meal, option, place))
+
+/** As much of another food as brings the same amount of the macro. Null: it has too little of it. */
+export function convertByRole(source: MealItem, food: Food, role: Role): MealItem | null {
+  if (food[role] < ROLE_MIN[role] || source[role] <= 0) return null
+  const grams = Math.round((source[role] / food[role]) * 100)
+  if (grams <= 0 || grams > MAX_GRAMS) return null
+  return { food: food.name, quantity: `${grams} גרם`, role, ...valuesIn(food, grams) }
+}
+
+export interface Swap {
+  option: MealOption
+  /** No list has this food: the coach may add it to his own. */
+  unknown?: true
+  /** Why he fills in amount and values by hand. */
+  problem?: string
+}
+
+/** Puts a typed food in an option's item. What can't be sized by itself is filled in by hand. */
+export function swapVariantItem(
+  meal: Meal,
+  option: MealOption,
+  place: number,
+  typed: string,
+  find: Find,
+): Swap | null {
+  const name = typed.trim()
+  if (!name || !option.items[place]) return null
+  const source = counterpart(meal, option, place)
+  const role = itemRole(source)
+  const food = find(name)
+  const sized = food && convertByRole(source, food, role)
+  if (sized) return { option: withItem(option, place, sized) }
+
+  const byHand = { ...option.items[place], ...newItem(), food: name, role, manual: true as const }
+  const changed = withItem(option, place, byHand)
+  return food
+    ? { option: changed, problem: `ל"${food.name}" אין ${ROLE_LABEL[role]} — מלא כמות ידנית` }
+    : { option: changed, unknown: true, problem: 'מלא כמות ומאקרו ידנית' }
+}
+
+const refused = (text: string) => ({ text, kind: 'err' }) as const
+
+/** Resizes one item, carbohydrates first, until the option has the calories of the first one. */
+export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
+  const missing = macroSum(meal.items).calories - macroSum(option.items).calories
+  if (Math.abs(missing) < 5) return { text: 'האופציה כבר מאוזנת', kind: 'ok' }
+  const roles = option.items.map(itemRole)
+  const place = (['carbs', 'fat', 'protein'] as const)
+    .map((role) => roles.indexOf(role))
+    .find((found) => found >= 0)
+  if (place === undefined) return refused('אין פריט שניתן לאזן דרכו')
+  const item = option.items[place]!
+  const food = find(item.food)
+  if (!food?.calories) return refused('המזון לא נמצא במאגר')
+  const grams = Math.round(weightOf(item, food) + (missing / food.calories) * 100)
+  if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
+  return { changed: withItem(option, place, resized(item, food, grams)), text: 'האופציה אוזנה ✓', kind: 'ok' }
+}
+
+/** Grams of fat that an option has over the first one. */
+export const fatExcess = (meal: Meal, option: MealOption): number =>
+  Math.round((macroSum(option.items).fat - macroSum(meal.items).fat) * 10) / 10
+
+/** Takes the excess from the option's separate source of fat: what was swapped in for its protein stays. */
+export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
+  const excess = fatExcess(meal, option)
+  if (excess <= 0.5) return { text: 'אין עודף שומן באופציה הזו', kind: 'ok' }
+  const place = option.items.findIndex(
+    (item, i) => itemRole(item) === 'fat' && optionItemRole(meal, option, i) === 'fat',
+  )
+  const item = option.items[place]
+  if (!item) return refused('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
+  const food = find(item.food)
+  if (!food?.fat) return refused('המזון לא נמצא במאגר')
+  const grams = Math.round(weightOf(item, food) - (excess / food.fat) * 100)
+  if (grams <= 4) {
+    const items = option.items.filter((_, i) => i !== place)
+    return {
+      changed: { ...option, items },
+      text: `"${item.food}" הוסר — השומן מגיע ממקור החלבון`,
+      kind: 'ok',
+    }
+  }
+  return {
+    changed: withItem(option, place, resized(item, food, grams)),
+    text: `השומן הופחת ל-${grams} גרם ✓`,
+    kind: 'ok',
+  }
+}
+
+/** "3 ביצים" names no weight: then the calories tell it. */
+const weightOf = (item: MealItem, food: Food): number =>
+  gramsNamed(item.quantity) ?? (food.calories ? (item.calories / food.calories) * 100 : 0)
+
+const resized = (item: MealItem, food: Food, grams: number): MealItem => ({
+  ...item,
+  ...valuesIn(food, grams),
+  quantity: `${grams} גרם`,
+  _unit: GRAM.name,
+  _qty: grams,
+})
+
+const withItem = (option: MealOption, place: number, item: MealItem): MealOption => ({
+  ...option,
+  items: option.items.with(place, item),
+})
