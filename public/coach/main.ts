@@ -1,6 +1,9 @@
 /** The coach panel: a coach's working place, open all day. */
-import { drawFrame } from './chrome/frame.ts'
+import { draw, drawnBy } from '../ui/draw.ts'
+import { cardView, frame, watchFrame } from './chrome/frame.ts'
 import { init } from './start/start.ts'
+import { stopped } from './start/stopped.ts'
 
-drawFrame()
-void init()
+drawnBy(() => draw('page', stopped.screen ?? frame()))
+watchFrame()
+void init().then(() => !stopped.screen && cardView.ahead())

@@ -1,11 +1,15 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
 import type { Failure, Tables } from '../../backend/client/client.ts'
+import { changed } from '../ui/draw.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
 export type Deputy = Tables['coach_deputies']['row']
+
+/** Until something is read nothing is said about it, and a read that failed is no empty one. */
+export type Read = 'loading' | 'failed' | 'loaded'
 
 export const panel = {
   /** The signed-in coach. */
@@ -15,6 +19,8 @@ export const panel = {
   coachRole: 'regular',
   isStudioOwner: false,
   canEdit: false,
+  /** He may look only, and no senior's trainee waits for his proposals. */
+  isViewOnly: false,
   /** He trains as well, and may change over to his own app. */
   isAlsoTrainee: false,
   /** His renewal plans, and his price list: plan type to the price of the whole package. */
@@ -34,14 +40,17 @@ export const panel = {
   clients: [] as Trainee[],
   /** Why the list could not be loaded the last time; those who were known stay in it. */
   clientsLoadError: null as Failure | null,
-  /** Packages and debts were read; until then nothing is said about them. */
-  moneyIsKnown: false,
+  /** Packages and debts, and churn alerts: all that a trainee's score is worked out from. */
+  moneyRead: 'loading' as Read,
+  churnRead: 'loading' as Read,
   /** By trainee: his newest package, his approved debt, his unread messages, his newest open churn alert. */
   clientPackageMap: new Map<string, Package>(),
   clientDebtMap: new Map<string, number>(),
   clientUnread: new Map<string, number>(),
   churnAlerts: new Map<string, ChurnAlert>(),
 
+  /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
+  lobby: {} as object | null,
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
   /** His newest package with this coach, and his account with him, newest first. Undefined: not read. */
@@ -51,6 +60,14 @@ export const panel = {
 
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
+
+/** Rows are replaced, never edited in place: so what shows an unchanged one need not be drawn again. */
+export function changeTrainee(email: string, change: Partial<Trainee>): void {
+  panel.clients = panel.clients.map((trainee) =>
+    trainee.email === email ? { ...trainee, ...change } : trainee,
+  )
+  changed()
+}
 
 /** What a trainee is called in lists and questions. */
 export const nameOf = ({ name, email }: Pick<Trainee, 'name' | 'email'>): string => name?.trim() || email

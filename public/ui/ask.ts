@@ -9,7 +9,7 @@ import { type NumberField, numberField, type TextArea, textArea, textField } fro
 interface Buttons {
   yes?: string
   no?: string
-  /** It cannot be undone: the button warns, and Enter does not press it. */
+  /** Something would be lost: the accent and Enter are on keeping it. */
   danger?: boolean
 }
 
@@ -29,7 +29,7 @@ export const ask = async (
   (await question<boolean>(
     text,
     (answer) => html`
-    <button class="button" ?autofocus=${danger} @click=${() => answer(false)}>${no}</button>
+    <button class=${`button ${danger ? 'main' : ''}`} ?autofocus=${danger} @click=${() => answer(false)}>${no}</button>
     <button class=${`button ${danger ? 'danger' : 'main'}`} ?autofocus=${!danger} @click=${() => answer(true)}>${yes}</button>`,
   )) ?? false
 

@@ -1,6 +1,7 @@
 /** The faces of something that is not there yet: it loads, it failed, it is empty, it works. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from './button.ts'
+import { changed } from './draw.ts'
 
 export const loading = (text = 'טוען...'): TemplateResult =>
   html`<p class="loading" role="status">${text}</p>`
@@ -20,6 +21,16 @@ export const loadFailed = (
     <p><b>${text}</b>${detail ? html`<small class="quiet" dir="auto">${detail}</small>` : nothing}</p>
     <button type="button" class="button" @click=${press(retry)}>נסה שוב</button>
   </div>`
+
+/** What can't make sense of what is stored says so, and leaves the rest of the screen usable. */
+export function orFailed<View>(view: () => View): View | TemplateResult {
+  try {
+    return view()
+  } catch (error) {
+    console.error(error)
+    return loadFailed(changed, 'החלק הזה לא נטען')
+  }
+}
 
 export interface Empty {
   icon?: string

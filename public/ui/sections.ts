@@ -1,7 +1,7 @@
 /** A screen is a column of sections: a trainee's card, the lobby, the trainee's home. */
-import { html, type nothing, type TemplateResult } from 'lit-html'
-import { changed } from './draw.ts'
-import { loadFailed } from './loading.ts'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { orFailed } from './loading.ts'
 
 export type View = TemplateResult | typeof nothing
 
@@ -10,7 +10,10 @@ export interface Section<Of extends object> {
   id: string
   /** The words of its button in the quick navigation, which jumps to it. */
   jump?: string
-  /** Drawn from what is known now. Null: it has no place here, and nothing is loaded for it. */
+  /**
+   * Drawn from what is known now: most are a `fold`. `nothing`: it has nothing to say yet. Null: it has no place
+   * here, and nothing is loaded for it.
+   */
   view(of: Of): View | null
   /** Started once, when the section is first shown, and not awaited: it tells its own failure in its record. */
   load?(of: Of): unknown
@@ -39,7 +42,7 @@ export interface Shown<Of extends object> {
 /** Those that have a place on this screen now, in their order. What is shown for the first time begins to load. */
 export const shownSections = <Of extends object>(sections: readonly Section<Of>[], of: Of): Shown<Of>[] =>
   sections.flatMap((section) => {
-    const view = viewOf(section, of)
+    const view = orFailed(() => section.view(of))
     if (view === null) return []
     const begun = begunOf(of)
     if (section.load && !begun.has(section)) {
@@ -49,12 +52,20 @@ export const shownSections = <Of extends object>(sections: readonly Section<Of>[
     return [{ section, view }]
   })
 
-function viewOf<Of extends object>(section: Section<Of>, of: Of): View | null {
-  try {
-    return section.view(of)
-  } catch (error) {
-    // A section that can't make sense of what is stored leaves the rest of the screen usable.
-    console.error(error)
-    return html`<section id=${section.id} class="card">${loadFailed(changed, 'החלק הזה לא נטען')}</section>`
-  }
-}
+/** Draws them. One that comes or goes leaves the others as they are. */
+export const viewsOf = <Of extends object>(shown: readonly Shown<Of>[]): unknown =>
+  repeat(
+    shown,
+    ({ section }) => section,
+    ({ view }) => view,
+  )
+
+/** Draws them in groups, each on a surface of its own. */
+export const surfaces = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): unknown =>
+  groups.map((group) =>
+    group.some(({ view }) => view !== nothing) ? html`<div class="surface">${viewsOf(group)}</div>` : nothing,
+  )
+
+/** As many surfaces in one column, and on a desk in two. */
+export const inColumns = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): TemplateResult =>
+  html`<div class="sections">${surfaces(groups)}</div>`

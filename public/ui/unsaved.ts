@@ -3,9 +3,9 @@
  * no editor.
  */
 export interface Editor {
-  /** Does something wait for its button? It would be lost. */
+  /** Does a change still wait to be saved? */
   isUnsaved(): boolean
-  /** Of an editor that saves by itself: saves now what still waits. False when it could not be saved. */
+  /** Of an editor that saves by itself: saves now what waits. False when it could not be saved. */
   flush?(): Promise<boolean>
 }
 
@@ -16,8 +16,12 @@ export const watchUnsaved = (editor: Editor): void => void editors.push(editor)
 
 export const hasUnsaved = (): boolean => editors.some((editor) => editor.isUnsaved())
 
+/** What only a press on its own button saves: it would be lost. */
+export const waitsForItsButton = (): boolean => editors.some((editor) => !editor.flush && editor.isUnsaved())
+
 /** Lets the editors that save by themselves do so. False when something could not be saved. */
 export async function flushEditors(): Promise<boolean> {
-  const answers = await Promise.all(editors.map((editor) => editor.flush?.() ?? true))
+  const waiting = editors.filter((editor) => editor.flush && editor.isUnsaved())
+  const answers = await Promise.all(waiting.map((editor) => editor.flush!()))
   return answers.every(Boolean)
 }

@@ -7,9 +7,9 @@ import { showPhotos } from '../../shared/photos/show-photos.ts'
 import { fullDate } from '../../ui/dates.ts'
 import { slot } from '../../ui/draw.ts'
 import { loadFailed } from '../../ui/loading.ts'
+import type { Section } from '../../ui/sections.ts'
 import { whenNear } from '../../ui/when-near.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import './album.css'
 
 type PhotoSet = Tables['body_photos']['row']
@@ -24,7 +24,7 @@ const measures = [
   ['iliac', 'כסל'],
 ] as const
 
-export const albumSection: Section = {
+export const albumSection: Section<Card> = {
   id: 'album',
   view: () => html`
     <section id="album" class="card">

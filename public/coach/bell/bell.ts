@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
 import { bellIcon } from '../../ui/icons.ts'
 import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { selectClient } from '../card/select-client.ts'
-import { renderTopBar } from '../chrome/top-bar.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { panel, traineeOf } from '../state.ts'
 import './bell.css'
@@ -25,7 +25,7 @@ export async function loadNotifications(): Promise<void> {
     .order('created_at', 'desc')
     .limit(50)
   coachNotifs = data ?? 'failed'
-  renderTopBar()
+  changed()
   if (sheet?.isOpen) showNotices()
 }
 
@@ -58,7 +58,7 @@ async function markRead(notices: Notice[]): Promise<void> {
   const { error } = await sb.from('coach_notifications').update({ read: true }).in('id', ids)
   if (error) return
   for (const notice of notices) notice.read = true
-  renderTopBar()
+  changed()
 }
 
 function view(): TemplateResult {

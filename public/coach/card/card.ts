@@ -47,6 +47,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
   }
   current = card
   panel.activeEmail = email
+  panel.lobby = null
   releaseBack ??= onBack(back)
   return card
 }

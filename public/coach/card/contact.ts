@@ -11,7 +11,7 @@ import { money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
-import { type Package, panel, type Trainee, traineeOf } from '../state.ts'
+import { changeTrainee, type Package, panel, type Trainee, traineeOf } from '../state.ts'
 import { owed, pkgStatusColor, pkgStatusLabel } from '../trainees/money.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 
@@ -36,8 +36,6 @@ export function openClientCard(email: string): void {
   shown = { email, busy: null }
   sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(shown))
 }
-
-export const closeClientCard = (): void => void sheet?.close()
 
 function view(contact: Contact): TemplateResult {
   const { email, busy } = contact
@@ -117,8 +115,7 @@ async function saveClientAcq(contact: Contact, source: string | null): Promise<v
     show(contact, 'saving')
     const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
     if (succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
-      const trainee = traineeOf(email)
-      if (trainee) trainee.acq_source = source
+      changeTrainee(email, { acq_source: source })
       toast('✓ דרך הגעה נשמרה')
     }
   }
@@ -128,7 +125,7 @@ async function saveClientAcq(contact: Contact, source: string | null): Promise<v
 async function remove(contact: Contact, trainee: Trainee): Promise<void> {
   if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
   show(contact, 'deleting')
-  await deleteClientCoach(trainee)
+  if (await deleteClientCoach(trainee)) await sheet?.close()
   show(contact, null)
 }
 

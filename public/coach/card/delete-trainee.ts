@@ -1,16 +1,12 @@
 /** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
 import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
-import { draw } from '../../ui/draw.ts'
-import { empty } from '../../ui/loading.ts'
 import { toast } from '../../ui/toast.ts'
-import { goHome } from '../chrome/home.ts'
 import { succeeded } from '../edit-rights.ts'
 import { rememberOpenClient } from '../start/last-open.ts'
 import { nameOf, panel, type Trainee } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { leaveCard } from './card.ts'
-import { closeClientCard } from './contact.ts'
 
 /** Asked twice: nothing brings him back. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
@@ -22,18 +18,18 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
-export async function deleteClientCoach(trainee: Trainee): Promise<void> {
+/** True when he is gone. Was his card the open one, nobody's is open then. */
+export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
   // What hangs on his row goes with it, in the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return
+  if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return false
 
-  closeClientCard()
   if (panel.activeEmail === email) {
-    leaveCard()
+    void leaveCard()
     rememberOpenClient(null)
-    draw('card', empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } }))
   }
   await loadClients()
   toast(`${nameOf(trainee)} נמחק בהצלחה`)
+  return true
 }

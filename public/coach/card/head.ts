@@ -1,11 +1,14 @@
-/** The top of the card: who he is, how he is doing, and the marks that a coach should not miss. */
+/** The top of the card: who he is, how he is doing, how to reach him, and the marks that a coach should not miss. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { daysBetween, todayStr } from '../../../domain/calendar.ts'
-import { avatar } from '../../ui/avatar.ts'
+import { chatLink, internationalPhone } from '../../../domain/phone.ts'
+import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import { chatIcon, phoneIcon } from '../../ui/icons.ts'
 import { ring } from '../../ui/progress.ts'
 import { nameOf, type Trainee } from '../state.ts'
-import { healthOf } from '../trainees/health.ts'
+import { factsFailed, healthOf, readFactsAgain } from '../trainees/health.ts'
 import type { Card } from './card.ts'
 import { openClientCard } from './contact.ts'
 
@@ -13,38 +16,56 @@ import { openClientCard } from './contact.ts'
 const MANY_ABSENCES = 3
 
 export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
-  const name = nameOf(trainee)
+  const health = healthOf(trainee)
+  const title = `ציון בריאות: ${health?.label ?? '—'}`
   const absences = trainee.no_show_count
   return html`
-    <header class="card trainee-head">
+    <section class="who" aria-label="פרטי מתאמן">
+      ${ring(
+        { label: title, value: health ? (health.score ?? 100) : 0, tone: health?.tone },
+        health ? (health.score ?? '❄️') : '—',
+        60,
+      )}
+      <div class="name">
+        <h1 tabindex="-1" ${ref(arrive)}>
+          <button @click=${() => openClientCard(trainee.email)}>
+            <span class="unseen">👤 כרטיס קשר — </span><bdi class="clip">${nameOf(trainee)}</bdi>
+          </button>
+        </h1>
+        <small class="quiet">🎯 ${title}</small>
+      </div>
+      ${reach(trainee)}
+    </section>
+    <div class="about">
       ${
         isDeputy
-          ? html`<p class="quiet">👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
+          ? html`<p>👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
           : nothing
       }
-      <div class="row wrap">
-        <div class="who">
-          ${avatar(trainee.name, { size: 64 })}
-          <div class="grow">
-            <small class="quiet">פרטי מתאמן</small>
-            <h1><bdi>${name}</bdi></h1>
-            <p class="quiet">${period(trainee)}</p>
-          </div>
-        </div>
-        ${health(trainee)}
-      </div>
-      <div class="marks">
-        <button class="button small contact" @click=${() => openClientCard(trainee.email)}>
-          <span class="clip">👤 כרטיס קשר — ${name}</span>
-        </button>
-        ${chips}
-        ${
-          absences >= MANY_ABSENCES
-            ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
-            : nothing
-        }
-      </div>
-    </header>`
+      <span>${period(trainee)}</span>
+      ${health ? html`<span>${health.reasons.map(reason)}</span>` : factsFailed() ? missing : nothing}
+      ${chips}
+      ${
+        absences >= MANY_ABSENCES
+          ? html`<span class="tone bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
+          : nothing
+      }
+    </div>`
+}
+
+/** Whoever opens a card is in it: the keyboard and the reader go on from here. */
+const arrive = (heading?: Element): void =>
+  queueMicrotask(() => (heading as HTMLElement | undefined)?.focus({ preventScroll: true }))
+
+/** Calling and writing are one press away. */
+function reach({ phone }: Trainee): unknown {
+  const number = internationalPhone(phone)
+  if (!number) return nothing
+  return html`
+    <a class="button" href=${`tel:+${number}`} aria-label="טלפון">${phoneIcon}<span class="only-desk">טלפון</span></a>
+    <a class="button" href=${chatLink(number)} target="_blank" rel="noopener" aria-label="וואטסאפ">
+      ${chatIcon}<span class="only-desk">וואטסאפ</span>
+    </a>`
 }
 
 /** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)" */
@@ -56,15 +77,9 @@ function period({ plan_type, coaching_end }: Trainee): unknown {
   return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} <span class=${`whole tone ${tone}`}>(${rest})</span>`
 }
 
-function health(trainee: Trainee): TemplateResult {
-  const found = healthOf(trainee)
-  const title = `ציון בריאות: ${found.label}`
-  return html`
-    <div class="health">
-      ${ring({ label: title, value: found.score ?? 100, tone: found.tone }, found.score ?? '❄️', 64)}
-      <p class="grow"><b>🎯 ${title}</b><br><small class="quiet">${found.reasons.map(reason)}</small></p>
-    </div>`
-}
+const missing = html`
+  <span class="tone warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
+  <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
 
 /** In a line from right to left, the minus of "(−5)" would stand behind the digit. */
 function reason(text: string, place: number): TemplateResult {

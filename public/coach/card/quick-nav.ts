@@ -1,14 +1,24 @@
-/** The row on top of the card: a jump to each part of a long column that wants one. */
+/** The row on top of the card that stays in sight: what one opens most, and a jump to each part that wants one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Section } from './section.ts'
+import { jumpTo } from '../../ui/fold.ts'
+import type { Shown } from '../../ui/sections.ts'
+import type { Card } from './card.ts'
+import { quickButtons } from './sections.ts'
 
-export function quickNav(shown: readonly Section[]): TemplateResult | typeof nothing {
-  const buttons = shown.filter(({ jump }) => jump)
+/** A button that opens something of its own instead of jumping. */
+export interface QuickButton {
+  label: string
+  run(card: Card): unknown
+}
+
+export function quickNav(card: Card, shown: readonly Shown<Card>[]): TemplateResult | typeof nothing {
+  const jumps = shown.flatMap(({ section: { id, jump } }) =>
+    jump ? { label: jump, run: () => jumpTo(id) } : [],
+  )
+  const buttons: QuickButton[] = [...quickButtons, ...jumps]
   if (!buttons.length) return nothing
   return html`
     <nav class="quick-nav" aria-label="ניווט בכרטיס">
-      ${buttons.map(({ id, jump }) => html`<button class="chip" @click=${() => jumpTo(id)}>${jump}</button>`)}
+      ${buttons.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
     </nav>`
 }
-
-const jumpTo = (id: string) => document.getElementById(id)?.scrollIntoView({ behavior: 'smooth' })

@@ -7,10 +7,11 @@ import { slot } from '../../ui/draw.ts'
 import { numberField } from '../../ui/field.ts'
 import { loadFailed } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
+import type { Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
+import { changeTrainee } from '../state.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
@@ -31,7 +32,7 @@ interface CardioCard {
 /** Stays when another trainee is opened. */
 let year = new Date().getFullYear()
 
-export const cardioSection: Section = {
+export const cardioSection: Section<Card> = {
   id: 'cardio',
   view: () => html`
     <section id="cardio" class="card">
@@ -145,7 +146,7 @@ async function saveCardioTarget(shown: CardioCard): Promise<void> {
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(typed ?? 0))) || null
   const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
   if (!succeeded(await change.returning('email'))) return
-  card.trainee.cardio_daily_min = target
+  changeTrainee(card.email, { cardio_daily_min: target })
   shown.typed = target
   renderCardioEditor(shown)
   toast(target ? `יעד אירובי: ${target} דקות ליום` : 'האירובי בוטל למתאמן הזה')

@@ -1,26 +1,25 @@
 /** The bar at the foot of a phone, and the sheets that it opens. It can be put away, which this device remembers. */
-import { html } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../session/device.ts'
-import { draw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { downIcon, upIcon } from '../../ui/icons.ts'
 import { type BarItem, bottomBar, countMark } from '../../ui/nav.ts'
 import { openSheet } from '../../ui/sheet.ts'
+import { panel } from '../state.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../trainees/sidebar.ts'
 import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
-import { lobbyIsShown } from './main-area.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
 
-export function renderBottomBar(): void {
+document.documentElement.classList.toggle('nav-hidden', hidden)
+
+export function bottomNav(): TemplateResult {
   const libraries = inLibraries()
   const title = hidden ? 'הצג את סרגל הניווט' : 'הסתר את סרגל הניווט'
-  document.documentElement.classList.toggle('nav-hidden', hidden)
-  draw(
-    'bottom-bar',
-    html`
+  return html`
     ${bottomBar('ניווט', [
-      { ...item(home), current: lobbyIsShown() && !sidebarIsOpen() },
+      { ...item(home), current: !!panel.lobby && !sidebarIsOpen() },
       { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
       ...(libraries.length
         ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
@@ -28,8 +27,7 @@ export function renderBottomBar(): void {
       ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}
-    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`,
-  )
+    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`
 }
 
 /** The bar stands above the open list, and leads away from it. */
@@ -65,5 +63,6 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
 function toggleBottomNav(): void {
   hidden = !hidden
   remember(NAV_HIDDEN_KEY, hidden ? '1' : '0')
-  renderBottomBar()
+  document.documentElement.classList.toggle('nav-hidden', hidden)
+  changed()
 }

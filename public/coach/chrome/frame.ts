@@ -1,38 +1,50 @@
-/** The page's frame: the bars, the list of trainees, and the main area with its two places. */
-import { html } from 'lit-html'
-import { draw } from '../../ui/draw.ts'
-import { renderBottomBar } from './bottom-bar.ts'
+/** The page's frame: the bars, the list of trainees, and the main area with the lobby or the open card. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { later } from '../../ui/later.ts'
+import { empty } from '../../ui/loading.ts'
+import { cardIsOpen, openCard } from '../card/card.ts'
+import { goHome } from '../card/home.ts'
+import { lobbyView } from '../lobby/lobby.ts'
+import { panel } from '../state.ts'
+import { sidebar } from '../trainees/sidebar.ts'
+import { bottomNav } from './bottom-bar.ts'
 import './frame.css'
 import './room-to-type.css'
 import { warnBeforeLeaving } from './leave.ts'
-import { watchScroll } from './scroll-top.ts'
-import { renderTopBar } from './top-bar.ts'
+import { scrollTop, watchScroll } from './scroll-top.ts'
+import { topBar } from './top-bar.ts'
 
-export function drawFrame(): void {
-  draw(
-    'page',
-    html`
-    <div id="page-head"><div id="notice"></div><header id="top-bar" class="top-bar"></header></div>
-    <div class="desk">
-      <div id="sidebar"></div>
-      <main id="main-area" class="page">
-        <div id="lobby"></div>
-        <div id="card" hidden></div>
-      </main>
-    </div>
-    <div id="scroll-top"></div>
-    <div id="bottom-bar" class="only-phone"></div>`,
-  )
-  renderChrome()
+/** The card is more than half of the panel's code: it comes beside the list, not before it. */
+export const cardView = later(async () => (await import('../card/view.ts')).cardView)
+
+export const frame = (): TemplateResult => html`
+  <a class="skip button" href="#main-area">דלג לתוכן</a>
+  <div id="page-head">${panel.isViewOnly ? viewOnly : nothing}<header class="top-bar">${topBar()}</header></div>
+  <div class="desk">
+    ${sidebar()}
+    <main id="main-area" class="page" tabindex="-1">${mainArea()}</main>
+  </div>
+  ${scrollTop()}
+  <div id="bottom-bar" class="only-phone">${bottomNav()}</div>`
+
+function mainArea(): unknown {
+  if (cardIsOpen()) {
+    const card = openCard()
+    return html`<div id="card">${keyed(card, cardView(card))}</div>`
+  }
+  if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
+  return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
+}
+
+const viewOnly = html`
+  <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה פנה למנהל.</p>`
+
+/** Once, when the frame stands. */
+export function watchFrame(): void {
   watchHeight()
   watchScroll()
   warnBeforeLeaving()
-}
-
-/** Call it when something that the bars show has changed, such as a count. */
-export function renderChrome(): void {
-  renderTopBar()
-  renderBottomBar()
 }
 
 /** The list of trainees begins where the bar ends, however many lines it has. */

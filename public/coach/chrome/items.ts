@@ -2,16 +2,16 @@
  * Where the panel's bars and sheets lead. A feature brings its item into the list of its place; what does not
  * exist yet has none, so that no button stands that does nothing.
  */
+import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
 import { panel } from '../state.ts'
-import { goHome } from './home.ts'
 import { logout, openOwnApp } from './leave.ts'
 
 export interface ChromeItem {
   icon: string
   label: string
   run(): unknown
-  /** What waits there. After a change, call `renderChrome()`. */
+  /** What waits there. */
   count?(): number
   /** Not for everybody, or not yet. */
   shown?(): boolean

@@ -1,8 +1,8 @@
 /** The ways out of the panel. */
 import { signOut } from '../../session/sign-out.ts'
+import { hasUnsaved } from '../../ui/unsaved.ts'
 import { leaveCard } from '../card/card.ts'
 import { mayLeaveCard } from '../card/select-client.ts'
-import { hasUnsavedNutrition } from '../menu/section.ts'
 import { panel } from '../state.ts'
 
 /** What is pending on the open card is saved first: afterwards nothing could be saved any more. */
@@ -24,5 +24,5 @@ export async function openOwnApp(): Promise<void> {
 /** Closing or reloading the page with a trainee's card open: the browser asks first. */
 export const warnBeforeLeaving = (): void =>
   addEventListener('beforeunload', (event) => {
-    if (panel.activeEmail || hasUnsavedNutrition()) event.preventDefault()
+    if (panel.activeEmail || hasUnsaved()) event.preventDefault()
   })

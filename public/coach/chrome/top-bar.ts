@@ -1,7 +1,7 @@
 /** The bar on top of the panel: whose panel it is, what waits, and on a desk the ways to everything. */
-import { html, nothing } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
-import { draw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { switchField } from '../../ui/field.ts'
 import { countMark } from '../../ui/nav.ts'
 import { bellButton } from '../bell/bell.ts'
@@ -10,19 +10,14 @@ import { panel } from '../state.ts'
 import { type ChromeItem, inTopBar } from './items.ts'
 import { openOwnApp } from './leave.ts'
 
-export function renderTopBar(): void {
-  draw(
-    'top-bar',
-    html`
-    <div class="title">
-      <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
-      ${panel.coachEmail ? html`<p class="clip quiet"><span class="only-desk">פאנל מאמן · </span>${tokensBalance()}</p>` : nothing}
-    </div>
-    <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
-    ${panel.isAlsoTrainee ? coachSwitch() : nothing}
-    ${bellButton()}`,
-  )
-}
+export const topBar = (): TemplateResult => html`
+  <div class="title">
+    <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
+    ${panel.coachEmail ? html`<p class="clip quiet"><span class="only-desk">פאנל מאמן · </span>${tokensBalance()}</p>` : nothing}
+  </div>
+  <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
+  ${panel.isAlsoTrainee ? coachSwitch() : nothing}
+  ${bellButton()}`
 
 /** Switched off, it leads to his own app; should he stay after all, it is on again. */
 const coachSwitch = () =>
@@ -31,7 +26,7 @@ const coachSwitch = () =>
     value: true,
     change: async () => {
       await openOwnApp()
-      renderTopBar()
+      changed()
     },
   })
 

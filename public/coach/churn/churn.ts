@@ -8,26 +8,14 @@ import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { sendPush } from '../../shared/push/send-push.ts'
 import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
 import { textArea } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { requireEdit, succeeded } from '../edit-rights.ts'
 import { type ChurnAlert, panel, traineeOf } from '../state.ts'
-import { renderSidebar } from '../trainees/sidebar.ts'
 import './churn.css'
-
-/** Fills `panel.churnAlerts` with the newest open alert of each trainee. */
-export async function loadChurnAlerts(): Promise<void> {
-  const { data } = await sb
-    .from('churn_alerts')
-    .select()
-    .eq('coach_email', panel.coachEmail)
-    .eq('status', 'new')
-    .order('created_at') // of a trainee's alerts the last one stays
-  panel.churnAlerts = new Map(data?.map((alert) => [alert.client_email, alert]))
-  renderSidebar()
-}
 
 type Close = () => unknown
 
@@ -108,6 +96,6 @@ function churnSetStatus(
   status: 'sent' | 'dismissed',
 ): Promise<Answer<{ id: number }[]>> {
   panel.churnAlerts.delete(client_email)
-  renderSidebar()
+  changed()
   return sb.from('churn_alerts').update({ status }).eq('id', id).returning('id').then()
 }

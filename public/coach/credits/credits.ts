@@ -1,13 +1,13 @@
 /** The coach's AI credits. */
 import { html, type TemplateResult } from 'lit-html'
 import { loadBalance, wallet } from '../../shared/credits/wallet.ts'
+import { changed } from '../../ui/draw.ts'
 import { number } from '../../ui/numbers.ts'
-import { renderTopBar } from '../chrome/top-bar.ts'
 import { panel } from '../state.ts'
 
 export async function loadTokens(): Promise<void> {
   await loadBalance(panel.coachEmail)
-  renderTopBar()
+  changed()
 }
 
 export const tokensBalance = (): TemplateResult =>

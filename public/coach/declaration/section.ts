@@ -4,9 +4,9 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import type { Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { requireEdit, succeeded } from '../edit-rights.ts'
 import { viewSignedDoc } from './signed.ts'
@@ -14,7 +14,7 @@ import { viewSignedDoc } from './signed.ts'
 const REMINDER =
   '📝 תזכורת: נשאר לך לחתום על הצהרת הבריאות באפליקציה — נכנסים לדף הבית ולוחצים "לחתימה". לוקח דקה 🙏'
 
-export const declarationSection: Section = {
+export const declarationSection: Section<Card> = {
   id: 'declaration',
   view: () =>
     html`<div id="health-decl-chip" class="slot"><span class="chip">📝 הצהרת בריאות: בודק...</span></div>`,

@@ -5,16 +5,16 @@ import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import type { Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
-import type { Section } from '../card/section.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
+import { changeTrainee } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { askDays } from './days.ts'
 
-export const freezeSection: Section = { id: 'freeze', view }
+export const freezeSection: Section<Card> = { id: 'freeze', view }
 
 function view(card: Card): TemplateResult {
   const { frozen_until } = card.trainee
@@ -76,7 +76,6 @@ async function unfreezeClient(card: Card): Promise<void> {
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
   if (!succeeded(answer)) return false
-  Object.assign(card.trainee, answer.data[0])
-  renderMain()
+  changeTrainee(card.email, answer.data[0]!)
   return true
 }

@@ -4,11 +4,11 @@ import { addDays, todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { slot } from '../../ui/draw.ts'
+import type { Section } from '../../ui/sections.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { adherence, adherenceTone, type HabitDay } from './adherence.ts'
 
-export const habitsSection: Section = {
+export const habitsSection: Section<Card> = {
   id: 'habits',
   view: () => slot('habit-adherence-chip', true),
   load: loadHabitAdherence,

@@ -5,18 +5,18 @@ import { sb } from '../../backend.ts'
 import { askText } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
+import type { Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
-import type { Section } from '../card/section.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
+import { changeTrainee } from '../state.ts'
 
 interface Injury {
   note: string
   by?: string
 }
 
-export const injuriesSection: Section = { id: 'injuries', view }
+export const injuriesSection: Section<Card> = { id: 'injuries', view }
 
 function view(card: Card): TemplateResult {
   const injuries = injuriesOf(card.trainee.injuries)
@@ -43,18 +43,17 @@ const injuriesOf = (stored: unknown): Injury[] =>
 async function addInjury(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
-  if (note) changed(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
+  if (note) shownAs(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
 }
 
 async function removeInjury(card: Card, injury: Injury): Promise<void> {
   if (!requireChange(card.email)) return
-  changed(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
+  shownAs(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 
 /** The answer is the list as it stands now, with what others changed meanwhile. */
-function changed(card: Card, answer: Answer<unknown[]>, done: string): void {
+function shownAs(card: Card, answer: Answer<unknown[]>, done: string): void {
   if (!succeeded(answer)) return
-  card.trainee.injuries = answer.data[0]
-  renderMain()
+  changeTrainee(card.email, { injuries: answer.data[0] })
   toast(done)
 }

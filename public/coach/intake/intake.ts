@@ -3,45 +3,32 @@
  * the platform's owner and to coaches with the role admin; for everybody else the place stays empty.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { draw } from '../../ui/draw.ts'
 import { loadFailed } from '../../ui/loading.ts'
+import type { Section, View } from '../../ui/sections.ts'
 import { panel } from '../state.ts'
+import { intake, loadIntakeForms } from './forms.ts'
 import { openIntake } from './full-view.ts'
 import './intake.css'
 import { printIntake } from './printed.ts'
 import { mayRefund, mayStart, mayVerify, type Questionnaire, statusOf } from './questionnaire.ts'
 import { intakeSet } from './steps.ts'
 
-let showsAll = false
-let asked = 0
+export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms }
 
-export async function renderIntakeForms(): Promise<void> {
-  const turn = ++asked
-  const newest = sb.from('intake_forms').select().order('created_at', 'desc').limit(30)
-  const { data, error } = await (showsAll
-    ? newest
-    : newest
-        .neq('payment_status', 'refunded')
-        .any(['work_started_at', 'is', null], ['payment_status', 'eq', 'pending']))
-  if (turn !== asked) return
-  if (error) draw('intake-forms', notLoaded(error.message))
-  else draw('intake-forms', data.length ? view(data) : nothing)
-}
-
-const notLoaded = (message: string) => html`
-  <section class="card alarm">${loadFailed(
-    renderIntakeForms,
-    `לא ניתן לטעון שאלוני קליטה — ${message || 'שגיאה'}`,
-    'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
-  )}</section>`
-
-function view(forms: Questionnaire[]): TemplateResult {
+function view(): View {
+  const { forms, error, showsAll } = intake
+  if (error)
+    return loadFailed(
+      loadIntakeForms,
+      `לא ניתן לטעון שאלוני קליטה — ${error.message || 'שגיאה'}`,
+      'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
+    )
+  if (!forms.length) return nothing
   const waiting = forms.filter(({ payment_status }) => payment_status === 'pending').length
   return html`
-    <section class="card intake">
+    <section id="intake">
       <header class="head">
         <h2>📋 שאלוני קליטה${waiting ? ` · ${waiting} ממתינים לאימות` : ''}</h2>
         <button class="button small bare" @click=${press(toggleAll)}>${showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
@@ -51,8 +38,8 @@ function view(forms: Questionnaire[]): TemplateResult {
 }
 
 function toggleAll(): Promise<void> {
-  showsAll = !showsAll
-  return renderIntakeForms()
+  intake.showsAll = !intake.showsAll
+  return loadIntakeForms()
 }
 
 function entry(form: Questionnaire): TemplateResult {

@@ -3,7 +3,7 @@ import { sb } from '../../backend.ts'
 import { ask, askText } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 import { requireEdit } from '../edit-rights.ts'
-import { renderIntakeForms } from './intake.ts'
+import { loadIntakeForms } from './forms.ts'
 
 /**
  * Each step holds only where the one before it still stands: two coaches, or two tabs, may work on the same
@@ -17,7 +17,7 @@ export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data.length) toast(step.done)
   else toast('השאלון לא עודכן: הוא כבר טופל, או שאין לך הרשאה', 'err')
-  await renderIntakeForms()
+  await loadIntakeForms()
 }
 
 const now = () => new Date().toISOString()

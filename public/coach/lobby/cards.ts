@@ -1,16 +1,14 @@
 /**
- * The lobby's cards of other features, from top to bottom. Each draws itself into the place of its name
- * whenever the lobby is drawn, and draws nothing there when it has nothing to say.
+ * What stands in the lobby, from top to bottom: what exists. Whoever brings a feature adds its line where it
+ * belongs. Sections of one group share a surface. On a desk the business stands beside the people.
  */
-import { renderIntakeForms } from '../intake/intake.ts'
-import { renderPainAlerts } from '../pain/pain.ts'
+import type { Section } from '../../ui/sections.ts'
+import { intakeSection } from '../intake/intake.ts'
+import { painSection } from '../pain/pain.ts'
+import { attentionSection } from './attention.ts'
+import { businessSection } from './business.ts'
 
-export interface LobbyCard {
-  place: string
-  render(): unknown
-}
+type Groups = readonly (readonly Section<object>[])[]
 
-export const lobbyCards: readonly LobbyCard[] = [
-  { place: 'intake-forms', render: renderIntakeForms },
-  { place: 'pain-alerts', render: renderPainAlerts },
-]
+export const business: Groups = [[businessSection]]
+export const people: Groups = [[intakeSection], [painSection], [attentionSection]]

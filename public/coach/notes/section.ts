@@ -4,13 +4,14 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
-import { slot } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { selectInput, textInput } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { mayEdit, requireEdit, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import './notes.css'
@@ -34,7 +35,6 @@ const kindOf = ({ kind }: Note) => NOTE_KINDS[kind as Kind] ?? NOTE_KINDS.note
 const IN_SIGHT = 4
 
 interface Diary {
-  card: Card
   notes: Note[] | 'loading' | 'failed'
   showsAll: boolean
   /** What is being written. */
@@ -42,96 +42,104 @@ interface Diary {
   kind: Kind
 }
 
-export const notesSection: Section = {
+const diaryOf = recordOf(
+  (_card: Card): Diary => ({ notes: 'loading', showsAll: false, text: '', kind: 'note' }),
+)
+
+export const notesSection: Section<Card> = {
   id: 'notes',
-  view: () => html`<section id="notes" class="card">${slot('client-notes-block')}</section>`,
-  load: (card) => loadClientNotes({ card, notes: 'loading', showsAll: false, text: '', kind: 'note' }),
+  view(card) {
+    const { notes } = diaryOf(card)
+    const count = Array.isArray(notes) && notes.length ? ` (${notes.length})` : ''
+    return fold({
+      id: 'notes',
+      icon: '📝',
+      title: `יומן הערות פרטי${count}`,
+      summary: notes === 'failed' ? 'לא נטען' : Array.isArray(notes) ? notes[0]?.body : nothing,
+      body: () => [
+        html`<small class="quiet">— רק אתה רואה</small>`,
+        mayEdit() ? writeNote(card) : nothing,
+        noteList(card),
+      ],
+    })
+  },
+  load: loadClientNotes,
 }
 
-const diaryView = (diary: Diary): TemplateResult => html`
-  <header class="head">
-    <h2>📝 יומן הערות פרטי${Array.isArray(diary.notes) && diary.notes.length ? ` (${diary.notes.length})` : nothing}</h2>
-    <small class="quiet">— רק אתה רואה</small>
-  </header>
-  ${mayEdit() ? writeNote(diary) : nothing}
-  ${noteList(diary)}`
+function writeNote(card: Card): TemplateResult {
+  const diary = diaryOf(card)
+  return html`
+    <form class="row wrap write-note" @submit=${press(() => addClientNote(card))}>
+      <span class="grow">${textInput({
+        label: 'הערה חדשה',
+        placeholder: 'הוסף הערה, שיחה, החלטה...',
+        value: diary.text,
+        input: (text) => {
+          diary.text = text
+        },
+      })}</span>
+      ${selectInput({
+        label: 'סוג',
+        value: diary.kind,
+        choices: kinds,
+        change: (kind) => {
+          diary.kind = kind
+        },
+      })}
+      <button class="button">+ הוסף</button>
+    </form>`
+}
 
-const writeNote = (diary: Diary): TemplateResult => html`
-  <form class="row wrap write-note" @submit=${press(() => addClientNote(diary))}>
-    <span class="grow">${textInput({
-      label: 'הערה חדשה',
-      placeholder: 'הוסף הערה, שיחה, החלטה...',
-      value: diary.text,
-      input: (text) => {
-        diary.text = text
-      },
-    })}</span>
-    ${selectInput({
-      label: 'סוג',
-      value: diary.kind,
-      choices: kinds,
-      change: (kind) => {
-        diary.kind = kind
-      },
-    })}
-    <button class="button">+ הוסף</button>
-  </form>`
-
-function noteList(diary: Diary): TemplateResult {
+function noteList(card: Card): TemplateResult {
+  const diary = diaryOf(card)
   const { notes, showsAll } = diary
   if (notes === 'loading') return skeleton(2)
-  if (notes === 'failed') return loadFailed(() => loadClientNotes(diary), 'ההערות לא נטענו')
+  if (notes === 'failed') return loadFailed(() => loadClientNotes(card), 'ההערות לא נטענו')
   if (!notes.length) return html`<p class="quiet">אין הערות עדיין</p>`
   const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
+  const showAll = () => {
+    diary.showsAll = true
+    changed()
+  }
   return html`
-    <ul class="list">${notes.slice(0, notes.length - rest).map((note) => noteRow(note, diary))}</ul>
-    ${
-      rest
-        ? html`<button class="button bare" @click=${() => {
-            diary.showsAll = true
-            show(diary)
-          }}>עוד ${rest} הערות</button>`
-        : nothing
-    }`
+    <ul class="list">${notes.slice(0, notes.length - rest).map((note) => noteRow(card, note))}</ul>
+    ${rest ? html`<button class="button bare" @click=${showAll}>עוד ${rest} הערות</button>` : nothing}`
 }
 
-const noteRow = (note: Note, diary: Diary): TemplateResult => html`
+const noteRow = (card: Card, note: Note): TemplateResult => html`
   <li class="item">
     <span aria-hidden="true">${kindOf(note).icon}</span>
     <span class="text">
       <span class="lines" dir="auto">${note.body}</span>
       <small>${kindOf(note).label} · ${dateTime(note.created_at)}</small>
     </span>
-    <button class="button bare icon" aria-label="מחק הערה" @click=${press(() => deleteClientNote(note.id, diary))}>${closeIcon}</button>
+    <button class="button bare icon" aria-label="מחק הערה" @click=${press(() => deleteClientNote(card, note))}>${closeIcon}</button>
   </li>`
 
-const show = (diary: Diary): void => diary.card.draw('client-notes-block', diaryView(diary))
-
-async function loadClientNotes(diary: Diary): Promise<void> {
-  show(diary)
+async function loadClientNotes(card: Card): Promise<void> {
   const { data } = await sb
     .from('client_notes')
     .select()
     .eq('coach_email', panel.coachEmail)
-    .eq('client_email', diary.card.email)
+    .eq('client_email', card.email)
     .order('created_at', 'desc')
     .limit(50)
-  diary.notes = data ?? 'failed'
-  show(diary)
+  diaryOf(card).notes = data ?? 'failed'
+  changed()
 }
 
-async function addClientNote(diary: Diary): Promise<void> {
+async function addClientNote(card: Card): Promise<void> {
+  const diary = diaryOf(card)
   const body = diary.text.trim()
   if (!body || !requireEdit()) return
-  const { kind, card } = diary
-  const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind }
+  const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: diary.kind }
   if (!succeeded(await sb.from('client_notes').insert(note))) return
   diary.text = ''
-  await loadClientNotes(diary)
+  await loadClientNotes(card)
   toast('נשמר ביומן ✓')
 }
 
-async function deleteClientNote(id: number, diary: Diary): Promise<void> {
+async function deleteClientNote(card: Card, { id }: Note): Promise<void> {
   const deletion = sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await deletion)) await loadClientNotes(diary)
+  if (succeeded(await deletion)) await loadClientNotes(card)
 }

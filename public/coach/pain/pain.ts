@@ -1,21 +1,34 @@
-/** Pain that trainees wrote about in their exercise journals, in the lobby's place `pain-alerts`. */
-import { html, type TemplateResult } from 'lit-html'
+/** Pain that trainees wrote about in their exercise journals. */
+import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { dayMonth } from '../../ui/dates.ts'
-import { draw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
+import type { Section } from '../../ui/sections.ts'
 import { selectClient } from '../card/select-client.ts'
 import { panel, traineeOf } from '../state.ts'
+import './pain.css'
 
 const DAYS = 21
+/** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
+const IN_SIGHT = 2
 
 type Pain = Pick<
   Tables['exercise_notes']['row'],
   'client_email' | 'exercise_key' | 'exercise_name' | 'note' | 'created_at'
 >
 
-/** What can't be read leaves the card as it is. */
-export async function renderPainAlerts(): Promise<void> {
+/** What was read last stays until it is read anew, and when that fails. */
+let notes: Pain[] = []
+let showsAll = false
+
+export const painSection: Section<object> = {
+  id: 'pain',
+  view: () => (notes.length ? view() : nothing),
+  load: loadPainAlerts,
+}
+
+async function loadPainAlerts(): Promise<void> {
   const { data } = await sb
     .from('exercise_notes')
     .select('client_email,exercise_key,exercise_name,note,created_at')
@@ -24,21 +37,31 @@ export async function renderPainAlerts(): Promise<void> {
     .neq('client_email', panel.coachEmail) // a coach who trains keeps a journal of his own
     .order('created_at', 'desc')
     .limit(15)
-  if (data) draw('pain-alerts', data.length ? view(data) : null)
+  notes = data ?? notes
+  changed()
 }
 
-const view = (notes: Pain[]): TemplateResult => html`
-  <section class="card">
-    <h2>🩹 התראות כאב/פציעה מהיומן (${notes.length})</h2>
-    <ul class="list">${notes.map((pain) => html`<li>${row(pain)}</li>`)}</ul>
-  </section>`
+function view(): TemplateResult {
+  const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
+  return html`
+    <section id="pain">
+      <h2>🩹 התראות כאב/פציעה מהיומן (${notes.length})</h2>
+      <ul class="list">${notes.slice(0, notes.length - rest).map((pain) => html`<li>${row(pain)}</li>`)}</ul>
+      ${rest ? html`<button class="button bare" @click=${showAll}>עוד ${rest}</button>` : nothing}
+    </section>`
+}
+
+function showAll(): void {
+  showsAll = true
+  changed()
+}
 
 function row({ client_email, exercise_key, exercise_name, note, created_at }: Pain): TemplateResult {
   const trainee = traineeOf(client_email)
   const words = html`
     <span class="text">
-      <span><b>${trainee?.name?.trim() || client_email.split('@')[0]}</b> · ${exercise_name || exercise_key}</span>
-      <span class="quiet lines" dir="auto">${note}</span>
+      <span class="clip"><b>${trainee?.name?.trim() || client_email.split('@')[0]}</b> · ${exercise_name || exercise_key}</span>
+      <small class=${showsAll ? 'lines' : 'clip'} dir="auto">${note}</small>
     </span>
     <small class="quiet">${dayMonth(created_at)}</small>`
   // A member of the studio who is not in the coach's list has no card here.

@@ -3,14 +3,15 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
 import { numberField, textArea } from '../../ui/field.ts'
 import { loadFailed, loading } from '../../ui/loading.ts'
 import { readNumber } from '../../ui/numbers.ts'
+import type { Section } from '../../ui/sections.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
-import type { Section } from '../card/section.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
@@ -18,11 +19,10 @@ import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay 
 import './peak-week.css'
 
 /** Stands on the card while the profile form has a peak week for a goal, saved or not. */
-export const peakWeekSection: Section = {
+export const peakWeekSection: Section<Card> = {
   id: 'peak-week',
   view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
   load: loadPeakWeekPlan,
-  isUnsaved: () => hasUnsavedPeakWeek(),
 }
 
 interface PeakWeekPlan {
@@ -38,6 +38,7 @@ interface PeakWeekPlan {
 let plan: PeakWeekPlan | null = null
 
 export const hasUnsavedPeakWeek = (): boolean => !!plan?.isUnsaved && plan.card.isOpen()
+watchUnsaved({ isUnsaved: hasUnsavedPeakWeek })
 
 async function loadPeakWeekPlan(card: Card): Promise<void> {
   const opened: PeakWeekPlan = { card, days: null, hasFailed: false, active: 0, isUnsaved: false }
@@ -50,7 +51,7 @@ async function loadPeakWeekPlan(card: Card): Promise<void> {
   if (!card.isOpen()) return
   opened.hasFailed = !!error
   if (!error) opened.days = openWeek(data?.days, datesOf(card))
-  renderMain()
+  changed()
 }
 
 function datesOf(card: Card): PeakWeekDates {
@@ -97,7 +98,7 @@ function week(shown: PeakWeekPlan, days: readonly PwDay[]): TemplateResult {
       choices: days.map((_, index) => [index, mark(index)] as const),
       choose: (index) => {
         shown.active = index
-        renderMain()
+        changed()
       },
     })}
     <h3>
@@ -112,7 +113,7 @@ function type(shown: PeakWeekPlan, change: Partial<PwDay>): void {
   Object.assign(shown.days![shown.active]!, change)
   if (shown.isUnsaved) return
   shown.isUnsaved = true
-  renderMain()
+  changed()
 }
 
 function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) => void): TemplateResult {
@@ -162,5 +163,5 @@ async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
   const answer = await sb.from('peak_week_plans').upsert(row, ['client_email']).returning('client_email')
   if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
   else shown.isUnsaved = true
-  renderMain()
+  changed()
 }

@@ -1,10 +1,11 @@
 /** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
 import { sb } from '../../backend.ts'
+import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
+import { changeTrainee } from '../state.ts'
 
 const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
@@ -25,9 +26,9 @@ async function setCheckinDay(card: Card, day: number | null): Promise<void> {
   if (requireChange(card.email)) {
     const change = sb.from('clients').update({ checkin_day: day }).eq('email', card.email)
     if (succeeded(await change.returning('email'))) {
-      card.trainee.checkin_day = day
+      changeTrainee(card.email, { checkin_day: day })
       toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
     }
   }
-  renderMain()
+  changed()
 }

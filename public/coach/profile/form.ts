@@ -2,9 +2,10 @@
 
 import { todayStr } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
+import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
 import { changes, type Profile, profileOf, repainted } from './values.ts'
 
 export interface Form {
@@ -32,12 +33,12 @@ export function formOf(card: Card): Form {
 export const isChanged = ({ painted, typed }: Form): boolean =>
   Object.keys(changes(painted, typed)).length > 0
 
-export const hasUnsavedProfile = (): boolean => !!form?.card.isOpen() && isChanged(form)
+watchUnsaved({ isUnsaved: () => !!form?.card.isOpen() && isChanged(form) })
 
 export function type(form: Form, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }
   for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
-  renderMain()
+  changed()
 }
 
 /** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */

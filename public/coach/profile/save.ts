@@ -1,14 +1,14 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { sb } from '../../backend.ts'
+import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { withCardLocked } from '../card/lock.ts'
-import { renderMain } from '../card/render-main.ts'
-import { menuIsSaved, showTrainee } from '../card/select-client.ts'
+import { restIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
 import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
-import { panel, traineeOf } from '../state.ts'
+import { changeTrainee, panel } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { hasUnsavedTraining } from '../training/plan.ts'
 import { type Form, formOf, type } from './form.ts'
@@ -18,7 +18,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!requireChange(form.card.email)) return
   const change = changes(form.painted, form.typed)
   form.mistakes = mistakes(change)
-  renderMain()
+  changed()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
   if (wrong) {
     wrong.focus()
@@ -28,14 +28,14 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   const { email, ...columns } = change
   if (email) return saveWithAddress(form.card, email, columns)
   if (await saveColumns(form.card.email, columns)) toast('פרטים נשמרו ✓')
-  renderMain()
+  changed()
 }
 
 /** Whatever comes of it, the list is loaded again and shows what is stored. */
 async function saveColumns(email: string, columns: Partial<Profile>): Promise<boolean> {
   const change = sb.from('clients').update(withStudio(columns)).eq('email', email)
   const answer = Object.keys(columns).length ? await change.returning() : null
-  Object.assign(traineeOf(email) ?? {}, answer?.data?.[0])
+  if (answer?.data?.[0]) changeTrainee(email, answer.data[0])
   await loadClients()
   // Told last: without a line to the server the list tells its own failure.
   return !answer || succeeded(answer, 'שגיאה בשמירה')
@@ -57,20 +57,20 @@ async function saveWithAddress(card: Card, email: string, columns: Partial<Profi
   if (hasUnsavedPeakWeek()) return toast('שמור קודם את תוכנית הפייק וויק', 'err')
   const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
   if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (!(await menuIsSaved())) return
+  if (!(await restIsSaved())) return
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
     const renamed = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
     if (!succeeded(renamed, 'שגיאה בשינוי מייל')) return false
-    card.trainee.email = email
+    changeTrainee(card.email, { email })
     await loadDeputyState()
     isSaved = await saveColumns(email, columns)
     return true
   })
   if (isMoved && isSaved) toast('פרטים נשמרו ✓')
   if (!isMoved || !card.isOpen()) return
-  await showTrainee(email)
+  showTrainee(email)
   // What was refused stays typed.
   if (!isSaved && panel.activeEmail === email) type(formOf(openCard()), columns)
 }

@@ -5,31 +5,23 @@ import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { checkField, dateField, numberField, selectField, textField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
 import { money, number } from '../../ui/numbers.ts'
+import type { Section } from '../../ui/sections.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { mayChange } from '../edit-rights.ts'
 import { panel, type Trainee } from '../state.ts'
 import { checkinDay } from './checkin-day.ts'
-import {
-  type Form,
-  formOf,
-  hasUnsavedProfile,
-  isChanged,
-  renewFromToday,
-  syncClientEnd,
-  type,
-} from './form.ts'
+import { type Form, formOf, isChanged, renewFromToday, syncClientEnd, type } from './form.ts'
 import { setClientPassword } from './password.ts'
 import './profile.css'
 import { saveProfile } from './save.ts'
 import { treatingDeputy } from './treating-deputy.ts'
 import type { Profile } from './values.ts'
 
-export const profileSection: Section = {
+export const profileSection: Section<Card> = {
   id: 'profile',
   view: profileCard,
-  isUnsaved: () => hasUnsavedProfile(),
 }
 
 const planTypes = [
@@ -54,31 +46,26 @@ const goals = [
   ['powerlifting', '🏋️ פאוורליפטינג'],
 ] as const
 
-/** On a phone the form would stand between the coach and everything below it. */
-let isUnfolded = matchMedia('(min-width: 769px)').matches
-
 function profileCard(card: Card): TemplateResult {
   const form = formOf(card)
-  const isLocked = !mayChange(card.email)
+  return fold({
+    id: 'profile',
+    icon: '👤',
+    title: html`פרופיל ומנוי${isChanged(form) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
+    summary: facts(card.trainee),
+    body: () => profileForm(form),
+  })
+}
+
+function profileForm(form: Form): TemplateResult {
+  const isLocked = !mayChange(form.card.email)
   return html`
-    <details
-      id="profile" class="card fold" ?open=${isUnfolded}
-      @toggle=${(event: Event) => {
-        isUnfolded = (event.currentTarget as HTMLDetailsElement).open
-      }}
-    >
-      <summary class="head">
-        <h2>פרופיל ומנוי</h2>
-        ${isChanged(form) ? html`<span class="chip warn">לא נשמר</span>` : nothing}
-        <small class="facts-line quiet">${facts(card.trainee)}</small>
-      </summary>
-      <form novalidate @submit=${press((event: SubmitEvent) => saveProfile(form, event.currentTarget as HTMLFormElement))}>
-        <fieldset ?disabled=${isLocked}>
-          ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
-        </fieldset>
-        ${isLocked ? nothing : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
-      </form>
-    </details>`
+    <form novalidate @submit=${press((event: SubmitEvent) => saveProfile(form, event.currentTarget as HTMLFormElement))}>
+      <fieldset ?disabled=${isLocked}>
+        ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
+      </fieldset>
+      ${isLocked ? nothing : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
+    </form>`
 }
 
 /** What a coach looks up most, for whom the form is folded. */

@@ -1,10 +1,10 @@
 /** Which of the coach's deputies looks after the trainee. Saved with the choice, apart from the rest of the form. */
 import { nothing } from 'lit-html'
 import { sb } from '../../backend.ts'
+import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { renderMain } from '../card/render-main.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 
@@ -29,7 +29,7 @@ async function setClientDeputy({ email }: Card, deputy: string | null): Promise<
     panel.clientDeputyMap.set(email, deputy ? [deputy] : [])
     toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
   }
-  renderMain()
+  changed()
 }
 
 /** One deputy, or none. The new one sees the trainee before the former one no longer does. */

@@ -3,15 +3,14 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { queueLoad } from '../../session/load-queue.ts'
 import { loadRow } from '../../session/load-row.ts'
+import { changed } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
 import { leaveCard } from '../card/card.ts'
 import { selectClient } from '../card/select-client.ts'
-import { renderTopBar } from '../chrome/top-bar.ts'
-import { showViewOnlyBanner } from '../chrome/view-only.ts'
-import { loadChurnAlerts } from '../churn/churn.ts'
+import { loadChurnAlerts } from '../churn/alerts.ts'
 import { loadTokens } from '../credits/credits.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { panel, traineeOf } from '../state.ts'
@@ -39,15 +38,14 @@ export async function init(): Promise<void> {
 
   knowCoach(coach)
   watchWhoIsSignedIn()
-  renderTopBar()
+  changed()
   void queueLoad(loadTokens)
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
   panel.isAlsoTrainee = !!(await alsoTrainee).data
   // The list asks for the trainees whom seniors exposed to him, and the banner is not for deputies.
   await loadDeputyState()
-  if (!panel.canEdit && !panel.iAmDeputyOf.length) showViewOnlyBanner()
-  renderTopBar()
+  panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
   await loadClients()
   hideLoader()
 

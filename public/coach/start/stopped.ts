@@ -8,15 +8,19 @@ import { zvTokenDiag } from '../../session/session.ts'
 import { zvRelogin } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
-import { draw } from '../../ui/draw.ts'
+import { redraw } from '../../ui/draw.ts'
 import { checkIcon } from '../../ui/icons.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { logout } from '../chrome/leave.ts'
 import './stopped.css'
 
+/** Takes the page's whole place once the start has ended here. */
+export const stopped = { screen: null as TemplateResult | null }
+
 function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
   const content = html`<div class="stopped" role="alert"><p class="quiet">${text}</p>${more ?? nothing}</div>`
-  draw('page', gate(title, content, { emblem }))
+  stopped.screen = gate(title, content, { emblem })
+  redraw()
   hideLoader()
 }
 

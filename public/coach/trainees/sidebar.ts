@@ -1,55 +1,45 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import type { Health } from '../../../domain/health-score.ts'
 import { errLine } from '../../session/load-row.ts'
 import { onBack } from '../../ui/back.ts'
 import { ago } from '../../ui/dates.ts'
-import { draw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, loadFailed } from '../../ui/loading.ts'
 import { countMark, drawer } from '../../ui/nav.ts'
 import { number } from '../../ui/numbers.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { selectClient } from '../card/select-client.ts'
-import { renderBottomBar } from '../chrome/bottom-bar.ts'
 import { openChurnModal } from '../churn/churn.ts'
-import { nameOf, panel, type Trainee } from '../state.ts'
+import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../state.ts'
 import { healthOf } from './health.ts'
 import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
 import { matching } from './order.ts'
 import './sidebar.css'
 import { loadClients } from './trainees.ts'
 
-const sidebar = {
-  find: '',
-  /** The drawer of a phone. */
-  open: false,
-  /** Grows whenever a row may have changed. */
-  version: 0,
-}
+let find = ''
 
-/** Draws the list from what the panel knows. */
-export function renderSidebar(): void {
-  sidebar.version += 1
-  drawSidebar()
-}
+/** The drawer of a phone. */
+let isOpen = false
 
-const drawSidebar = () =>
-  draw('sidebar', drawer({ label: 'המתאמנים שלי', open: sidebar.open, close: closeMobileSidebar }, view()))
+export const sidebar = (): TemplateResult =>
+  drawer({ label: 'המתאמנים שלי', open: isOpen, close: closeMobileSidebar }, view())
 
-export const sidebarIsOpen = (): boolean => sidebar.open
+export const sidebarIsOpen = (): boolean => isOpen
 export const closeMobileSidebar = (): void => openSidebar(false)
-export const toggleMobileSidebar = (): void => openSidebar(!sidebar.open)
+export const toggleMobileSidebar = (): void => openSidebar(!isOpen)
 
 let releaseBack: (() => unknown) | undefined
 
 function openSidebar(open: boolean): void {
-  if (sidebar.open === open) return
-  sidebar.open = open
+  if (isOpen === open) return
+  isOpen = open
   if (open) releaseBack = onBack(closeMobileSidebar)
   else releaseBack?.()
-  drawSidebar()
-  renderBottomBar()
+  changed()
 }
 
 const view = () => html`
@@ -60,16 +50,16 @@ const view = () => html`
   ${searchField({
     label: 'חיפוש מתאמן',
     placeholder: 'חיפוש מתאמן...',
-    value: sidebar.find,
+    value: find,
     input: (text) => {
-      sidebar.find = text
-      drawSidebar()
+      find = text
+      changed()
     },
   })}
   ${list()}`
 
 function list(): unknown {
-  const found = new Set(matching(panel.clients, sidebar.find))
+  const found = new Set(matching(panel.clients, find))
   return html`
     ${noList()}
     ${panel.clients.length && !found.size ? empty({ text: 'לא נמצאו מתאמנים' }) : nothing}
@@ -86,43 +76,72 @@ export function noList(): TemplateResult | typeof nothing {
 }
 
 /**
- * Typing in the search only hides rows and shows them again. Building hundreds of them anew with each letter
- * would be felt on a phone.
+ * Hundreds of rows: each is drawn again only when something that it shows has changed. Typing in the search only
+ * hides rows and shows them again.
  */
-const row = (trainee: Trainee, isFound: boolean) => html`
-  <li class="trainee" ?hidden=${!isFound}>${guard([trainee, sidebar.version], () => content(trainee))}</li>`
+function row(trainee: Trainee, isFound: boolean): TemplateResult {
+  const { email } = trainee
+  const shown: Row = {
+    trainee,
+    bought: panel.clientPackageMap.get(email),
+    alert: panel.churnAlerts.get(email),
+    debt: panel.clientDebtMap.get(email) ?? 0,
+    unread: panel.clientUnread.get(email),
+    isActive: email === panel.activeEmail,
+  }
+  const reads = [panel.moneyRead, panel.churnRead]
+  const minute = Math.floor(Date.now() / 60_000) // "לפני 12 דק׳"
+  return html`
+    <li class="trainee" ?hidden=${!isFound}>${guard([...Object.values(shown), ...reads, minute], () => content(shown))}</li>`
+}
+
+interface Row {
+  trainee: Trainee
+  bought?: Package
+  alert?: ChurnAlert
+  debt: number
+  unread?: number
+  isActive: boolean
+}
 
 /** The whole row opens the card; the churn badge in it is a button of its own. */
-function content(trainee: Trainee): TemplateResult {
+function content(row: Row): TemplateResult {
+  const { trainee, bought, isActive } = row
   const { email, last_seen } = trainee
-  const bought = panel.clientPackageMap.get(email)
+  const open = () => {
+    closeMobileSidebar()
+    return selectClient(email)
+  }
   return html`
     <span
       class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
     ></span>
-    <button class="open" aria-current=${email === panel.activeEmail} @click=${() => selectClient(email)}>
+    <button class="open" aria-current=${isActive} @click=${open}>
       <b class="clip" dir="auto">${nameOf(trainee)}</b>
     </button>
-    <span class="badges">${badges(trainee)}</span>
+    <span class="badges">${badges(row)}</span>
     <small class="quiet">
       ${last_seen ? html`<span>👁 ${ago(last_seen)} ·</span>` : nothing}<span class="clip" dir="ltr">${email}</span>
     </small>`
 }
 
-function badges(trainee: Trainee): unknown[] {
+function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
-  const health = healthOf(trainee)
-  const risk = panel.churnAlerts.get(email)?.risk_score
-  const debt = panel.clientDebtMap.get(email) ?? 0
   return [
-    html`<span class=${`chip ${health.tone}`} title=${health.score === null ? health.label : `ציון בריאות: ${health.label}`}>${health.score ?? '❄️'}</span>`,
-    panel.churnAlerts.has(email)
-      ? html`<button class="chip bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${risk ?? 0}%</button>`
+    score(healthOf(trainee)),
+    alert
+      ? html`<button class="chip bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
       : nothing,
-    countMark(panel.clientUnread.get(email), 'הודעות שלא נקראו'),
+    countMark(unread, 'הודעות שלא נקראו'),
     debt > 0
       ? html`<span class=${`chip ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
       : nothing,
     html`<span class="quiet" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
   ]
+}
+
+function score(health: Health | null): TemplateResult {
+  if (!health) return html`<span class="chip" title="ציון בריאות: לא ידוע">—</span>`
+  const title = health.score === null ? health.label : `ציון בריאות: ${health.label}`
+  return html`<span class=${`chip ${health.tone}`} title=${title}>${health.score ?? '❄️'}</span>`
 }

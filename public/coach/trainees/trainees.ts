@@ -1,19 +1,19 @@
 /**
- * The list of trainees, and the one way to refresh it: whoever changed a trainee's row calls `loadClients`,
- * which draws the sidebar and the lobby anew.
+ * The list of trainees, and the one way to refresh it: whoever changed more of a trainee than he got back calls
+ * `loadClients`.
  */
 import type { Failure } from '../../../backend/client/client.ts'
 import { debtBalances } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { drawLobby, renderLobby } from '../lobby/lobby.ts'
-import { panel, type Trainee } from '../state.ts'
+import { changeTrainee, panel, type Trainee, traineeOf } from '../state.ts'
 import { byClientName } from './order.ts'
-import { renderSidebar } from './sidebar.ts'
 import { loadUnreadCounts, setupGlobalMsgRealtime } from './unread.ts'
 
 let asked = 0
 let shown = 0
+let readAt = 0
 
 /** Completes when the list is on screen. A failed load keeps the trainees that are known. */
 export async function loadClients(): Promise<void> {
@@ -22,22 +22,15 @@ export async function loadClients(): Promise<void> {
   if (turn < shown) return // a later question was answered already
   shown = turn
   panel.clientsLoadError = error
-  if (error) {
-    renderSidebar()
-    drawLobby()
-    toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
-    return
+  if (data) {
+    panel.clients = data
+    readAt = Date.now()
   }
-  panel.clients = data
-  if (!data.length) {
-    panel.clientPackageMap.clear()
-    panel.clientDebtMap.clear()
-  }
-  renderSidebar()
-  void renderLobby()
+  redraw()
+  if (error) return toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
   void loadUnreadCounts()
   setupGlobalMsgRealtime()
-  if (data.length) void loadClientDecorations()
+  void loadClientDecorations()
 }
 
 /** His own trainees, and those whom seniors exposed to him, in the order of the list. */
@@ -57,9 +50,24 @@ async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: 
   return { data: all.sort(byClientName), error: null }
 }
 
+/** For how long the list is taken as it was read. */
+const FRESH = 5 * 60_000
+
+/**
+ * After work on one trainee's card only he is read again: hundreds of others have not changed within minutes.
+ * Whatever is odd about the answer is for the whole list to tell.
+ */
+export async function refreshClients(email: string | null): Promise<void> {
+  const known = email && traineeOf(email)
+  if (!known || panel.clientsLoadError || Date.now() - readAt > FRESH) return loadClients()
+  const { data } = await sb.from('clients').select().eq('email', email).maybeOne()
+  if (data?.coach_email !== known.coach_email) return loadClients()
+  changeTrainee(email, data)
+  await loadClientDecorations([email])
+}
+
 /** Packages and debts come after the list is on screen. What can't be read leaves what was known. */
-async function loadClientDecorations(): Promise<void> {
-  const emails = panel.clients.map(({ email }) => email)
+export async function loadClientDecorations(emails = panel.clients.map(({ email }) => email)): Promise<void> {
   const [packages, debts] = await Promise.all([
     sb
       .from('client_packages')
@@ -74,10 +82,22 @@ async function loadClientDecorations(): Promise<void> {
       .eq('status', 'approved')
       .in('client_email', emails),
   ])
-  if (packages.data)
-    panel.clientPackageMap = new Map(packages.data.map((bought) => [bought.client_email, bought]))
-  if (debts.data) panel.clientDebtMap = debtBalances(debts.data)
-  panel.moneyIsKnown ||= !packages.error && !debts.error
-  renderSidebar()
-  drawLobby()
+  const bought = packages.data?.map((found) => [found.client_email, found] as const)
+  panel.clientPackageMap = readAnew(panel.clientPackageMap, emails, bought)
+  panel.clientDebtMap = readAnew(panel.clientDebtMap, emails, debts.data && debtBalances(debts.data))
+  if (!packages.error && !debts.error) panel.moneyRead = 'loaded'
+  else if (panel.moneyRead === 'loading') panel.moneyRead = 'failed'
+  changed()
+}
+
+/** What was read of these trainees takes the place of what was known of them. */
+function readAnew<Value>(
+  known: Map<string, Value>,
+  emails: readonly string[],
+  read: Iterable<readonly [string, Value]> | null | undefined,
+): Map<string, Value> {
+  if (!read) return known
+  const asked = new Set(emails)
+  const current = new Set(panel.clients.map(({ email }) => email))
+  return new Map([...[...known].filter(([email]) => current.has(email) && !asked.has(email)), ...read])
 }

@@ -4,9 +4,9 @@
  */
 import { sb } from '../../backend.ts'
 import { remember, remembered } from '../../session/device.ts'
+import { changed } from '../../ui/draw.ts'
 import { myThreadCoaches } from '../deputies/threads.ts'
 import { panel } from '../state.ts'
-import { renderSidebar } from './sidebar.ts'
 import { countUnread } from './unread-count.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
@@ -35,7 +35,7 @@ export async function loadUnreadCounts(): Promise<void> {
     .limit(1000)
   if (!data) return
   panel.clientUnread = countUnread(data, getChatSeen(), panel.activeEmail)
-  renderSidebar()
+  changed()
 }
 
 let isListening = false
@@ -49,6 +49,6 @@ export function setupGlobalMsgRealtime(): void {
     if (message.sender_email !== trainee) return
     if (trainee === panel.activeEmail) return markChatSeen(trainee)
     panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
-    renderSidebar()
+    changed()
   })
 }

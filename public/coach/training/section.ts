@@ -5,32 +5,33 @@ import { openDays, readPlan } from '../../../domain/training/plan.ts'
 import { sb } from '../../backend.ts'
 import { draw, slot } from '../../ui/draw.ts'
 import { loadFailed } from '../../ui/loading.ts'
+import type { Section } from '../../ui/sections.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
 import type { Card } from '../card/card.ts'
-import type { Section } from '../card/section.ts'
 import { loadCoachExNoteKeys } from '../exercises/notes.ts'
+import { ensureLibs } from '../start/libraries.ts'
 import { renderTrainingEditor } from './editor.ts'
 import { drawPlan, hasUnsavedTraining, takePlan, training } from './plan.ts'
 
-export const trainingSection: Section = {
+export const trainingSection: Section<Card> = {
   id: 'training',
   jump: 'אימון',
-  afterReading: true,
   view: () => html`
-    <section id="training" class="training" @change=${drawPlan}>
+    <section id="training" class="training editor open" @change=${drawPlan}>
       ${slot('training-editor')}
       ${slot('training-save', true)}
     </section>`,
-  load(card) {
-    show(card)
-    void loadCoachExNoteKeys(card)
+  async load(card) {
+    takePlan(null)
+    await Promise.all([readAgain(card), loadCoachExNoteKeys(card)])
   },
-  isUnsaved: () => hasUnsavedTraining(),
 }
+watchUnsaved({ isUnsaved: () => !!training.card?.isOpen() && hasUnsavedTraining() })
 
 type StoredPlan = Pick<Tables['training_plans']['row'], 'plan'>
 
 /** Takes over the trainee's plan as the card read it. After a failed read nothing may be saved. */
-export function openTraining(card: Card, { data, error }: Answer<StoredPlan | null>): void {
+function openTraining(card: Card, { data, error }: Answer<StoredPlan | null>): void {
   const { active, archive } = readPlan(data?.plan)
   if (error) takePlan(null)
   else takePlan(card, { active: openDays(active), archive })
@@ -49,7 +50,10 @@ const failed = (card: Card) => html`
   </div>`
 
 async function readAgain(card: Card): Promise<void> {
-  const answer = await sb.from('training_plans').select('plan').eq('client_email', card.email).maybeOne()
+  const [answer] = await Promise.all([
+    sb.from('training_plans').select('plan').eq('client_email', card.email).maybeOne(),
+    ensureLibs(), // the editor looks up exercises in the library
+  ])
   if (!card.isOpen()) return
   openTraining(card, answer)
   show(card)

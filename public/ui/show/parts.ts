@@ -4,10 +4,12 @@ import { avatar } from '../avatar.ts'
 import { press } from '../button.ts'
 import { lineChart } from '../chart.ts'
 import { ago, date, dateTime, longDate, weekdayDate } from '../dates.ts'
+import { fold } from '../fold.ts'
 import { bellIcon, closeIcon, moreIcon, onIcon, playIcon } from '../icons.ts'
 import { empty, loadFailed, loading, skeleton, status } from '../loading.ts'
 import { money, number } from '../numbers.ts'
 import { bar, ring } from '../progress.ts'
+import { trend } from '../trend.ts'
 
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000))
 
@@ -111,7 +113,12 @@ const people = () => html`
           </button></li>`,
       )}
     </ul>
-    <details class="card fold" style="background: var(--raised)"><summary class="head"><h3>📂 ארכיון תוכניות</h3></summary><p class="quiet">בלוק 3 · 4 ימים · 22 תרגילים</p></details>
+    <div class="surface">
+      ${fold({ id: 'show-notes', icon: '📝', title: 'יומן הערות פרטי (3)', summary: 'השבוע בלי לחיצות מעל הראש', body: () => html`<p>השבוע בלי לחיצות מעל הראש</p>` })}
+      ${fold({ id: 'show-weight', icon: '📈', title: 'מעקב התקדמות', summary: html`<b class="num">66.2</b> ק"ג`, trend: trend([69.4, 69.1, 68.6, 68.7, 68.2, 67.9, 67.3, 66.5, 66.2]), body: () => html`<p>66.2 ק"ג</p>` })}
+      ${fold({ id: 'show-log', icon: '📊', title: 'יומן אימונים', summary: html`שבוע <b class="num">6</b>`, trend: trend([14, 18, 16, 22, 20, 25], 'bars'), body: () => html`<p>6 אימונים</p>` })}
+      ${fold({ id: 'show-debt', icon: '💳', title: 'מצב כספי', asks: true, body: () => html`<button class="button main">✓ אשר</button>` })}
+    </div>
   </section>`
 
 const faces = () => html`

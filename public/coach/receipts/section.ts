@@ -1,4 +1,0 @@
-/** The trainee's receipts. */
-import type { Section } from '../card/section.ts'
-
-export const receiptsSection: Section = { id: 'receipts', view: () => null }

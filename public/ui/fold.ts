@@ -1,0 +1,104 @@
+/**
+ * A line that tells the essential, and opens below itself. What stands in it is built only while it is open.
+ * On a screen of sections each of them is such a line; what repeats in one (days, meals) can be lines too.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { AsyncDirective, directive } from 'lit-html/async-directive.js'
+import { remember, remembered } from '../session/device.ts'
+import { orFailed } from './loading.ts'
+
+export interface Fold {
+  /** Of its element: a jump finds it by this name, and the device remembers by it what was left open. */
+  id: string
+  /** An emoji. */
+  icon?: string
+  title: unknown
+  /** What it comes to, in a few words. Gone while it is open, for there it stands in full. */
+  summary?: unknown
+  /** How it went lately, beside the summary: `trend(…)`. */
+  trend?: unknown
+  /** Something in it waits for an answer: it is open by itself. */
+  asks?: boolean
+  /** A place to work in: opened, it takes the full width, and its title grows. */
+  editor?: boolean
+  /** What one does with the whole of it, in its line: a button or two. */
+  tools?: unknown
+  /** Of its title: 2, a section of the screen, unless given. */
+  level?: number
+  body(): unknown
+}
+
+class FoldedLine extends AsyncDirective {
+  #fold!: Fold
+  #isOpen?: boolean
+  #asked = false
+
+  render(fold: Fold): TemplateResult {
+    const asks = !!fold.asks
+    this.#isOpen ??= openLines().has(fold.id)
+    if (asks && !this.#asked) this.#isOpen = true
+    this.#asked = asks
+    this.#fold = fold
+    return this.#view()
+  }
+
+  #open(isOpen: boolean): void {
+    this.#isOpen = isOpen
+    this.setValue(this.#view())
+  }
+
+  #press = (): void => {
+    this.#open(!this.#isOpen)
+    const lines = openLines()
+    if (this.#isOpen) lines.add(this.#fold.id)
+    else lines.delete(this.#fold.id)
+    remember(KEY, JSON.stringify([...lines]))
+  }
+
+  #view(): TemplateResult {
+    const { id, icon, title, summary, trend, editor, tools, level, body } = this.#fold
+    const isOpen = this.#isOpen!
+    return html`
+      <section id=${id} class=${`fold ${isOpen ? 'open' : ''} ${editor ? 'editor' : ''}`} @reveal=${this.#reveal}>
+        <header>
+          <h2 aria-level=${level ?? nothing}>
+            <button type="button" aria-expanded=${isOpen} @click=${this.#press}>
+              ${icon ? html`<i aria-hidden="true">${icon}</i>` : nothing}<span class="title">${title}</span>${
+                isOpen ? nothing : html`<span class="gist">${summary ?? nothing}</span>${trend ?? nothing}`
+              }
+            </button>
+          </h2>
+          ${tools ? html`<div class="tools">${tools}</div>` : nothing}
+        </header>
+        ${isOpen ? html`<div class="body">${orFailed(body)}</div>` : nothing}
+      </section>`
+  }
+
+  #reveal = (event: Event): void => {
+    event.stopPropagation()
+    if (!this.#isOpen) this.#open(true)
+  }
+}
+
+const foldedLine = directive(FoldedLine)
+
+export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
+
+/** Goes to a section of the screen, and opens it: this once, for only a press on the line itself is remembered. */
+export function jumpTo(id: string): void {
+  const place = document.getElementById(id)
+  place?.dispatchEvent(new Event('reveal'))
+  place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
+  place?.scrollIntoView()
+}
+
+/** What somebody left open on this page, by its id. */
+const KEY = `zv_open_lines${globalThis.location?.pathname ?? ''}`
+
+function openLines(): Set<string> {
+  try {
+    return new Set(JSON.parse(remembered(KEY) ?? '[]'))
+  } catch {
+    return new Set()
+  }
+}
