@@ -101,6 +101,28 @@ test('a save pins film and cues by the name, and a new name lets go of them', ()
   })
 })
 
+test('a new name lets go of what the old one found before the coach filmed the exercise himself', () => {
+  const base = [
+    entry(1, 'לחיצת חזה', { video: 'videos/1.mp4', cues: 'שכמות' }),
+    entry(2, 'סקוואט', { cues: '1. רדו' }),
+  ]
+  const film = 'https://films.test/own.mp4'
+  const bench = saved({ name: 'לחיצת חזה בסמית' }, base)
+  const squat = saved({ name: 'סקוואט' }, base)
+  const library = mergeCoachExercises(base, [
+    { id: 1, name: 'סקוואט', video_url: film },
+    { id: 2, name: 'סקוואט', video_url: film },
+    { id: 3, name: 'לחיצת חזה בסמית', video_url: film },
+  ])
+  expect([bench, squat].map(({ demo_ex_id }) => demo_ex_id)).toEqual([1, 2])
+  for (const exercise of [bench, squat])
+    expect(renamedExercise(exercise, 'מתח', library)).toMatchObject({
+      demo_ex_id: null,
+      video_url: '',
+      cues: null,
+    })
+})
+
 test('a film that the coach uploads reaches plans that were pinned to the film-less record', () => {
   const base = [entry(1, 'סקוואט'), entry(2, 'מתח')]
   const pinned = saved({ name: 'סקוואט' }, base)

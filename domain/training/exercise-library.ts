@@ -15,6 +15,8 @@ export interface LibraryExercise {
   cues: string
   /** Made from the coach's own row. */
   _mine?: true
+  /** Which entry of its name the coach's own stands for now. */
+  _replaced?: LibraryExercise
 }
 
 /** A record of `strength_exercises.json`. */
@@ -73,6 +75,7 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   thumb: row.thumb_url || '',
   cues: row.cues || replaced?.cues || '',
   _mine: true,
+  ...(replaced && { _replaced: replaced }),
 })
 
 /** Two names are one exercise when they differ in letter case or outer blanks only. */

@@ -53,7 +53,28 @@ export function findLibraryMatch(
   return names.answers.get(key)
 }
 
-function match(key: string, { entries }: KnownNames): LibraryExercise | undefined {
+/**
+ * All that a name has stood for, the present one first: before the coach filmed the exercise himself, it found
+ * another record, and plans that were saved then still hold that one.
+ */
+export function everyLibraryMatch(name: string, library: readonly LibraryExercise[]): LibraryExercise[] {
+  const found: LibraryExercise[] = []
+  let last = findLibraryMatch(name, library)
+  let { entries } = namesOf(library)
+  while (last) {
+    found.push(last)
+    const mine = last
+    if (!mine._mine) break
+    entries = entries.flatMap((other) => {
+      if (other.entry !== mine) return other
+      return mine._replaced ? { ...other, entry: mine._replaced } : []
+    })
+    last = match(nameKey(name), { entries })
+  }
+  return found
+}
+
+function match(key: string, { entries }: Pick<KnownNames, 'entries'>): LibraryExercise | undefined {
   const near =
     entries.find((other) => other.key === key) ??
     entries.find((other) => other.key.includes(key) || key.includes(other.key))

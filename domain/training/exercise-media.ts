@@ -6,7 +6,7 @@
  * stored; `exNeedsVideo` looks only at that id, then at the exercise's own address.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
-import { exerciseById, findLibraryMatch } from './exercise-match.ts'
+import { everyLibraryMatch, exerciseById, findLibraryMatch } from './exercise-match.ts'
 import type { Day, Exercise } from './plan.ts'
 
 type Library = readonly LibraryExercise[]
@@ -69,8 +69,7 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
 
 /** The exercise under a new name. What a save had matched by the old name goes with that name. */
 export function renamedExercise(exercise: Exercise, name: string, library: Library): Exercise {
-  const matchedByName =
-    exercise.demo_ex_id && exercise.demo_ex_id === findLibraryMatch(exercise.name, library)?.id
+  const matchedByName = everyLibraryMatch(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
   if (name === exercise.name || !matchedByName) return { ...exercise, name }
   return { ...exercise, name, demo_ex_id: null, video_url: '', cues: null }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
-import { parseSetsToArray } from './sets-notation.ts'
+import { parseSetsToArray, setsInShort } from './sets-notation.ts'
 
 /** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
 const short = (sets: SetRecord[]) =>
@@ -71,4 +71,13 @@ test('a list of sets is copied, with a type where none was', () => {
   expect(read).toEqual([{ set_type: 'working', reps_min: 5 }, stored[1]])
   expect(read[1]).not.toBe(stored[1])
   expect(parseSetsToArray([])).toEqual([])
+})
+
+test.each(['4×8-12', '5×20/15/12/10/8', '3×12-15/10-12', '1×5'])('%s is written as it is read', (text) => {
+  expect(setsInShort(parseSetsToArray(text))).toBe(text)
+})
+
+test('of timed sets the seconds are written', () => {
+  expect(setsInShort([{ set_type: 'timed', work_seconds: 45 }, { set_type: 'timed' }])).toBe('2×45″/60″')
+  expect(setsInShort([])).toBe('')
 })

@@ -2,7 +2,7 @@
  * The short text in which a coach or the AI writes an exercise's sets: "4x8-12", "2 חימום + 3x10",
  * "5×20/15/12/10/8". Reading never fails: text that says nothing gives the default sets.
  */
-import { DEFAULT_SETS, repsSet, type SetRecord } from './sets.ts'
+import { DEFAULT_SETS, repsSet, type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 const MAX_SETS = 12
 const MAX_WARM_UPS = 5
@@ -68,4 +68,17 @@ function repsOf(piece: string): [min: number, max: number] {
   if (max !== undefined) return [Number(min), Number(max)]
   const only = Number(min ?? 0) || 10
   return [only, only]
+}
+
+/** Sets in a few signs, as they are read above: "4×8-12", "5×20/15/12/10/8". Of timed sets the seconds: "3×60″". */
+export function setsInShort(sets: readonly SetRecord[]): string {
+  const pieces = sets.map(pieceOf)
+  while (pieces.length > 1 && pieces.at(-1) === pieces.at(-2)) pieces.pop()
+  return sets.length ? `${sets.length}×${pieces.join('/')}` : ''
+}
+
+function pieceOf(set: SetRecord): string {
+  if (setTypeOf(set) === 'timed') return `${set.work_seconds || WORK_SECONDS}″`
+  const { reps_min = 8, reps_max = 12 } = set
+  return reps_min === reps_max ? String(reps_min) : `${reps_min}-${reps_max}`
 }

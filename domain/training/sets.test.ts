@@ -31,6 +31,7 @@ test('an emptied number is 0, and none is less', () => {
   expect([72.5, null, -5].map((typed) => withNumber(set, 'recommended_kg', typed).recommended_kg)).toEqual([
     72.5, 0, 0,
   ])
+  expect([10.5, null].map((typed) => withNumber(set, 'reps_max', typed).reps_max)).toEqual([11, 0])
 })
 
 test('a set that becomes timed gets a minute, unless it has a time', () => {

@@ -75,11 +75,11 @@ export function nextSet(sets: readonly SetRecord[]): SetRecord {
 
 export type SetNumber = 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
 
-/** An emptied number is 0, and none is less. */
-export const withNumber = (set: SetRecord, name: SetNumber, typed: number | null): SetRecord => ({
-  ...set,
-  [name]: Math.max(0, typed ?? 0),
-})
+/** An emptied number is 0, and none is less. Half a repetition is none; half a kilogram is. */
+export function withNumber(set: SetRecord, name: SetNumber, typed: number | null): SetRecord {
+  const number = Math.max(0, typed ?? 0)
+  return { ...set, [name]: name === 'recommended_kg' ? number : Math.round(number) }
+}
 
 /** A set that becomes timed gets a minute, unless it has a time. */
 export const withType = (set: SetRecord, set_type: string): SetRecord => ({

@@ -4,6 +4,7 @@ import {
   mayLink,
   supersetGroups,
   withExerciseBack,
+  withMoved,
   withNewExercise,
   withoutExercise,
 } from './supersets.ts'
@@ -29,6 +30,20 @@ test.each([
   expect(written(left)).toBe(after)
   expect(withExerciseBack(left, day(before), index)).toEqual(day(before))
 })
+
+test.each([
+  ['A B+C', 0, 1, 'B+A C'], // the links stay with their exercises
+  ['A+B+C D', 3, -1, 'A+B+D C'],
+  ['A+B+C D+E', 2, 1, 'A+B+D C E'],
+  ['A+B+C D+E', 3, -1, 'A+B+D C E'],
+  ['A B+C D+E', 0, 1, 'B+A C D+E'],
+  ['A+B', 1, 1, 'A+B'],
+])(
+  'in %s the exercise at %i moves by %i, and at most three stay together: %s',
+  (before, index, by, after) => {
+    expect(written(withMoved(day(before), index, by as 1 | -1))).toBe(after)
+  },
+)
 
 test('a new exercise stands alone, whatever was linked before it', () => {
   const [a, b] = day('A+B')

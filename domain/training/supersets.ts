@@ -31,6 +31,20 @@ export function mayLink(exercises: readonly Linked[], index: number): boolean {
 }
 
 /**
+ * An exercise changes places with its neighbour, and both keep their links. Where these would now join more
+ * than may be done together, the one that would do it goes.
+ */
+export function withMoved<E extends Linked>(exercises: E[], index: number, by: -1 | 1): E[] {
+  const to = index + by
+  if (!exercises[index] || !exercises[to]) return exercises
+  const moved = exercises.with(index, exercises[to]).with(to, exercises[index])
+  const first = Math.min(index, to)
+  for (const seam of [first + 1, first, first - 1])
+    if (joinsNext(moved, seam) && !mayLink(moved, seam)) moved[seam] = { ...moved[seam]!, linked_next: false }
+  return moved
+}
+
+/**
  * The day without one exercise. When a group loses its last member, the one before it lets go:
  * its link would otherwise join the next, unrelated exercise.
  */

@@ -3,6 +3,7 @@ import { type Day, type Exercise, newDay, newExercise } from '../../../domain/tr
 import {
   mayLink,
   withExerciseBack,
+  withMoved,
   withNewExercise,
   withoutExercise,
 } from '../../../domain/training/supersets.ts'
@@ -102,11 +103,7 @@ export function addExercise(day: Day): void {
 }
 
 export const moveExercise = (day: Day, exercise: Exercise, by: -1 | 1): void =>
-  changeExercises(day, (exercises) => {
-    const index = indexOf(exercises, exercise)
-    const neighbour = exercises[index + by]
-    return neighbour ? exercises.with(index, neighbour).with(index + by, exercises[index]!) : exercises
-  })
+  changeExercises(day, (exercises) => withMoved(exercises, indexOf(exercises, exercise), by))
 
 export function toggleLinkNext(day: Day, exercise: Exercise): void {
   const { exercises } = latest(day)
