@@ -7,3 +7,69 @@ export function readJsonList(answer: string): unknown[] | undefined {
   const end = answer.lastIndexOf(']')
   return start >= 0 && end > start ? JSON.parse(answer.slice(start, end + 1)) : undefined
 }
+
+/**
+ * The list in an answer that a coach has paid for, also where a text in it holds a bare quote, or where it was
+ * cut off. An empty list counts as none. `label` names what was asked for.
+ */
+export function parseAiJson(answer: string, label: string): unknown[] {
+  const start = answer.indexOf('[')
+  if (start < 0) throw new Error(`ה-AI לא החזיר ${label} בפורמט צפוי`)
+  const body = answer.slice(start)
+  for (const reading of [body, repairJson(body), salvageJson(body)]) {
+    const list = parsed(reading)
+    if (Array.isArray(list) && list.length) return list
+  }
+  throw new Error('התשובה מה-AI לא תקינה')
+}
+
+function parsed(text: string | null): unknown {
+  try {
+    return text && JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** A quote ends its text only before what may follow one: `"פיתה 15 ס"מ"`. Commas before a bracket go. */
+export function repairJson(text: string): string {
+  let repaired = ''
+  let isInside = false
+  for (let i = 0; i < text.length; i++) {
+    const character = text[i]!
+    if (character === '\\') {
+      repaired += character + (text[++i] ?? '')
+    } else if (character !== '"') {
+      repaired += character
+    } else if (isInside && !endsText(text, i + 1)) {
+      repaired += '\\"'
+    } else {
+      isInside = !isInside
+      repaired += character
+    }
+  }
+  return repaired.replace(/,(?=\s*[}\]])/g, '')
+}
+
+const AFTER_TEXT = /\s*(?:[,}\]:]|$)/y
+
+function endsText(text: string, from: number): boolean {
+  AFTER_TEXT.lastIndex = from
+  return AFTER_TEXT.test(text)
+}
+
+/** The list up to its last whole record; null where there is none. */
+export function salvageJson(text: string): string | null {
+  let depth = 0
+  let isInside = false
+  let end = 0
+  for (let i = 0; i < text.length; i++) {
+    const character = text[i]!
+    if (character === '\\') i++
+    else if (character === '"') isInside = !isInside
+    else if (isInside) continue
+    else if ('{['.includes(character)) depth++
+    else if ('}]'.includes(character) && --depth === 1 && character === '}') end = i + 1
+  }
+  return end ? `${text.slice(0, end)}]` : null
+}

@@ -119,7 +119,7 @@ function completeMeal({ variants, ...meal }: Record<string, unknown>): Meal {
   }
 }
 
-const completeItem = (item: Record<string, unknown>): MealItem => ({
+const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>): MealItem => ({
   ...item,
   food: textOf(item.food),
   quantity: textOf(item.quantity),
@@ -127,7 +127,15 @@ const completeItem = (item: Record<string, unknown>): MealItem => ({
   protein: numberOf(item.protein),
   carbs: numberOf(item.carbs),
   fat: numberOf(item.fat),
+  ...(isRole(role) && { role }),
+  ...(Array.isArray(alternatives) && {
+    alternatives: records(alternatives)
+      .map(({ food_id, name }) => ({ food_id: numberOf(food_id), name: textOf(name) }))
+      .filter(({ name }) => name),
+  }),
 })
+
+const isRole = (value: unknown): value is Role => value === 'protein' || value === 'carbs' || value === 'fat'
 
 const records = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []

@@ -1,0 +1,64 @@
+/** The foods that the AI may build a menu from, with their values and household measures, as text. */
+import { NUTRITION_DB } from './common-foods.ts'
+import type { Food, Foods } from './foods.ts'
+
+/** A food belongs to each category of which its name holds a word, blanks as written. */
+const FOOD_CATS: [label: string, words: RegExp][] = [
+  [
+    'חלבון',
+    /עוף|הודו|בקר|דג |דגים|טונה|סלמון|ביצה|ביצים|חלבון|יוגורט|קוטג|גבינה|טופו|סרדין|בשר|כבש|שרימפס|סטייק/,
+  ],
+  [
+    'פחמימה',
+    /אורז|פסטה|תפוח אדמה|בטטה|שיבולת|קוואקר|כוסמת|קינואה|לחם|פיתה|טורטיה|פריכ|קמח|קורנפלקס|גרנולה|בורגול|קוסקוס|נודל/,
+  ],
+  ['שומן', /שמן|אבוקדו|שקד|אגוז|בוטן|טחינה|שומשום|זית|חמאת|פיסטוק|קשיו|חלמון|גרעינ/],
+  [
+    'ירקות',
+    /עגבני|מלפפון|חסה|גזר|ברוקולי|כרוב|פלפל|בצל|קישוא|חציל|תרד|שעועית ירוק|כרובית|סלרי|פטרוזיל|ארוגולה/,
+  ],
+  ['פירות', /תפוח|בננה|תות|אבטיח|מלון|ענב|אגס|תמר|קיווי|אפרסק|שזיף|אוכמני|רימון|מנגו|תפוז|קלמנטינ/],
+  ['חלב', /חלב|משקה שקדים|משקה סויה|משקה שיבולת/],
+  ['קטניות', /עדשים|חומוס|שעועית|אפונה|פול|סויה|מש /],
+]
+
+const FOOD_BAN =
+  /מטוגן|טיגון|שניצל|נקניק|קבב|המבורגר|צ[׳']יפס|בורקס|מאפה|עוגה|עוגי|ופל|שוקולד|ממתק|חטיף|משקה מוגז|קולה|מרגרינ|פיצה|שווארמה|לאפה|סופגני/
+
+const MOST_OF_CATEGORY = 45
+
+export function buildFoodListForPrompt(foods: Foods): string {
+  if (!foods.length)
+    return `## מאגר מזון מאומת — ערכים ל-100 גרם (שם|קל׳|P|C|F)
+⚠️ השתמש אך ורק במאכלים ובערכים מהמאגר הזה:
+${NUTRITION_DB}
+`
+  const allowed = foods.filter(
+    ({ name, calories, protein }) => name && !FOOD_BAN.test(name) && (calories > 0 || protein > 0),
+  )
+  return [
+    '## ═══ מאגר מזון מאומת (משרד הבריאות) — ערכים ל-100 גרם ═══',
+    'פורמט: שם | קל׳ | חלבון | פחמימה | שומן {מידות ביתיות}',
+    '⚠️ השתמש אך ורק בשמות ובערכים מהמאגר. חשב לפי הכמות בפועל: (גרם ÷ 100) × הערך.',
+    '⚠️ כשקיימת מידה ביתית — כתוב אותה ב-quantity ("2 כפות (40 גרם)"), כי מתאמנים לא שוקלים.',
+    '',
+    ...FOOD_CATS.flatMap(([label, words]) => {
+      const known = allowed.filter(({ name }) => words.test(name))
+      return known.length ? [`### ${label}`, ...measuredFirst(known).map(foodLine), ''] : []
+    }),
+  ].join('\n')
+}
+
+const measuredFirst = (foods: Food[]): Food[] =>
+  [...foods.filter(measures), ...foods.filter((food) => !measures(food))].slice(0, MOST_OF_CATEGORY)
+
+const foodLine = (food: Food): string =>
+  [food.name, food.calories, food.protein, food.carbs, food.fat].join('|') + measures(food)
+
+/** " {יחידה=50ג,כף=15ג}", or nothing. */
+function measures({ unit_g, portion_g, cup_g, tbsp_g, tsp_g }: Food): string {
+  const known = Object.entries({ יחידה: unit_g, מנה: portion_g, כוס: cup_g, כף: tbsp_g, כפית: tsp_g })
+    .filter(([, grams]) => grams)
+    .map(([name, grams]) => `${name}=${grams}ג`)
+  return known.length ? ` {${known.join(',')}}` : ''
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { rowFood } from './foods.ts'
+import { type Meal, newItem } from './menu.ts'
+import {
+  applyAgentAlternatives,
+  betterCorrection,
+  correctionPrompt,
+  dropNonMeals,
+  macroDeviations,
+  normalizeAgentVariants,
+} from './menu-answer.ts'
+
+const item = (food: string, calories = 100, protein = 20) => ({ ...newItem(), food, calories, protein })
+const meal = (name: string, ...items: Meal['items']): Meal => ({ meal: name, items })
+
+test('sums and meals without food are no meals', () => {
+  const variants = [{ label: 'אופציה 2', items: [item('ביצה')] }]
+  const answer = [
+    meal('בוקר', item('ביצה')),
+    meal('סה"כ', item('סיכום', 2000)),
+    meal('ערב', item(' ')),
+    { meal: 'לילה', items: [], variants },
+  ]
+  const { plan, dropped } = dropNonMeals(answer)
+  expect([plan.map((kept) => kept.meal), dropped]).toEqual([['בוקר'], 3])
+})
+
+test.each([
+  [1100, []],
+  [1105, [11]],
+  [895, []],
+  [889, [-11]],
+])('%i of 1,000 calories is off by %j', (got, pcts) => {
+  const plan = [meal('בוקר', item('א', got / 2), item('ב', got / 2))]
+  expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(pcts)
+})
+
+test('a correction is taken when it is whole and nearer to the targets', () => {
+  const targets = { calories: 1000 }
+  const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]
+  const fixed = [meal('בוקר', item('א', 400)), meal('ערב', item('ב', 600))]
+  const sum = meal('סה"כ', item('', 1000))
+  expect(correctionPrompt(first, macroDeviations(first, targets), targets)).toContain(
+    '\nקלוריות: בתפריט 1500, היעד 1000 (סטייה +50%)\n\nיעדים: 1000 קל׳ | חלבון —ג׳',
+  )
+  expect(betterCorrection(first, [...fixed, sum], targets)).toEqual(fixed)
+  expect(betterCorrection(first, first, targets)).toBeNull()
+  // Cut off before dinner, it would meet the target.
+  expect(betterCorrection(first, [meal('בוקר', item('א', 1000))], targets)).toBeNull()
+})
+
+test('other foods are offered for an item of their macro, known ones only, and kosher in their meal', () => {
+  const foods = ['חזה עוף', 'חזה הודו', 'קוטג׳ 5%', 'טופו', 'מים'].map((name, id) =>
+    rowFood({ id, name, calories: name === 'מים' ? 0 : 100, protein: 20, carbs: 0, fat: 0 }),
+  )
+  const options = { protein_options: ['חזה עוף', 'הודו', 'חזה הודו', "קוטג' 5%", 'סייטן', 'מים', 'טופו', 7] }
+  const rice = { ...item('אורז', 130, 2), carbs: 28 }
+  const lunch = { ...meal('צהריים', item('חזה עוף'), rice, item('ביצה')), ...options }
+  const { plan, added, dropped } = applyAgentAlternatives([lunch], foods)
+  const offered = plan[0]!.items.map(({ alternatives }) => alternatives?.map(({ name }) => name))
+  // The chicken is replaced by meat alone; the egg beside it by anything but dairy.
+  expect(offered).toEqual([['חזה הודו'], undefined, ['חזה עוף', 'חזה הודו', 'טופו']])
+  expect([added, dropped]).toEqual([4, 7])
+})
+
+test('whole options are named, cleaned and three at most', () => {
+  const options = ['', 'עם ביצים', ' ', '', ''].map((label) => ({
+    label,
+    items: [{ ...item('ביצה'), _exp: true }, item('')],
+  }))
+  const { plan, kept, dropped } = normalizeAgentVariants([
+    { ...meal('בוקר', item('א')), variants: [{ label: 'ריקה', items: [item('')] }, ...options] },
+    { ...meal('ערב', item('א')), variants: [{ label: 'ריקה', items: [] }] },
+  ])
+  expect(plan[0]!.variants?.map(({ label }) => label)).toEqual(['אופציה 2', 'עם ביצים', 'אופציה 4'])
+  expect(plan[0]!.variants?.[0]?.items).toEqual([{ ...item('ביצה'), role: 'protein' }])
+  expect(plan[1]).toEqual(meal('ערב', item('א')))
+  expect([kept, dropped]).toEqual([5, 2])
+})

@@ -1,0 +1,148 @@
+/** From the AI's answer to a menu that can be served: what is no meal goes, sums are held against the targets. */
+import { type Foods, findFood } from './foods.ts'
+import { foodKosherType } from './kosher.ts'
+import { type Alternative, type Meal, macroSum, stripNonMeals, VALUES, type Values } from './menu.ts'
+import { type Targets, targetWords } from './menu-prompt.ts'
+import { optionCount } from './options.ts'
+import { dominantMacro, itemRole } from './roles.ts'
+
+/** The meals of an answer that have food in them, and how many rows were none. */
+export function dropNonMeals(answer: unknown): { plan: Meal[]; dropped: number } {
+  const { plan, dropped } = stripNonMeals(answer)
+  const meals = plan.filter(({ items }) => items.some(({ food }) => food.trim()))
+  return { plan: meals, dropped: dropped + plan.length - meals.length }
+}
+
+export interface Deviation {
+  label: string
+  target: number
+  got: number
+  /** Signed, whole. */
+  pct: number
+}
+
+const LABELS: Readonly<Record<keyof Values, string>> = {
+  calories: 'קלוריות',
+  protein: 'חלבון',
+  carbs: 'פחמימה',
+  fat: 'שומן',
+}
+
+/** Sums of the first options that are more than a tenth off their target. */
+export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviation[] {
+  const sums = macroSum(plan.flatMap(({ items }) => items))
+  return VALUES.flatMap((value) => {
+    const target = targets[value]
+    if (!target) return []
+    const got = Math.round(sums[value])
+    const pct = Math.round(((got - target) / target) * 100)
+    return Math.abs(pct) > 10 ? [{ label: LABELS[value], target, got, pct }] : []
+  })
+}
+
+/** "+12%", "-15%" */
+export const signedPercent = (pct: number): string => `${pct > 0 ? '+' : ''}${pct}%`
+
+/** Sent once, when an answer could not be read. */
+export const retryPrompt = (answer: string): string =>
+  `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.\n\n${answer}`
+
+/** Sent once, when the sums are off. */
+export const correctionPrompt = (
+  plan: readonly Meal[],
+  deviations: readonly Deviation[],
+  targets: Targets,
+): string => `התפריט הבא חורג מיעדי המאקרו:
+${deviations
+  .map(
+    ({ label, got, target, pct }) => `${label}: בתפריט ${got}, היעד ${target} (סטייה ${signedPercent(pct)})`,
+  )
+  .join('\n')}
+
+יעדים: ${targetWords(targets)}
+
+תקן על ידי שינוי כמויות בלבד. אל תוסיף ואל תסיר ארוחות או פריטים,
+אל תחליף מזונות, ואל תשנה את שדות protein_options/carbs_options/fat_options.
+עדכן quantity יחד עם calories/protein/carbs/fat של כל פריט ששינית,
+כך שהסכום היומי יתאים ליעדים בסטייה של עד 5%.
+
+החזר JSON בלבד באותו מבנה, ללא markdown וללא הסברים:
+${JSON.stringify(plan)}`
+
+/**
+ * The corrected menu, cleaned as the first was; null when it is no better. One that was cut off may meet the
+ * targets just because dinner is missing.
+ */
+export function betterCorrection(plan: readonly Meal[], answer: unknown, targets: Targets): Meal[] | null {
+  const corrected = dropNonMeals(answer).plan
+  const isWhole =
+    corrected.length === plan.length &&
+    corrected.every(
+      (meal, i) => meal.items.length >= plan[i]!.items.length && optionCount(meal) >= optionCount(plan[i]!),
+    )
+  const isBetter = macroDeviations(corrected, targets).length < macroDeviations(plan, targets).length
+  return isWhole && isBetter ? corrected : null
+}
+
+type Answered = Meal & { protein_options?: unknown; carbs_options?: unknown; fat_options?: unknown }
+
+const namesOf = (options: unknown): string[] =>
+  Array.isArray(options) ? options.filter((name) => typeof name === 'string' && name.trim()) : []
+
+/**
+ * The answer's lists of other foods for a meal become alternatives of its items: known foods only, meat for meat
+ * and dairy for dairy, and nothing that clashes with the rest of the meal.
+ */
+export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
+  let added = 0
+  let dropped = 0
+  const meals = plan.map((meal: Answered): Meal => {
+    const items = meal.items.map((item, place) => {
+      const options = namesOf(meal[`${dominantMacro(item)}_options`])
+      if (!options.length) return item
+      const type = foodKosherType(item.food)
+      const others = meal.items.filter((_, i) => i !== place).map(({ food }) => foodKosherType(food))
+      const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
+      const alternatives: Alternative[] = [...(item.alternatives ?? [])]
+      for (const option of options) {
+        const isKnown = (name: string) =>
+          name === item.food || alternatives.some((alternative) => alternative.name === name)
+        if (isKnown(option)) continue
+        const food = findFood(option, foods)
+        const its = foodKosherType(food?.name)
+        if (!food?.calories || (type && its !== type) || its === banned) dropped++
+        else if (!isKnown(food.name)) {
+          alternatives.push({ food_id: food.id, name: food.name })
+          added++
+        }
+      }
+      return { ...item, alternatives }
+    })
+    return { ...meal, items }
+  })
+  return { plan: meals, added, dropped }
+}
+
+const MOST_OPTIONS = 3
+
+/** Whole options of the answer: without empty ones, each named, three at most. `kept` counts all that had food. */
+export function normalizeAgentVariants(plan: readonly Meal[]) {
+  let kept = 0
+  let dropped = 0
+  const meals = plan.map(({ variants = [], ...meal }): Meal => {
+    const filled = variants
+      .map((option) => ({ ...option, items: option.items.filter(({ food }) => food.trim()) }))
+      .filter(({ items }) => items.length)
+      .map(({ label, items }, i) => ({
+        label: label.trim() || `אופציה ${i + 2}`,
+        items: items.map((item) => {
+          const { food, quantity, calories, protein, carbs, fat } = item
+          return { food, quantity, calories, protein, carbs, fat, role: itemRole(item) }
+        }),
+      }))
+    kept += filled.length
+    dropped += variants.length - filled.length
+    return filled.length ? { ...meal, variants: filled.slice(0, MOST_OPTIONS) } : meal
+  })
+  return { plan: meals, kept, dropped }
+}

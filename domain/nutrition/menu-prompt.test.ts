@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { buildFoodListForPrompt } from './food-list.ts'
+import { rowFood } from './foods.ts'
+import { buildMenuPrompt, looksLikeMenu } from './menu-prompt.ts'
+
+const food = (name: string, calories = 100, unit_g: number | null = null) =>
+  rowFood({ id: 1, name, calories, protein: 10.5, carbs: 0, fat: 1, unit_g })
+
+test.each([
+  ['בניית מסה לגבר 3 ארוחות ביום', false],
+  ['אופציה אחת לבוקר עם 150 גרם קוטג׳', false],
+  ['תן לי כמה אופציות ואפשרויות', false],
+  ['בוקר אופציה 1 ביצים', true],
+  ['אפשרות שנייה: טונה', true],
+  ['אפשרות שניה: טונה', false],
+  ['אופצייה עם ביצים או אפשרות עם טונה', true],
+  ['150 גרם עוף ו-2 פרוסות לחם', true],
+  ['200 מ"ל חלב, 30ג׳ שיבולת', true],
+])('%j is a written menu: %s', (request, isWritten) => {
+  expect(looksLikeMenu(request)).toBe(isWritten)
+})
+
+const asked = {
+  request: 'בניית מסה',
+  hasFile: false,
+  wantVariants: false,
+  foods: [food('חזה עוף')],
+  weight: 82.5,
+  targets: { calories: 2200, protein: 0 },
+  goal: 'powerlifting',
+}
+const targets = 'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳'
+
+test('each kind of request is sent what holds for it', () => {
+  const created = buildMenuPrompt(asked)
+  for (const piece of [
+    '## בקשה:\n"בניית מסה"\n\nמשקל המתאמן: 82.5 ק"ג\n\n',
+    `${targets}\n\nמטרת המתאמן: powerlifting\n\n## מצב: יצירת תפריט חדש\n\n## חוקי קשיח:\n0. `,
+    '\n4. ',
+    '## עקרונות התזונה של QL',
+  ])
+    expect(created).toContain(piece)
+  expect(created).not.toContain('variants')
+
+  const written = buildMenuPrompt({ ...asked, request: 'אופציה 1: 3 ביצים', wantVariants: true })
+  expect(written).toContain('## 🔒 מצב שימור')
+  expect(written).toContain('## חוקי נוספים:\n1. ')
+  expect(written).toContain('"variants":[{"label":"אופציה 2"')
+  expect(written).not.toContain('יעדי מאקרו')
+  expect(written).not.toContain('## עקרונות')
+
+  const copied = buildMenuPrompt({ ...asked, request: 'אופציה 1: 3 ביצים', hasFile: true })
+  expect(copied).toContain('## 📄 מצב: חילוץ מקובץ מצורף')
+  expect(copied).toContain(targets)
+  expect(copied).not.toContain('מצב שימור')
+  expect(buildMenuPrompt({ ...asked, targets: {}, weight: null, goal: '' })).not.toMatch(
+    /יעדי מאקרו|משקל המתאמן:|מטרת/,
+  )
+})
+
+test('foods stand in their categories, measured ones first, at most 45, and none that is banned', () => {
+  const list = buildFoodListForPrompt([
+    ...Array.from({ length: 50 }, (_, i) => food(`עוף ${i}`)),
+    food('שניצל עוף', 200, 150),
+    food('חזה עוף', 165, 50),
+    food('תפוח אדמה', 85),
+    { ...food('אורז', 0), protein: 0 },
+  ])
+  const [, protein, carbs, fruit] = list.split('### ')
+  expect(protein?.split('\n')).toHaveLength(48)
+  expect(protein).toMatch(/^חלבון\nחזה עוף\|165\|10.5\|0\|1 \{יחידה=50ג\}\nעוף 0\|100\|10.5\|0\|1\n/)
+  const potato = 'תפוח אדמה|85|10.5|0|1'
+  expect([carbs, fruit].map((category) => category?.trim())).toEqual([
+    `פחמימה\n${potato}`,
+    `פירות\n${potato}`,
+  ])
+})
+
+test('without a library the 509 common foods take its place', () => {
+  const lines = buildFoodListForPrompt([]).split('\n')
+  expect(lines).toHaveLength(2 + 509 + 1)
+  expect(lines[2]).toBe('חזה עוף צלוי (ללא עור)|165|31|0|3.6')
+})

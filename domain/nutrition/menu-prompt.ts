@@ -1,0 +1,130 @@
+/** What the AI is asked when it builds a menu: in pieces that several builders share, and whole for the coach's. */
+import { buildFoodListForPrompt } from './food-list.ts'
+import type { Foods } from './foods.ts'
+import type { Values } from './menu.ts'
+import {
+  FILE_BLOCK,
+  FIRST_RULE_OF_NEW,
+  LAST_RULE_OF_NEW,
+  MEALS_ONLY,
+  NEW_MENU,
+  OPTIONS_BLOCK,
+  OPTIONS_OF_FILE,
+  PRESERVE_BLOCK,
+  PRINCIPLES,
+  ROLE,
+  RULES,
+} from './menu-method.ts'
+
+/** What a day should hold. One that is missing or 0 is no target. */
+export type Targets = Partial<Values>
+
+/** What the AI is told of the trainee. */
+export interface TraineeFacts {
+  /** Kilograms. */
+  weight?: number | null
+  targets?: Targets
+  /** A key such as "cut". One without a word of its own is sent as it is. */
+  goal?: string | null
+}
+
+const GOAL_WORDS: Readonly<Record<string, string>> = {
+  cut: 'חיטוב',
+  mass: 'מסה',
+  recomp: 'ריקומפוזיציה',
+  peak_week: 'פייק וויק',
+}
+
+/** "2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳" */
+export const targetWords = ({ calories, protein, carbs, fat }: Targets): string =>
+  `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
+
+/** Lines of what is known, each a piece of its own. */
+export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
+  ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
+  ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
+  ...(goal ? [`מטרת המתאמן: ${Object.hasOwn(GOAL_WORDS, goal) ? GOAL_WORDS[goal] : goal}`] : []),
+]
+
+export const requestPiece = (request: string): string => `## בקשה:\n"${request}"`
+
+/** A menu of the coach's or of a file only gets the rules that hold for any menu. */
+export const rulesPiece = (isNew: boolean): string =>
+  (isNew
+    ? ['## חוקי קשיח:', FIRST_RULE_OF_NEW, ...RULES, LAST_RULE_OF_NEW]
+    : ['## חוקי נוספים:', ...RULES]
+  ).join('\n')
+
+export const formatPiece = (example: object): string =>
+  `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([example])}`
+
+export const joinPieces = (...pieces: string[]): string => pieces.filter(Boolean).join('\n\n')
+
+export interface MenuRequest extends TraineeFacts {
+  request: string
+  hasFile: boolean
+  /** Whole versions of each meal, beside its alternatives. */
+  wantVariants: boolean
+  foods: Foods
+}
+
+/** Is a menu written in the request? It is kept then as it stands. A file goes before it. */
+export const isPreserved = ({ request, hasFile }: Pick<MenuRequest, 'request' | 'hasFile'>): boolean =>
+  !hasFile && looksLikeMenu(request)
+
+export function buildMenuPrompt(asked: MenuRequest): string {
+  const { request, hasFile, wantVariants, foods, targets, ...facts } = asked
+  const isWritten = isPreserved(asked)
+  const isNew = !hasFile && !isWritten
+  return joinPieces(
+    ROLE,
+    requestPiece(request),
+    // A written menu sets the targets, not the reverse.
+    ...factLines(isWritten ? facts : { ...facts, targets }),
+    hasFile ? FILE_BLOCK : NEW_MENU,
+    isWritten ? PRESERVE_BLOCK : '',
+    rulesPiece(isNew),
+    isNew ? PRINCIPLES : '',
+    wantVariants ? [OPTIONS_BLOCK, ...(hasFile ? [OPTIONS_OF_FILE] : [])].join('\n') : '',
+    buildFoodListForPrompt(foods),
+    MEALS_ONLY,
+    formatPiece(wantVariants ? { ...example, variants: [exampleOption] } : example),
+  )
+}
+
+const example = {
+  meal: 'ארוחת בוקר',
+  day_type: 'any',
+  items: [
+    { food: 'שיבולת שועל', quantity: '1/2 כוס (40 גרם)', calories: 152, protein: 5, carbs: 27, fat: 2.8 },
+    {
+      food: 'גבינה לבנה 5% שומן',
+      quantity: '4 כפות (80 גרם)',
+      calories: 78,
+      protein: 7.2,
+      carbs: 3.4,
+      fat: 4,
+    },
+  ],
+  protein_options: ['יוגורט יווני 0%', 'קוטג׳ 5% שומן', 'חלבון ביצה'],
+  carbs_options: ['שיבולת שועל', 'לחם מלא', 'פריכיות אורז'],
+  fat_options: ['שקדים', 'אבוקדו', 'טחינה גולמית'],
+}
+
+const exampleOption = {
+  label: 'אופציה 2',
+  items: [
+    { food: 'לחם מלא', quantity: '2 פרוסות (60 גרם)', calories: 150, protein: 6, carbs: 28, fat: 2 },
+    { food: 'חלבון ביצה', quantity: '200 גרם', calories: 90, protein: 21, carbs: 2, fat: 0 },
+  ],
+}
+
+const OPTION_WORD = 'אופציה|אופצייה|אפשרות'
+const NUMBERED_OPTION = new RegExp(`(?:${OPTION_WORD})\\s*(?:\\d|ראשונה|שנייה|שלישית|רביעית)`)
+const AMOUNT = /\d\s*(?:גר|ג['׳]|כפות|כף|כפית|יחידות|יח|פרוסות|פרוסה|כוסות|כוס|מ["״]ל)/g
+
+/** Two options, a numbered one, or two amounts: that is a menu and no wish for one. */
+export const looksLikeMenu = (text: string): boolean =>
+  [...text.matchAll(new RegExp(OPTION_WORD, 'g'))].length >= 2 ||
+  NUMBERED_OPTION.test(text) ||
+  [...text.matchAll(AMOUNT)].length >= 2
