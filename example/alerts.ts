@@ -21,8 +21,8 @@ export async function alerts(sql: Sql) {
 
 /** Records that were broken in a workout of today, with the estimate of the heaviest single. */
 const records: [trainee: Trainee, exercise: string, orm: number][] = [
-  ['uri', 'לחיצת חזה עם מוט', 103.3],
-  ['amir', 'סקוואט חופשי עם מוט', 114],
+  ['uri', 'לחיצת חזה בשכיבה עם מוט', 103.3],
+  ['amir', 'סקוואט עם מוט על הגב', 114],
 ]
 
 /** As the app reports them: up to five minutes more than planned are still in time. */
@@ -147,7 +147,7 @@ const bell = (client_email: string, client_name: string, hours: number, data: ob
 const journal: [trainee: Trainee, when: string, exercise: string, note: string][] = [
   ['dana', hoursAgo(1.4), 'לחיצת חזה במכונה בישיבה', 'כאב חד בכתף ימין גם עם מושב נמוך. עצרתי אחרי סט אחד'],
   ['dana', at(-7, '08:40'), 'לחיצת חזה במכונה בישיבה', 'הכתף הימנית צובטת בדחיפה, בעיקר בסט האחרון'],
-  ['guy', at(-4, '20:10'), 'דדליפט רומני עם מוט', 'הגב התחתון נתפס, ירדתי ל־90 וזה עבר'],
+  ['guy', at(-4, '20:10'), 'דדליפט רומני', 'הגב התחתון נתפס, ירדתי ל־90 וזה עבר'],
   ['svetlana', at(-15, '10:50'), 'תאומים ברגל אחת על מדרגה', 'כואב בקרסול שמאל כשיורדים עד הסוף'],
   ['eitan', at(-66, '07:10'), 'חתירה בישיבה עם גומייה', 'הגב התחתון תפוס מאתמול'],
 ]

@@ -44,10 +44,10 @@ const today: Partial<Record<Trainee, [hours: number, planDay: number]>> = {
 
 /** Single heavy attempts after the planned sets. */
 const attempts: [trainee: Trainee, day: number, exercise: string, weight: string, reps: string][] = [
-  ['uri', 0, 'לחיצת חזה עם מוט', '100', '1'],
-  ['amir', 0, 'סקוואט חופשי עם מוט', '95', '6'],
-  ['ido', -4, 'סקוואט חופשי עם מוט', '140', '6'],
-  ['guy', -11, 'סקוואט חופשי עם מוט', '190', '1'],
+  ['uri', 0, 'לחיצת חזה בשכיבה עם מוט', '100', '1'],
+  ['amir', 0, 'סקוואט עם מוט על הגב', '95', '6'],
+  ['ido', -4, 'סקוואט עם מוט על הגב', '140', '6'],
+  ['guy', -11, 'סקוואט עם מוט על הגב', '190', '1'],
 ]
 
 export async function workouts(sql: Sql) {

@@ -35,24 +35,24 @@ test('a demo film is chosen for an exercise, reaches the trainee, and is taken a
   panel,
   sql,
 }) => {
-  const press = 'לחיצת כתפיים עם מוט בעמידה'
+  const press = 'לחיצת כתפיים בעמידה עם מוט'
   await openTrainee(panel, 'נועם פרץ')
   const row = await rowOf(panel, press)
   const { cues } = await stored(sql, 'noam@example.test', press)
 
   await row.getByRole('button', { name: '🎬 הדגמה' }).click()
-  await sheet(panel).getByLabel('חיפוש תרגיל').fill(' תראסט ')
-  await sheet(panel).getByRole('button', { name: 'היפ תראסט עם מוט' }).click()
+  await sheet(panel).getByLabel('חיפוש תרגיל').fill(' טראסט ')
+  await sheet(panel).getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
   await expect(row.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
   await savePlan(panel)
   const chosen = await stored(sql, 'noam@example.test', press)
   expect(chosen.film).toContain('thrust.mp4')
   expect(chosen.cues).not.toBe(cues)
 
-  await row.getByRole('button', { name: 'לחץ לתצוגה מקדימה — היפ תראסט עם מוט (נבחר ע״י המאמן)' }).click()
+  await row.getByRole('button', { name: 'לחץ לתצוגה מקדימה — היפ טראסט עם מוט (נבחר ע״י המאמן)' }).click()
   await plays(panel)
   await sheet(panel).getByRole('button', { name: '🔄 החלף הדגמה' }).click()
-  await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toContainText('היפ תראסט עם מוט')
+  await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toContainText('היפ טראסט עם מוט')
   await sheet(panel).getByRole('button', { name: '✕ נקה' }).click()
   await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toHaveCount(0)
   await panel.keyboard.press('Escape')
@@ -64,7 +64,7 @@ test('a film that the coach uploads is kept under the exercise’s name and show
   panel,
   sql,
 }) => {
-  const pulldown = 'פולי עליון באחיזה רחבה'
+  const pulldown = 'משיכת פולי עליון באחיזה רחבה - פרונציה'
   await openTrainee(panel, 'נועם פרץ')
   const row = await rowOf(panel, pulldown)
   const upload = async (file: string | { name: string; mimeType: string; buffer: Buffer }) => {
@@ -98,7 +98,7 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
   panelOf,
   sql,
 }) => {
-  const lunge = 'סקוואט בולגרי עם משקולות'
+  const lunge = 'ספליט סקוואט בולגרי'
   const reply = async () => {
     const [note] = await sql`
       select coach_reply, coach_reply_at > now() - interval '1 minute' as is_new from exercise_notes
@@ -133,7 +133,7 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
 
   const deputy = await panelOf('deputy')
   await openTrainee(deputy, 'אורי כהן')
-  await (await rowOf(deputy, 'סקוואט חופשי עם מוט')).getByRole('button', { name: 'הערות אישיות' }).click()
+  await (await rowOf(deputy, 'סקוואט עם מוט על הגב')).getByRole('button', { name: 'הערות אישיות' }).click()
   await expect(sheet(deputy)).toContainText('לרדת עוד שני ס״מ')
   await expect(sheet(deputy).getByRole('textbox')).toHaveCount(0)
 })
@@ -159,6 +159,6 @@ test('without the exercise file the panel starts anew once, then works on and of
   await expect(sheet(panel)).toContainText('מאגר התרגילים לא נטען')
   await panel.unroute(file)
   await sheet(panel).getByRole('button', { name: 'נסה שוב' }).click()
-  await expect(sheet(panel).getByRole('button', { name: 'סקוואט חופשי עם מוט' })).toBeVisible()
+  await expect(sheet(panel).getByRole('button', { name: 'סקוואט עם מוט על הגב' })).toBeVisible()
   expect(starts).toBe(2)
 })

@@ -46,7 +46,7 @@ for (const [name, screen] of Object.entries(screens)) {
       const bench = chest.getByRole('article').first()
       await panel.keyboard.press('Enter')
       await panel.keyboard.press('Enter')
-      await panel.keyboard.type('לחיצת חזה עם מוט')
+      await panel.keyboard.type('לחיצת חזה בשכיבה עם מוט')
       await panel.keyboard.press('Enter')
       await panel.keyboard.type('20')
       await panel.keyboard.press('Enter')
@@ -60,7 +60,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await press(bench, 'הוסף סט')
       await expect(bench.getByLabel('סט 5: משקל מומלץ')).toHaveValue('150')
 
-      const fly = await addExercise(chest, 'פרפר במכונה')
+      const fly = await addExercise(chest, 'פרפר חזה במכונה (פק דק)')
       await fly.getByLabel('סט 3: סוג').selectOption('דרופ')
       await expect(fly.getByLabel('סט 2.5: סוג')).toHaveValue('drop')
       const plank = await addExercise(chest, 'פלאנק על המרפקים')
@@ -79,7 +79,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await expect(chest.getByText('טריפל-סט')).toBeVisible()
 
       await press(bench, 'הדגמה')
-      await panel.getByRole('dialog').getByRole('button', { name: 'היפ תראסט עם מוט' }).click()
+      await panel.getByRole('dialog').getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
       await expect(bench.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
 
       await press(chest, 'העתק אימון')

@@ -13,7 +13,7 @@ import {
   resolveExerciseMedia,
   withOwnVideos,
 } from './exercise-media.ts'
-import { demoChoices, hlMatch } from './exercise-search.ts'
+import { demoChoices, hlMatch, suggestedExercises } from './exercise-search.ts'
 import { newDay, newExercise } from './plan.ts'
 
 const entry = (id: number, name: string, rest: Partial<ExerciseFileRecord> = {}): LibraryExercise =>
@@ -145,3 +145,13 @@ test('the demo list starts with the films nearest to the exercise’s name', () 
   expect(names(' בולג ')).toEqual(['סקוואט בולגרי'])
   expect(hlMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
 })
+
+test.each(["לאנג'", 'לאנג׳', 'לאנג’'])(
+  '%s finds the lunge, whichever mark its name was written with',
+  (typed) => {
+    const library = [entry(1, 'סקוואט'), entry(2, "לאנג' לאחור"), entry(3, 'לאנג׳ צידי')]
+    expect(suggestedExercises(typed, library).map(({ id }) => id)).toEqual([2, 3])
+    expect(hlMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
+    expect(findLibraryMatch(`${typed} צידי`, library)?.id).toBe(3)
+  },
+)

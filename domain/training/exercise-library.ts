@@ -78,8 +78,12 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   ...(replaced && { _replaced: replaced }),
 })
 
-/** Two names are one exercise when they differ in letter case or outer blanks only. */
-export const nameKey = (name: string | null | undefined): string => (name ?? '').trim().toLowerCase()
+/** Two names are one exercise when they differ in letter case, outer blanks or the kind of their marks only. */
+export const nameKey = (name: string | null | undefined): string =>
+  plainMarks((name ?? '').trim()).toLowerCase()
+
+/** The name with the marks of a keyboard, letter for letter: files, phones and the AI write "לאנג׳" each their way. */
+export const plainMarks = (name: string): string => name.replace(/[׳’‘´`]/g, "'").replace(/[״”“]/g, '"')
 
 /** File and platform entries, as loaded once. A record without a name would match every exercise. */
 export const baseLibrary = (

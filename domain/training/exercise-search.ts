@@ -1,5 +1,5 @@
 /** Looking exercises up while typing: name suggestions and the list of demo films. */
-import { type LibraryExercise, nameKey } from './exercise-library.ts'
+import { type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
 
 type Library = readonly LibraryExercise[]
 
@@ -11,8 +11,8 @@ export function suggestedExercises(typed: string, library: Library): LibraryExer
 
 /** A name in three pieces, the middle one being the typed text where it first occurs. */
 export function hlMatch(name: string, typed: string): [before: string, match: string, after: string] {
-  const text = typed.trim()
-  const at = text ? name.toLowerCase().indexOf(text.toLowerCase()) : -1
+  const text = nameKey(typed)
+  const at = text ? plainMarks(name).toLowerCase().indexOf(text) : -1
   return at < 0
     ? [name, '', '']
     : [name.slice(0, at), name.slice(at, at + text.length), name.slice(at + text.length)]
@@ -28,7 +28,7 @@ export function demoChoices(library: Library, search: string, exerciseName: stri
   const filmed = library.filter((entry) => entry.video)
   if (text)
     return firstOf(60, filmed, (entry) =>
-      [entry.name, entry.muscle_group].some((field) => field.toLowerCase().includes(text)),
+      [entry.name, entry.muscle_group].some((field) => nameKey(field).includes(text)),
     )
   const wanted = nameKey(exerciseName)
   const near = (entry: LibraryExercise) => {
