@@ -56,19 +56,30 @@ export interface Choice {
   score: number
 }
 
-/** All that may take the item's place in its meal, with their scores, in the list's order. */
-function candidates(item: MealItem, meal: Meal, { foods, kosher }: Library): (Class & Choice)[] {
+/** What may take the item's place in its meal, of the foods that fit, in the list's order. */
+function candidates(
+  item: MealItem,
+  meal: Meal,
+  { foods, kosher }: Library,
+  fits: (entry: Class) => boolean,
+): Choice[] {
   const clashes = kosher ? kosherGuard(meal.items, item.food) : () => false
   const shares = energyShares(item)
-  return classesOf(foods)
-    .filter(({ food, type }) => food.name !== item.food && !clashes(type))
-    .map((entry) => ({ ...entry, score: entry.food.calories ? shareScore(shares, entry.shares) : 0 }))
+  const choices: Choice[] = []
+  for (const entry of classesOf(foods)) {
+    const { food, type } = entry
+    if (!fits(entry) || food.name === item.food || clashes(type)) continue
+    choices.push({ food, score: food.calories ? shareScore(shares, entry.shares) : 0 })
+  }
+  return choices
 }
 
-const best = (choices: Choice[]): Choice[] => choices.toSorted((a, b) => b.score - a.score)
+const best = (choices: Choice[]): Choice[] => choices.sort((a, b) => b.score - a.score)
 
-const sources = (choices: (Class & Choice)[], role: Role) =>
-  best(choices.filter(({ food, score }) => food[role] > SOURCE_ABOVE[role] && score > LEAST_SCORE))
+const alike = (choices: Choice[]): Choice[] => best(choices.filter(({ score }) => score > LEAST_SCORE))
+
+const sources = (item: MealItem, meal: Meal, role: Role, library: Library): Choice[] =>
+  alike(candidates(item, meal, library, ({ food }) => food[role] > SOURCE_ABOVE[role]))
 
 /** The item that brings the most of a macro; the first one on a tie, -1 in an empty meal. */
 export const getDominantItemIdx = ({ items }: Meal, role: Role): number =>
@@ -78,7 +89,7 @@ export const getDominantItemIdx = ({ items }: Meal, role: Role): number =>
 export function getChipOptions(meal: Meal, role: Role, library: Library): Food[] {
   const item = meal.items[getDominantItemIdx(meal, role)]
   if (!item?.calories) return []
-  return sources(candidates(item, meal, library), role)
+  return sources(item, meal, role, library)
     .slice(0, 5)
     .map(({ food }) => food)
 }
@@ -92,19 +103,23 @@ function mainMacro(item: MealItem): Role {
 
 /** What the picker lists for an item: what was typed for, else what suits it. */
 export function alternativesFor(item: MealItem, meal: Meal, typed: string, library: Library): Choice[] {
-  const choices = candidates(item, meal, library)
   const text = typed.trim()
-  if (text) return best(choices.filter(({ food }) => food.name.includes(text))).slice(0, library.found)
+  if (text)
+    return best(candidates(item, meal, library, ({ food }) => food.name.includes(text))).slice(
+      0,
+      library.found,
+    )
 
   const role = mainMacro(item)
   if (role !== 'protein' || !LIGHT_MEAL.test(meal.meal))
-    return sources(choices, role).slice(0, library.offered)
-  const light = choices.filter(({ isLight }) => isLight).map(({ food }) => ({ food, score: 0 }))
+    return sources(item, meal, role, library).slice(0, library.offered)
+  const light = candidates(item, meal, library, ({ isLight }) => isLight).map(({ food }) => ({
+    food,
+    score: 0,
+  }))
   if (light.length >= 6) return light
-  const others = choices.filter(
-    ({ food, score, isLight }) => !isLight && food.protein > 8 && score > LEAST_SCORE,
-  )
-  return [...light, ...best(others)].slice(0, 7)
+  const others = candidates(item, meal, library, ({ food, isLight }) => !isLight && food.protein > 8)
+  return [...light, ...alike(others)].slice(0, 7)
 }
 
 /** Grams of a food that have the item's calories; null where either has none. */

@@ -30,6 +30,8 @@ export function kosherGuard(
   items: readonly { food: string }[],
   replaced?: string,
 ): (candidate: KosherType) => boolean {
-  const others = items.filter(({ food }) => food !== replaced).map(({ food }) => foodKosherType(food))
-  return (candidate) => candidate !== null && others.some((type) => type !== null && type !== candidate)
+  const others = new Set(
+    items.filter(({ food }) => food !== replaced).map(({ food }) => foodKosherType(food)),
+  )
+  return (candidate) => candidate !== null && others.has(candidate === 'meat' ? 'dairy' : 'meat')
 }

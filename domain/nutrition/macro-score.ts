@@ -9,10 +9,11 @@ export function energyShares({ protein, carbs, fat }: Omit<Values, 'calories'>):
 }
 
 /** From 0 to 1. */
-export function shareScore(one: Shares, other: Shares): number {
-  const distance = one.reduce((sum, share, i) => sum + Math.abs(share - other[i]!), 0)
-  return Math.max(0, 1 - distance / 1.5)
-}
+export const shareScore = ([protein, carbs, fat]: Shares, other: Shares): number =>
+  Math.max(
+    0,
+    1 - (Math.abs(protein - other[0]) + Math.abs(carbs - other[1]) + Math.abs(fat - other[2])) / 1.5,
+  )
 
 export const macroScore = (item: Values | null, candidate: Values | null): number =>
   item && candidate?.calories ? shareScore(energyShares(item), energyShares(candidate)) : 0

@@ -58,7 +58,11 @@ export const rulesPiece = (isNew: boolean): string =>
 export const formatPiece = (example: object): string =>
   `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([example])}`
 
-export const joinPieces = (...pieces: string[]): string => pieces.filter(Boolean).join('\n\n')
+export const joinPieces = (...pieces: string[]): string =>
+  pieces
+    .map((piece) => piece.trim())
+    .filter(Boolean)
+    .join('\n\n')
 
 export interface MenuRequest extends TraineeFacts {
   request: string
