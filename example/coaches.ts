@@ -13,6 +13,9 @@ export const amit = 'amit@example.test'
 /** A coach with trainees of his own, who himself trains with Roni. */
 export const sagi = 'sagi@example.test'
 
+/** Has just signed up and brought a trainee along; the owner has not approved her yet. */
+export const noa = 'noa@example.test'
+
 export async function coaches(sql: Sql) {
   const people = [
     { email: roni, name: 'רוני לביא', role: 'senior', phone: '052-5550101', created_at: hoursAgo(19_000) },
@@ -27,7 +30,7 @@ export async function coaches(sql: Sql) {
     { email: amit, name: 'עמית ברק', role: 'regular', phone: '052-5550104', created_at: hoursAgo(5_000) },
     { email: yael, name: 'יעל סגל', role: 'regular', phone: '053-5550105', created_at: hoursAgo(8_000) },
     {
-      email: 'noa@example.test',
+      email: noa,
       name: 'נועה שקד',
       role: 'pending',
       phone: '058-5550106',
@@ -76,5 +79,5 @@ export async function coaches(sql: Sql) {
   })} where email = ${galit}`
 
   await sql`update coaches set referred_by_code = 'CO7RLV2', acq_source = 'friend', acq_ref = ${roni}
-    where email = 'noa@example.test'`
+    where email = ${noa}`
 }

@@ -14,7 +14,7 @@ import { bodyPhotos } from './body-photos.ts'
 import { cardTools } from './card-tools.ts'
 import { chats } from './chats.ts'
 import { checkins } from './checkins.ts'
-import { amit, coaches, galit, roni, sagi, yael } from './coaches.ts'
+import { amit, coaches, galit, noa, roni, sagi, yael } from './coaches.ts'
 import { credits } from './credits.ts'
 import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
@@ -105,8 +105,11 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('studio-owner', galit),
     account('regular', amit),
     account('deputy', yael),
-    account('pending', 'noa@example.test'),
+    account('pending', noa),
     account('trainee', 'uri@example.test'),
+    account('frozen', 'maya@example.test'),
+    account('ended', 'yuval@example.test'),
+    account('coach-pending', 'yarden@example.test'),
     account('coach-trainee', sagi),
     account('self-serve', alon),
   ]

@@ -2,7 +2,7 @@
 import type { ISql as Sql } from 'postgres'
 import { _addMonths, addDays } from '../domain/calendar.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
-import { amit, galit, roni, sagi } from './coaches.ts'
+import { amit, galit, noa, roni, sagi } from './coaches.ts'
 import { calendarDay, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'
 
@@ -69,6 +69,7 @@ const people = {
   dor: { name: 'דור אלמוג', age: 22, height: 184, phone: '058-5550241', came: 'instagram', seen: 20 },
   hadas: { name: 'הדס טובול', woman: true, age: 29, height: 165, phone: '052-5550242', came: 'friend', seen: 44 },
   moti: { name: 'מוטי ביטון', age: 61, height: 170, phone: '050-5550251', came: 'gym', seen: 33 },
+  yarden: { name: 'ירדן אזרד', woman: true, age: 26, height: 168, phone: '054-5550261', came: 'friend', seen: 5 },
 } satisfies Record<string, Person>
 
 export type Trainee = keyof typeof people
@@ -117,6 +118,7 @@ export const coaching: Record<string, Partial<Record<Trainee, Coaching>>> = {
     dor: { months: 3, began: 40, price: 500 },
     hadas: { months: 1, began: 15, before: 2, price: 500 },
   },
+  [noa]: { yarden: { months: 3, began: 0 } },
   [amit]: { moti: { months: 1, began: 9, before: 1, price: 400 } },
 }
 

@@ -37,6 +37,7 @@ const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share:
     moti: ['gentle', 1.5, 190],
     itamar: ['upperLower', 0.6, 360],
     michal: ['fullBody', 0.6, 25],
+    yarden: ['fullBody', 0.8, 3],
   }
 
 /** Plans that were replaced, oldest first: their name, the programme, the share, and the day from today. */

@@ -17,7 +17,9 @@
  */
 import { loadCoachBranding } from './brand/brand.ts'
 import { countdown } from './coaching/countdown.ts'
-import { renewCard } from './coaching/renew-card.ts'
+import { coachingRuns, renewCard } from './coaching/renew-card.ts'
+import { goTrainingPlan } from './home/go.ts'
+import { later } from './later.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
@@ -27,7 +29,9 @@ export const heads: readonly Place[] = [countdown]
 export const homeSlots: readonly Place[] = []
 
 /** Home: menu, training plan, records, community. */
-export const tiles: readonly Way[] = []
+export const tiles: readonly Way[] = [
+  { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
+]
 
 /** Home, below the tiles: where his coaching stands, then his debt. */
 export const homeCards: readonly Place[] = [renewCard]
@@ -44,12 +48,14 @@ export const accountWays: readonly Way[] = []
  * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section. `scopeWorkouts`
  * shows some of them alone.
  */
-const workoutSections: readonly Place[] = []
+const workoutSections: readonly Place[] = [
+  later('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
+]
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
 export const tabs: readonly Tab[] = [
-  { name: 'workouts' as const, icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
-].filter(({ sections }) => sections.length)
+  { name: 'workouts', icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
+]
 
 /** In the bar at the foot, after the tabs: his cycle. */
 export const barWays: readonly Way[] = []

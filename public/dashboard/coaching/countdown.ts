@@ -23,6 +23,6 @@ function view(): TemplateResult | null {
         <small class="quiet">מ-${fullDate(trainee.coaching_start)} עד ${fullDate(trainee.coaching_end)}</small>
       </p>
       <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>
-      ${days ? nothing : renewLink('🔄 חדש ליווי', 'button main small')}
+      ${days ? nothing : renewLink('🔄 חדש ליווי', 'button small')}
     </section>`
 }

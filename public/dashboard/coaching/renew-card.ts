@@ -6,10 +6,14 @@ import { date } from '../../ui/dates.ts'
 import type { Place } from '../place.ts'
 import { app } from '../state.ts'
 import { coachFrozenReason, messageLink } from './coach.ts'
-import { daysLeft, isLastWeek } from './period.ts'
+import { contentIsLocked, daysLeft, isLastWeek } from './period.ts'
 import { clientUnfreeze } from './unfreeze.ts'
 
 export const renewCard: Place = { id: 'hl-renew', view }
+
+/** Nothing holds him back from training: no freeze, and no end. */
+export const coachingRuns = (): boolean =>
+  !coachFrozenReason() && !isFrozen(app.clientData?.frozen_until) && !contentIsLocked()
 
 function view(): TemplateResult {
   const reason = coachFrozenReason()
@@ -40,7 +44,7 @@ function running(): TemplateResult {
           <span class="quiet">⏳ נותרו לסיום הליווי</span>
           <p><b class=${`num huge tone ${tone}`}>${days ?? '—'}</b> <b>ימים</b></p>
         </div>
-        ${renewLink('🔄 חדש ליווי ←')}
+        ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
       </div>
     </section>`
 }

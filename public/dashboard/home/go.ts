@@ -65,6 +65,8 @@ export function scopeWorkouts(keepIds: readonly string[]): void {
   changed()
 }
 
+export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'plan-training-section'])
+
 export function clearWorkoutScope(): void {
   where.workoutScope = null
 }

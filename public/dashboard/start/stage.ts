@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { shownSections } from '../../ui/sections.ts'
+import { chatButton } from '../home/chat-button.ts'
 import { detail } from '../home/detail.ts'
 import { where } from '../home/go.ts'
 import { launcher } from '../home/launcher.ts'
@@ -23,5 +24,5 @@ export const page = () => html`
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return waiting()
-  return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
+  return html`${where.screen === 'home' ? launcher(stage.today) : detail(stage.today)}${chatButton()}`
 }

@@ -1,0 +1,38 @@
+/** An exercise's sets in words. They are shown as they are stored, in whichever form that was. */
+import type { StoredExercise } from '../../../domain/training/plan.ts'
+import { type SetRecord, setTypeOf, WORK_SECONDS } from '../../../domain/training/sets.ts'
+
+/** `reps`: of old plans. */
+type PlanSet = SetRecord & { reps?: number | string | null }
+
+const secondsOf = ({ work_seconds }: PlanSet): number => Math.trunc(Number(work_seconds)) || WORK_SECONDS
+
+/** "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. */
+export function formatSetsDisplay(sets: StoredExercise['sets']): string {
+  if (typeof sets === 'string') return sets
+  if (typeof sets === 'number') return sets ? `${sets} סטים` : ''
+  if (!Array.isArray(sets)) return ''
+  const first: PlanSet | undefined = sets[0]
+  if (first && setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
+  const reps = first?.reps_min || first?.reps_max || first?.reps
+  return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
+}
+
+const LABELS: Readonly<Record<string, string>> = {
+  warm_up: 'חימום',
+  working: 'עבודה',
+  failure: 'כשל',
+  drop: 'דרופ',
+  timed: 'זמן',
+}
+
+/** A type that nobody knows shows its own name. */
+export const setLabel = (set: PlanSet): string => LABELS[setTypeOf(set)] ?? setTypeOf(set)
+
+/** "8–12 חז׳ · 60 ק"ג" */
+export function setText(set: PlanSet): string {
+  const { reps_min: least, reps_max: most, recommended_kg: weight } = set
+  const reps = least && most && least !== most ? `${least}–${most}` : most || least || set.reps
+  const work = setTypeOf(set) === 'timed' ? `⏱ ${secondsOf(set)} שנ׳` : reps ? `${reps} חז׳` : ''
+  return [work, Number(weight) > 0 ? `${weight} ק"ג` : ''].filter(Boolean).join(' · ')
+}
