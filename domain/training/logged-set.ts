@@ -12,13 +12,14 @@ export interface LoggedExercise {
   sets: LoggedSet[]
 }
 
-export type Typed = string | number | null | undefined
+/** The exercises of a stored log. Older rows may lack a part. */
+export const readExercises = (stored: unknown): LoggedExercise[] =>
+  (Array.isArray(stored) ? (stored as Partial<LoggedExercise>[]) : []).map(({ name, sets }) => ({
+    name: name ?? '',
+    sets: Array.isArray(sets) ? sets : [],
+  }))
 
-/** As read: older rows may lack a part. */
-export interface TypedExercise {
-  name?: string | null
-  sets?: readonly { weight?: Typed; reps?: Typed }[] | null
-}
+export type Typed = string | number | null | undefined
 
 /** The number at the beginning of a typed text: "82.5 ק״ג" is 82.5. Without one it is 0. */
 export const kilosOf = (typed: Typed): number => known(Number.parseFloat(`${typed}`))

@@ -16,6 +16,7 @@ test('both stored forms read alike, and no row is an empty plan', () => {
 test('older keys are folded in when a plan is opened, and unknown ones are carried along', () => {
   const stored = [
     {
+      day: 'יום א׳',
       name: 'יום חזה',
       exercises: [
         { name: 'לחיצת חזה', sets_reps: '2x8', notes: 'שכמות לאחור', tempo: '3-1-1' },

@@ -41,7 +41,7 @@ export type StoredExercise = Partial<Omit<Exercise, 'sets'>> & {
 
 export interface StoredDay {
   day?: string | null
-  /** Older key of the title. */
+  /** The title too, by other writers. Where both are filled, this one holds. */
   name?: string | null
   muscles?: string[] | null
   exercises?: StoredExercise[] | null
@@ -83,8 +83,8 @@ export function readPlan(stored: unknown): TrainingPlan {
   return { active: Array.isArray(active) ? active : [], archive: Array.isArray(archive) ? archive : [] }
 }
 
-/** A day's title, also where only the older key holds it. */
-export const dayTitle = (day: Pick<StoredDay, 'day' | 'name'>): string => day.day || day.name || ''
+/** A day's title, under whichever key it is stored. */
+export const dayTitle = (day: Pick<StoredDay, 'day' | 'name'>): string => day.name || day.day || ''
 
 /** Complete copies for the editor: older keys folded in, notation turned into sets. */
 export const openDays = (days: readonly StoredDay[]): Day[] =>

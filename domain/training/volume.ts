@@ -1,22 +1,20 @@
 /** How much a workout moved, in kilograms, and whether it kept to its time. */
-import { kilosOf, repsOf, type TypedExercise } from './logged-set.ts'
+import { kilosOf, readExercises, repsOf } from './logged-set.ts'
 
-/** Weight times repetitions of all sets, of whatever type, ticked or not. Exact: who shows or stores it rounds. */
-export function calcVolume(exercises: readonly TypedExercise[] | null | undefined): number {
+/**
+ * Weight times repetitions of all sets of a log's exercises, of whatever type, ticked or not. Exact: who shows
+ * or stores it rounds.
+ */
+export function calcVolume(exercises: unknown): number {
   let volume = 0
-  for (const { sets } of exercises ?? [])
-    for (const { weight, reps } of sets ?? []) volume += Math.max(0, kilosOf(weight)) * repsOf(reps)
+  for (const { sets } of readExercises(exercises))
+    for (const { weight, reps } of sets) volume += Math.max(0, kilosOf(weight)) * repsOf(reps)
   return volume
 }
 
-interface Log {
-  total_volume?: number | null
-  exercises?: readonly TypedExercise[] | null
-}
-
 /** The volume of a stored log: as stored, else that of its sets. */
-export const volumeOf = ({ total_volume, exercises }: Log): number =>
-  total_volume && total_volume > 0 ? total_volume : calcVolume(exercises)
+export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
+  log.total_volume && log.total_volume > 0 ? log.total_volume : calcVolume(log.exercises)
 
 export const PACE_GRACE_MIN = 5
 

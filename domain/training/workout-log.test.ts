@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest'
+import {
+  finishedWorkout,
+  noticeData,
+  personalRecords,
+  previousVolume,
+  pushTexts,
+  recordNote,
+  recordsToShare,
+  workoutsBefore,
+} from './workout-log.ts'
+import { startSession } from './workout-session.ts'
+
+process.env.TZ = 'Asia/Jerusalem'
+
+const START = Date.parse('2026-03-04T21:30:00Z') // half past eleven at night
+
+/** Sets as typed: "100×5" is done, "100×5?" only filled, "" untouched. */
+function session(exercises: [name: string, ...sets: string[]][], est_min = 0) {
+  const started = startSession(
+    {
+      day: 'רגליים',
+      est_min,
+      exercises: exercises.map(([name, ...sets]) => ({ name, sets: `${sets.length}x8` })),
+    },
+    { logs: [] },
+    START,
+  )
+  for (const [i, [, ...typed]] of exercises.entries())
+    started.exercises[i]!.sets.forEach((set, place) => {
+      const [weight = '', reps = ''] = typed[place]!.replace('?', '').split('×')
+      Object.assign(set, { weight, reps, completed: !!typed[place] && !typed[place]!.endsWith('?') })
+    })
+  return started
+}
+const minutesLater = (minutes: number) => START + minutes * 60_000 + 59_000
+
+test('done and filled sets are logged as typed, and untouched ones are not', () => {
+  const { log } = finishedWorkout(
+    session([
+      ['סקוואט', '40×10', '100×5', '72,5×8?', ''],
+      ['מתח', '×', '×12?'],
+      ['תאומים', '', ''],
+    ]),
+    minutesLater(47),
+  )
+  expect(log.exercises).toEqual([
+    {
+      name: 'סקוואט',
+      sets: [
+        { weight: '40', reps: '10', completed: true, set_type: 'working' },
+        { weight: '100', reps: '5', completed: true, set_type: 'working' },
+        { weight: '72.5', reps: '8', completed: false, set_type: 'working' },
+      ],
+    },
+    {
+      name: 'מתח',
+      sets: [
+        { weight: '', reps: '', completed: true, set_type: 'working' },
+        { weight: '', reps: '12', completed: false, set_type: 'working' },
+      ],
+    },
+  ])
+  expect(log).toMatchObject({
+    total_volume: 1480,
+    notes: 'משך אימון: 47 דקות',
+    log_date: '2026-03-05',
+    started_at: '2026-03-04T21:30:00.000Z',
+  })
+})
+
+test.each([
+  [45, 47, 'משך אימון: 47 דקות · יעד 45 דקות', 'רגליים — 47 דקות · בזמן ✓'],
+  [45, 52, 'משך אימון: 52 דקות · יעד 45 דקות', 'רגליים — 52 דקות · איטי ב-7 דק׳'],
+  [0, 52, 'משך אימון: 52 דקות', 'רגליים — 52 דקות'],
+])('planned %i minutes, took %i: %s', (planned, took, notes, body) => {
+  const finished = finishedWorkout(session([['מתח', '×8']], planned), minutesLater(took))
+  expect(finished.log.notes).toBe(notes)
+  expect(pushTexts('דנה', finished, [])).toEqual({ title: 'דנה סיים אימון', body })
+  expect(noticeData(finished, [])).toEqual({
+    day_name: 'רגליים',
+    duration_min: took,
+    exercises_count: 1,
+    prs: [],
+    ...(planned && { est_min: planned, pace_ok: took < 51, over_min: took - planned }),
+  })
+})
+
+test('day and minutes are those of the first press, however late it is saved', () => {
+  const ended = { ...session([['מתח', '×8']]), endedAt: START + 20 * 60_000 }
+  const { log, minutes } = finishedWorkout(ended, minutesLater(600))
+  expect([log.log_date, minutes]).toEqual(['2026-03-04', 20])
+})
+
+const stored = (exercises: [name: string, ...sets: string[]][], day_name = 'רגליים') => ({
+  ...finishedWorkout(session(exercises)).log,
+  day_name,
+  started_at: null,
+})
+
+test('a record is an estimate above all earlier ones under exactly this name, once for each exercise', () => {
+  const { log } = finishedWorkout(
+    session([
+      ['סקוואט', '100×5', '110×3'],
+      ['לחיצת חזה', '80×5'],
+      ['מתח', '×12'],
+      ['סקוואט', '100×8?'],
+      ['דדליפט', '60×8'],
+    ]),
+  )
+  const history = [
+    stored([
+      ['סקוואט', '100×5'],
+      ['לחיצת חזה', '80×5'],
+    ]),
+    stored([['סקוואט ', '200×5']], 'גב'),
+  ]
+  const records = personalRecords(log.exercises, history)
+  expect(records).toEqual([
+    { exercise: 'סקוואט', orm: 126.7 },
+    { exercise: 'דדליפט', orm: 76 },
+  ])
+  expect(recordNote(records[0]!, log.exercises)).toBe('🏆 שיא חדש! 100×8 (≈127 ק"ג 1RM)')
+  expect(pushTexts('דנה', finishedWorkout(session([])), records).body).toContain(' 🏆 שיא בסקוואט!')
+  expect(recordsToShare(records.toReversed())).toBe(
+    '💥 שיא אישי חדש! סקוואט — 127 ק״ג (1RM משוער) · דדליפט — 76 ק״ג (1RM משוער) 💪 #Zorvane',
+  )
+})
+
+test('a workout whose first save got through is not among those before it', () => {
+  const { log } = finishedWorkout(session([['סקוואט', '100×5']]))
+  const before = stored([['סקוואט', '12.5×7', '90×5']])
+  const history = [
+    { ...log, started_at: '2026-03-04T21:30:00+00:00' },
+    { ...before, total_volume: null },
+  ]
+  const earlier = workoutsBefore(history, log)
+  expect(earlier).toHaveLength(1)
+  expect(personalRecords(log.exercises, earlier)).toHaveLength(1)
+  // In whole kilograms, as this workout's own: otherwise the same again would look like less.
+  expect(previousVolume('רגליים', earlier)).toBe(538)
+  expect(previousVolume('גב', earlier)).toBe(0)
+})
