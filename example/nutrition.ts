@@ -1,8 +1,12 @@
 /** Who eats by which menu, and what he has logged of it in the last three weeks. */
+import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'
+import { valuesIn } from '../domain/nutrition/amounts.ts'
+import { type Foods, fileFoods, foodNamed } from '../domain/nutrition/foods.ts'
+import { type Meal, type MealItem, macroSum, planSum, VALUES } from '../domain/nutrition/menu.ts'
 import { bodies } from './bodies.ts'
 import { at, calendarDay, daysFrom, hoursAgo } from './days.ts'
-import { type Food, foods, type Meal, menus } from './menus.ts'
+import { menus, type WrittenMeal } from './menus.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -25,20 +29,13 @@ const treats: [name: string, kcal: number, protein: number, carbs: number, fat: 
   ['קוביית שוקולד מריר', 55, 1, 4, 4],
 ]
 
-interface Item {
-  food: string
-  quantity: string
-  calories: number
-  protein: number
-  carbs: number
-  fat: number
-}
-
 export async function nutrition(sql: Sql) {
+  const file = await readFile(new URL('../public/data/food_all.json', import.meta.url), 'utf8')
+  const foods = fileFoods(JSON.parse(file))
   const people = Object.entries(eats).map(([trainee, menu]) => ({
     trainee: trainee as Trainee,
     email: address(trainee),
-    meals: scaled(menus[menu], bodies[trainee as Trainee]!.kcal),
+    meals: scaled(menus[menu], bodies[trainee as Trainee]!.kcal, foods),
   }))
   await addRows(
     sql,
@@ -50,12 +47,10 @@ export async function nutrition(sql: Sql) {
     })),
   )
   // The coach has copied the sums of each menu to the card.
-  await sql`update clients set target_calories = kcal, target_protein = protein, target_carbs = carbs, target_fat = fat
-    from (
-      select client_email, sum((item ->> 'calories')::int) as kcal, round(sum((item ->> 'protein')::numeric)) as protein,
-        round(sum((item ->> 'carbs')::numeric)) as carbs, round(sum((item ->> 'fat')::numeric)) as fat
-      from nutrition_plans, jsonb_path_query(plan, '$[*].items[*]') as item group by client_email
-    ) menu where email = client_email`
+  for (const { email, meals } of people) {
+    const targets = Object.fromEntries(VALUES.map((value) => [`target_${value}`, planSum(meals, value)]))
+    await sql`update clients set ${sql(targets)} where email = ${email}`
+  }
   await sql`update nutrition_plans set day_targets = '{"training": 3200, "rest": 2900}'
     where client_email = ${address('uri')}`
 
@@ -74,39 +69,27 @@ export async function nutrition(sql: Sql) {
   )
 }
 
-type MenuMeal = ReturnType<typeof scaled>[number]
-
 /** The menu with its portions made larger or smaller, until a day holds the calories that he needs. */
-function scaled(menu: readonly Meal[], calories: number) {
-  const portions = menu.flatMap(({ food }) => food)
-  const share = calories / portions.reduce((sum, [food, grams]) => sum + (foods[food][0] * grams) / 100, 0)
-  const itemsOf = (food: Meal['food']) => food.map(([name, grams]) => portion(name, grams * share))
+function scaled(menu: readonly WrittenMeal[], calories: number, foods: Foods): Meal[] {
+  const itemsOf = (portions: WrittenMeal['food'], share = 1): MealItem[] =>
+    portions.map(([name, usual]) => {
+      const food = foodNamed(name, foods)
+      if (!food) throw new Error(`The food file has no "${name}"`)
+      const grams = Math.round((usual * share) / 5) * 5
+      return { food: name, quantity: `${grams} גרם`, ...valuesIn(food, grams) }
+    })
+  const share = calories / macroSum(menu.flatMap(({ food }) => itemsOf(food))).calories
   return menu.map(({ name, kind, training, food, or }) => ({
     meal: name,
     meal_type: kind,
     day_type: training ? 'training' : 'any',
-    items: itemsOf(food),
-    ...(or && { variants: [{ label: 'אופציה 2', items: itemsOf(or) }] }),
+    items: itemsOf(food, share),
+    ...(or && { variants: [{ label: 'אופציה 2', items: itemsOf(or, share) }] }),
   }))
 }
 
-function portion(food: Food, exact: number): Item {
-  const grams = Math.round(exact / 5) * 5
-  const [calories, protein, carbs, fat] = foods[food].map(
-    (value) => Math.round(value * grams) / 100,
-  ) as number[]
-  return {
-    food,
-    quantity: `${grams} גרם`,
-    calories: Math.round(calories!),
-    protein: protein!,
-    carbs: carbs!,
-    fat: fat!,
-  }
-}
-
 /** A day of somebody who keeps to his menu: most meals, enough water, and now and then something else. */
-function dayOf(email: string, day: number, meals: MenuMeal[], place: number) {
+function dayOf(email: string, day: number, meals: Meal[], place: number) {
   const nth = day + 21 + place * 5
   const kept = meals.filter((_, index) => (nth + index * 3) % 8 !== 0)
   const [name, kcal, protein, carbs, fat] = treats[nth % treats.length]!
@@ -118,12 +101,12 @@ function dayOf(email: string, day: number, meals: MenuMeal[], place: number) {
   ]
 }
 
-const water: Item = { food: '💧 מים', quantity: '500', calories: 0, protein: 0, carbs: 0, fat: 0 }
+const water: MealItem = { food: '💧 מים', quantity: '500', calories: 0, protein: 0, carbs: 0, fat: 0 }
 
-const eaten = (email: string, day: number, { meal, items }: MenuMeal, when: string) =>
+const eaten = (email: string, day: number, { meal, items }: Meal, when: string) =>
   items.map((item) => row(email, day, `plan__${meal}`, item, when))
 
-const row = (email: string, day: number, meal: string, item: Item, when: string) => ({
+const row = (email: string, day: number, meal: string, item: MealItem, when: string) => ({
   client_email: email,
   log_date: calendarDay(day),
   meal_type: meal,
