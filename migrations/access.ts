@@ -37,13 +37,15 @@ export function whoMay(db: TestDatabase, tables: Record<string, Access>) {
     test(`${table}: who may read, insert, update and delete`, async () => {
       const answer = await askEverybody(db.sql, table, access)
       const { read, insert, update, delete: remove } = access
-      expect(answer).toEqual(inOrder({ read, insert, update, delete: remove }))
+      expect(answer).toEqual({ ...inOrder({ read, insert, update, delete: remove }), forged: [] })
     })
   }
 }
 
 async function askEverybody(sql: Sql, table: string, { row, signed, change }: Access) {
   const answer = { read: '', insert: '', update: '', delete: '' }
+  /** What somebody chose although it is the database's: an id, or the time at which the row was written. */
+  const forged: string[] = []
   await undone(sql, async (tx) => {
     const place = await placeOf(tx, table, row)
     const target = tx(table)
@@ -60,23 +62,56 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
       },
       delete: async (sql) => (await sql`delete from ${target} where ctid = ${place}::text::tid`).count,
     }
+    const own = await ownValues(tx, table)
     for (const operation of ['read', 'insert', 'update', 'delete'] as const) {
       const allowed: string[] = []
       for (const [who, email] of Object.entries(callers)) {
-        const done = await undone(tx, async (sql) => {
-          if (operation === 'insert') await sql`delete from ${target} where ctid = ${place}::text::tid`
-          await takeOn(sql, email ? { role: 'signed_in', email } : { role: 'guest', email: null })
-          return attempts[operation](sql, email)
-        }).catch((error) => {
-          if (error.code === '42501') return 0 // no right to it, or refused by a rule or a guard
-          throw new Error(`${who} could not be asked for ${operation}: ${error.message}`, { cause: error })
-        })
-        if (done) allowed.push(who)
+        const succeeds = (attempt: (sql: TransactionSql, me: string) => Promise<number>) =>
+          undone(tx, async (sql) => {
+            if (operation === 'insert') await sql`delete from ${target} where ctid = ${place}::text::tid`
+            await takeOn(sql, email ? { role: 'signed_in', email } : { role: 'guest', email: null })
+            return attempt(sql, email)
+          }).catch((error) => {
+            if (refusals.includes(error.code)) return 0
+            throw new Error(`${who} could not be asked for ${operation}: ${error.message}`, { cause: error })
+          })
+        if (!(await succeeds(attempts[operation]))) continue
+        allowed.push(who)
+        if (operation !== 'insert' && operation !== 'update') continue
+        for (const chosen of own) {
+          const forge = async (sql: TransactionSql, me: string) =>
+            operation === 'insert'
+              ? write(sql, table, { ...row, ...signed?.(me), ...chosen })
+              : (await sql`update ${target} set ${sql(chosen)} where ctid = ${place}::text::tid`).count
+          if (await succeeds(forge)) forged.push(`${who}: ${operation} ${Object.keys(chosen)}`)
+        }
       }
       answer[operation] = allowed.join(' ') || 'nobody'
     }
   })
-  return answer
+  return { ...answer, forged }
+}
+
+/** No right to it, or refused by a rule or a guard; an id that is always the database's. */
+const refusals = ['42501', '428C9']
+
+/**
+ * A value for each column that the database fills by itself. An `updated_at` may come along: it is replaced.
+ * Other schemas are written by our own code alone.
+ */
+async function ownValues(sql: TransactionSql, table: string): Promise<Row[]> {
+  const columns = await sql`
+    select attname as name, atttypid::regtype::text as type
+    from pg_attribute join pg_class on pg_class.oid = attrelid and relnamespace = 'public'::regnamespace
+    left join pg_attrdef on adrelid = attrelid and adnum = attnum
+    where attrelid = ${table}::regclass and attname <> 'updated_at'
+      and (attidentity <> '' or pg_get_expr(adbin, adrelid) in ('now()', 'gen_random_uuid()'))`
+  const values: Record<string, string> = {
+    bigint: '999999',
+    uuid: '00000000-0000-4000-8000-000000000000',
+    'timestamp with time zone': '2020-01-01',
+  }
+  return columns.map(({ name, type }) => ({ [name]: values[type] }))
 }
 
 /** Where the row lies: the one address that rows of every table have, whatever their key. */

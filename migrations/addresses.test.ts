@@ -267,7 +267,7 @@ describe('a deleted account', () => {
   test('gets no place from a waiting list on its way out', async () => {
     await db.sql`update clients set sessions_remaining = 1`
     await db.sql`insert into studio_slots (id, owner_email, slot_start, max_trainees)
-      select id, ${coach}, now() + interval '1 day', 5 from generate_series(1, 2) id`
+      overriding system value select id, ${coach}, now() + interval '1 day', 5 from generate_series(1, 2) id`
     // His one session is taken; without that class he could have the other, which he had given up and waits for.
     const row = { owner_email: coach, client_email: trainee }
     await db.sql`insert into studio_bookings ${db.sql([

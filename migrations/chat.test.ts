@@ -105,7 +105,8 @@ test('the automatic reply gets what a trainee asks while its hours run, two minu
   await hours(true, '2099-01-01')
   await ask(null, { file_url: 'https://example.test/voice.webm' })
   await ask('⚖️ שקילות השבוע — דנה\n…')
-  await ask('תשובה', { is_ai_reply: true })
+  await db.sql`insert into messages (coach_email, client_email, sender_email, content, is_ai_reply)
+    values (${coach}, ${trainee}, ${trainee}, 'תשובה', true)`
   await write(coach, coach, trainee)
   await write(deputy, coach, trainee)
   expect(await queued()).toEqual([])

@@ -18,7 +18,7 @@ whoMay(db, {
   client_deputies: {
     row: { client_email: trainee, deputy_email: deputy, senior_email: coach },
     signed: (me) => ({ senior_email: me }),
-    change: { created_at: '2026-01-01' },
+    change: { deputy_email: deputy },
     read: 'coach deputy owner',
     insert: 'coach owner',
     update: 'coach owner',

@@ -20,7 +20,8 @@ create extension if not exists pg_trgm;
 
 -- Procedures say themselves who may call them; nobody may by default, not even the server.
 alter default privileges revoke execute on functions from public;
-alter default privileges in schema public grant select, insert, update, delete on tables to signed_in, server;
+alter default privileges in schema public grant select, insert, update, delete on tables to server;
+alter default privileges in schema public grant select, delete on tables to signed_in;
 alter default privileges in schema public grant usage, select on sequences to signed_in, server;
 revoke create on schema public from public;
 grant usage on schema public to guest, signed_in, server;
@@ -49,6 +50,57 @@ language plpgsql as $$
 begin
   insert into private.happened (what) values (p_what) on conflict do nothing;
   return found;
+end $$;
+
+-- People write only the columns that are meant for them. A table that says nothing has none.
+alter default privileges in schema public revoke insert, update on tables from signed_in;
+revoke insert, update on all tables in schema public from signed_in;
+
+/* Below a table and its later columns: people write all of them, or these `columns`, `but` some that are kept for
+   the server. `changes` are those that stay open in a stored row, when they are fewer. Ids and the time at which
+   a row was written (what has `default now()`) are always the database's; an `updated_at` that comes along is
+   replaced. */
+create or replace procedure private.people_write(
+  p_table regclass, columns text default null, but text default null, changes text default null
+)
+language plpgsql as $$
+declare
+  has_touch boolean;
+begin
+  select coalesce(columns, string_agg(quote_ident(attname), ', ') filter (
+           where attidentity = '' and attgenerated = '' and (attname = 'updated_at'
+             or coalesce(pg_get_expr(adbin, adrelid) not in ('now()', 'gen_random_uuid()'), true)))),
+         bool_or(attname = 'updated_at')
+  into columns, has_touch
+  from pg_attribute left join pg_attrdef on adrelid = attrelid and adnum = attnum
+  where attrelid = p_table and attnum > 0 and not attisdropped;
+
+  execute format('revoke insert, update on %s from signed_in', p_table);
+  execute format('grant insert (%s), update (%s) on %s to signed_in', columns, coalesce(changes, columns), p_table);
+  if but is not null then
+    execute format('revoke insert (%1$s), update (%1$s) on %2$s from signed_in', but, p_table);
+  end if;
+  if has_touch then
+    execute format('create or replace trigger trg_written_now before insert or update on %s for each row
+      when (current_user = ''signed_in'') execute function private.written_now()', p_table);
+  end if;
+end $$;
+
+create or replace function private.written_now() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+-- In older databases a writer could choose the id, and with it the one that somebody else would get next.
+do $$
+declare
+  id record;
+begin
+  for id in
+    select attrelid::regclass as place, attname as name from pg_attribute
+    join pg_class on pg_class.oid = attrelid and relnamespace = 'public'::regnamespace and relkind = 'r'
+    where attidentity = 'd'
+  loop
+    execute format('alter table %s alter %I set generated always', id.place, id.name);
+  end loop;
 end $$;
 
 -- The caller: the address in his token, or null for a guest.

@@ -39,6 +39,14 @@ test('every table stands in a list of who may do what', async () => {
   expect(missing).toEqual([])
 })
 
+test('every table that people may write says which columns: `call private.people_write(…)`', async () => {
+  const silent = await db.sql`
+    select distinct relname from pg_policy join pg_class on pg_class.oid = polrelid
+    where relnamespace = 'public'::regnamespace and polcmd in ('*', 'a', 'w')
+      and not has_any_column_privilege('signed_in', polrelid, 'insert')`
+  expect(silent).toEqual([])
+})
+
 test('guests read the shared libraries and call what a sign-up page needs, nothing else', async () => {
   const readable = await db.sql`
     select relname as name from pg_class

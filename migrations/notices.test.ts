@@ -4,7 +4,7 @@ import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/peopl
 import { whoMay } from './access.ts'
 
 const db = await smallWorld()
-await db.sql`insert into feed_posts (id, coach_email, author_email) values (900, ${coach}, ${trainee})`
+await db.sql`insert into feed_posts (id, coach_email, author_email) overriding system value values (900, ${coach}, ${trainee})`
 
 const coachAndOwner = {
   read: 'coach owner',
@@ -74,7 +74,7 @@ whoMay(db, {
   feed_likes: {
     row: { post_id: 900, user_email: trainee },
     signed: (me) => ({ user_email: me }),
-    change: { created_at: '2026-03-01' },
+    change: { user_email: trainee },
     read: 'trainee coach owner',
     insert: 'trainee coach owner',
     update: 'trainee',

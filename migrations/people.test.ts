@@ -40,13 +40,12 @@ const refused = (field: string) => ({ code: '42501', message: `אין הרשאה
 
 /** Changes the row as this person, and puts it back. */
 async function change(table: 'clients' | 'coaches', email: string, me: string, row: Row) {
-  const [before] = await db.sql`select * from ${db.sql(table)} where email = ${email}`
+  const [{ id, ...before }] = (await db.sql`select * from ${db.sql(table)} where email = ${email}`) as [Row]
   const changed = await db.as(
     me,
     (sql) => sql`update ${sql(table)} set ${sql(row)} where email = ${email} returning *`,
   )
-  await db.sql`delete from ${db.sql(table)} where email = ${email}`
-  await db.sql`insert into ${db.sql(table)} ${db.sql(before!)}`
+  await db.sql`update ${db.sql(table)} set ${db.sql(before)} where email = ${email}`
   return changed[0]
 }
 

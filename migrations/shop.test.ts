@@ -34,7 +34,7 @@ whoMay(db, {
     read: 'guest trainee other-trainee coach other-coach deputy studio-coach owner',
   },
   shop_orders: { row: { tg_chat_id: 1 }, change: { status: 'paid' }, ...ownerOnly },
-  tg_updates: { row: { update_id: 1 }, change: { seen_at: '2026-01-01' }, ...ownerOnly },
+  tg_updates: { row: { update_id: 1 }, change: { update_id: 2 }, ...ownerOnly },
 })
 
 test('a coach with the role admin sees questionnaires and sponsors as the owner does', async () => {

@@ -5,10 +5,10 @@ import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 await db.sql`update clients set sessions_remaining = 10`
-await db.sql`insert into studio_class_types (id, owner_email, name) values (900, ${coach}, 'פילאטיס')`
-await db.sql`insert into studio_slots (id, owner_email, slot_start) values (900, ${coach}, now() + interval '2 days')`
+await db.sql`insert into studio_class_types (id, owner_email, name) overriding system value values (900, ${coach}, 'פילאטיס')`
+await db.sql`insert into studio_slots (id, owner_email, slot_start) overriding system value values (900, ${coach}, now() + interval '2 days')`
 await db.sql`insert into studio_packages (id, owner_email, name, kind, sessions, price)
-  values (900, ${coach}, 'כרטיסייה', 'sessions', 10, 450)`
+  overriding system value values (900, ${coach}, 'כרטיסייה', 'sessions', 10, 450)`
 
 const timetable = {
   read: 'trainee coach studio-coach owner',

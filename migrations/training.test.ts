@@ -209,6 +209,19 @@ test('a deload starts from the best working set of the three newest appearances'
   expect(await deload()).toBeNull()
 })
 
+test('when a plan was written is told by the database, not by who wrote it', async () => {
+  const row = { client_email: otherTrainee, plan: '[]', updated_at: '2020-01-01' }
+  for (const _ of ['inserted', 'updated']) {
+    const [saved] = await db.as(
+      otherCoach,
+      (sql) => sql`insert into training_plans ${sql(row)}
+        on conflict (client_email) do update set updated_at = excluded.updated_at
+        returning updated_at = now() as now`,
+    )
+    expect(saved).toEqual({ now: true })
+  }
+})
+
 test('a plan moves with its trainee to a new address and goes when he goes', async () => {
   const row = { email: 'new@example.test', coaching_start: '2026-01-01', coaching_end: '2026-02-01' }
   await db.sql`insert into clients ${db.sql(row)}`
