@@ -81,7 +81,7 @@ begin
     execute format('revoke insert (%1$s), update (%1$s) on %2$s from signed_in', but, p_table);
   end if;
   if has_touch then
-    execute format('create or replace trigger trg_written_now before insert or update on %s for each row
+    execute format('create or replace trigger trg_written_now before insert or update of updated_at on %s for each row
       when (current_user = ''signed_in'') execute function private.written_now()', p_table);
   end if;
 end $$;

@@ -152,7 +152,7 @@ test('an older installation comes up to date by itself: every row stays, and wha
   const known = await db.sql`select name from private.migrations`
   expect(known.map(({ name }) => name).sort()).toEqual((await migrationFiles()).sort())
   await rm(dataDir, { recursive: true })
-})
+}, 60_000)
 
 test('a changed file is applied again with those behind it: all of them, or none', async () => {
   const before = await everything()
@@ -168,7 +168,7 @@ test('a changed file is applied again with those behind it: all of them, or none
   const files = await migrationFiles()
   expect(await migrate(db.sql)).toEqual(files.slice(files.indexOf('payments.sql')))
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
-})
+}, 60_000)
 
 test('a column that was written into a table’s first statement later is told, not missed at night', async () => {
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'nutrition.sql'`

@@ -131,7 +131,8 @@ call private.people_write('nutrition_plans');
 
 drop trigger if exists trg_nutrition_plans_written on nutrition_plans;
 create trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
-  for each row execute function private.fn_written_now();
+  for each row execute function private.written_now();
+drop function if exists private.fn_written_now();
 
 drop policy if exists np_own_sel on nutrition_plans;
 create policy np_own_sel on nutrition_plans for select to signed_in using (

@@ -87,12 +87,9 @@ alter table training_plans alter updated_at set default now(), alter updated_at 
 alter table training_plans enable row level security;
 call private.people_write('training_plans');
 
-create or replace function private.fn_written_now() returns trigger language plpgsql as
-$$ begin new.updated_at := now(); return new; end $$;
-
 drop trigger if exists trg_training_plans_written on training_plans;
 create trigger trg_training_plans_written before update of plan on training_plans
-  for each row execute function private.fn_written_now();
+  for each row execute function private.written_now();
 
 drop policy if exists tp_own_sel on training_plans;
 create policy tp_own_sel on training_plans for select to signed_in using (
