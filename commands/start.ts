@@ -8,6 +8,7 @@ import { type Server, startServer } from '../backend/server.ts'
 import { readSettings } from '../backend/settings.ts'
 import { type ExampleAccount, fillExample, isEmpty } from '../example/example.ts'
 import { buildPages } from './build.ts'
+import { fillLibraries } from './libraries.ts'
 import { preparePostgres } from './system.ts'
 
 const settings = readSettings()
@@ -45,6 +46,7 @@ async function prepareDatabase() {
   try {
     const applied = await migrate(sql)
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)
+    await fillLibraries(sql)
     if (settings.development && (await isEmpty(sql))) {
       await fillExample(sql, settings)
     }

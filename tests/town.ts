@@ -10,6 +10,7 @@ import { migrate } from '../backend/database/migrate.ts'
 import { type TemporaryDatabase, temporaryDatabase } from '../backend/database/temporary.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
+import { fillLibraries } from '../commands/libraries.ts'
 import { type ExampleAccount, fillExample } from '../example/example.ts'
 
 /** What a server runs on, and what is left of it when it stops. */
@@ -35,6 +36,7 @@ export async function install(folder?: string): Promise<Installation> {
   const installation = { database: await temporaryDatabase('town'), folder: folder ?? (await newFolder()) }
   const sql = postgres(installation.database.url, { max: 4, onnotice: () => {} })
   await migrate(sql)
+  await fillLibraries(sql)
   await fillExample(sql, settingsOf(installation))
   await sql.end()
   return installation

@@ -1,0 +1,32 @@
+/**
+ * The libraries that a new installation begins with, from the files that ship with the site. Each is filled once
+ * and only where it is empty: from then on it is the owner's, and what he empties stays empty.
+ */
+import { readFile } from 'node:fs/promises'
+import type { Sql } from 'postgres'
+import { categoryOf } from '../domain/nutrition/food-category.ts'
+import { fileFoods } from '../domain/nutrition/foods.ts'
+import { addRows } from '../example/rows.ts'
+
+export async function fillLibraries(sql: Sql) {
+  await fillOnce(sql, 'food_items', foodItems)
+}
+
+async function fillOnce(sql: Sql, table: string, rows: () => Promise<object[]>) {
+  await sql.begin(async (sql) => {
+    const [mark] = await sql`select private.first_time(${`${table} is filled from its file`}) as is_first`
+    if (!mark!.is_first) return
+    const [row] = await sql`select exists (select from ${sql(table)}) as used`
+    if (!row!.used) await addRows(sql, table, await rows())
+  })
+}
+
+const packaged = async (file: string) =>
+  JSON.parse(await readFile(new URL(`../public/data/${file}`, import.meta.url), 'utf8'))
+
+async function foodItems() {
+  return fileFoods(await packaged('food_all.json')).map((food) => {
+    const { name, calories, protein, carbs, fat } = food
+    return { name, category: categoryOf(food), calories, protein, carbs, fat }
+  })
+}
