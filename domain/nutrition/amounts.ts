@@ -53,13 +53,15 @@ export const setItemQty = (item: MealItem, count: number, food: Food | null, uni
 
 const firstCount = (unit: string) => (unit === GRAM.name ? 100 : 1)
 
-/** Opens or closes the choice of unit, which starts from what the text says. */
-export const toggleItemExpand = (item: MealItem): MealItem => ({
-  ...item,
-  _exp: !item._exp,
-  _unit: item._unit || GRAM.name,
-  _qty: item._qty ?? (Number.parseFloat(item.quantity) || 100),
-})
+/** How many of its unit there are: as it was counted last, else the weight that its text or its calories tell. */
+export function countOf(item: MealItem, food: Food | null): number {
+  if (item._qty !== undefined) return item._qty
+  return gramsNamed(item.quantity) ?? (Math.round(gramsByCalories(item, food)) || 100)
+}
+
+/** "3 ביצים" names no weight: then the calories tell it. 0: nothing does. */
+export const gramsByCalories = ({ calories }: Values, food: Food | null): number =>
+  food?.calories ? (calories / food.calories) * 100 : 0
 
 /** Another food in the item's place, in the weight that its text names, else in 100 grams. */
 export function withFood(item: MealItem, food: Food): MealItem {

@@ -2,7 +2,7 @@
  * Bringing an option of a meal to the values of the first one: another source of the same macro, the same
  * calories, no more fat. Each tool answers with the option as it made it, or says why it could not.
  */
-import { valuesIn } from './amounts.ts'
+import { gramsByCalories, valuesIn } from './amounts.ts'
 import type { Food } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
 import type { Outcome } from './options.ts'
@@ -109,9 +109,8 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
   }
 }
 
-/** "3 ביצים" names no weight: then the calories tell it. */
 const weightOf = (item: MealItem, food: Food): number =>
-  gramsNamed(item.quantity) ?? (food.calories ? (item.calories / food.calories) * 100 : 0)
+  gramsNamed(item.quantity) ?? gramsByCalories(item, food)
 
 const resized = (item: MealItem, food: Food, grams: number): MealItem => ({
   ...item,

@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  onQuantityInput,
-  recalcItemMacros,
-  setItemQty,
-  setItemUnit,
-  toggleItemExpand,
-  withFood,
-} from './amounts.ts'
+import { countOf, onQuantityInput, recalcItemMacros, setItemQty, setItemUnit, withFood } from './amounts.ts'
 import { type Food, rowFood } from './foods.ts'
 import { newItem } from './menu.ts'
 import {
@@ -94,12 +87,17 @@ test('an amount counts the chosen unit, and its text and values follow', () => {
   expect(setItemQty(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
   // The food was renamed since: its spoons are gone.
   expect(recalcItemMacros({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
-  expect(toggleItemExpand({ ...item, quantity: '150 גרם' })).toMatchObject({
-    _exp: true,
-    _unit: 'גרם',
-    _qty: 150,
-  })
-  expect(toggleItemExpand(item)._qty).toBe(100)
+})
+
+test.each([
+  [{ quantity: '150 גרם' }, 150],
+  [{ quantity: '2 כף (30g)', _unit: 'כף', _qty: 2 }, 2],
+  // Written by the AI, and never counted since.
+  [{ quantity: '2 כפות (40 גרם)' }, 40],
+  [{ quantity: '3 ביצים', calories: 960 }, 150],
+  [{ quantity: '' }, 100],
+])('the unit of %j is counted %i times', (written, count) => {
+  expect(countOf({ ...item, ...written }, tahini)).toBe(count)
 })
 
 test('another food takes the weight that stands there, else 100 grams', () => {

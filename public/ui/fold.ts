@@ -25,6 +25,8 @@ export interface Fold {
   tools?: unknown
   /** Of its title: 2, a section of the screen, unless given. */
   level?: number
+  /** Its editor knows whether it is open, and changes that: then nothing is remembered. */
+  held?: { isOpen: boolean; toggle(): void }
   body(): unknown
 }
 
@@ -38,6 +40,7 @@ class FoldedLine extends AsyncDirective {
     this.#isOpen ??= openLines().has(fold.id)
     if (asks && !this.#asked) this.#isOpen = true
     this.#asked = asks
+    if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()
   }
@@ -48,6 +51,10 @@ class FoldedLine extends AsyncDirective {
   }
 
   #press = (): void => {
+    if (this.#fold.held) {
+      this.#fold.held.toggle()
+      return
+    }
     this.#open(!this.#isOpen)
     const lines = openLines()
     if (this.#isOpen) lines.add(this.#fold.id)
@@ -76,7 +83,9 @@ class FoldedLine extends AsyncDirective {
 
   #reveal = (event: Event): void => {
     event.stopPropagation()
-    if (!this.#isOpen) this.#open(true)
+    if (this.#isOpen) return
+    if (this.#fold.held) this.#fold.held.toggle()
+    else this.#open(true)
   }
 }
 

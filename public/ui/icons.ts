@@ -12,6 +12,9 @@ export const searchIcon = icon('M11 4a7 7 0 1 0 0 14 7 7 0 0 0 0-14zM20 20l-4-4'
 export const moreIcon = icon('M12 5.5v.01M12 12v.01M12 18.5v.01')
 export const upIcon = icon('M6 15l6-6 6 6')
 export const downIcon = icon('M6 9l6 6 6-6')
+/** One place up or down in a list; the bare points open and close. */
+export const moveUpIcon = icon('M12 19V5M6 11l6-6 6 6')
+export const moveDownIcon = icon('M12 5v14M6 13l6 6 6-6')
 /** On, in reading direction: leftwards. */
 export const onIcon = icon('M15 6l-6 6 6 6')
 export const backIcon = icon('M9 6l6 6-6 6')

@@ -1,7 +1,7 @@
 /** In an editor the keyboard walks as in a sheet: Enter goes on, and the arrows go up and down in a column. */
 
 export interface Walk {
-  /** Selects what Enter stops at, in the order of the page. */
+  /** Selects what Enter stops at, in the order of the page. A folded line among them is opened, and walked into. */
   fields: string
   /** Selects the rows among which the arrows keep the column. */
   row: string
@@ -13,7 +13,7 @@ export const walkFields =
   (event: KeyboardEvent): void => {
     const field = event.target as HTMLElement
     // Enter may just have picked a suggestion.
-    if (event.defaultPrevented || !field.matches(fields)) return
+    if (event.defaultPrevented || !field.matches(fields) || isFolded(field)) return
     const fieldsOf = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>(fields) ?? [])]
     const here = field.closest(row)
     const column = fieldsOf(here).indexOf(field)
@@ -25,5 +25,13 @@ export const walkFields =
     }[event.key]
     if (!next) return
     event.preventDefault()
-    next.focus()
+    if (isFolded(next)) {
+      const line = next.parentElement
+      next.click()
+      fieldsOf(line)[0]?.focus()
+    } else {
+      next.focus()
+    }
   }
+
+const isFolded = (field: Element): boolean => field.ariaExpanded === 'false'

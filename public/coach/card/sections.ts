@@ -9,6 +9,7 @@ import { declarationSection } from '../declaration/section.ts'
 import { freezeSection } from '../freeze/section.ts'
 import { habitsSection } from '../habits/section.ts'
 import { injuriesSection } from '../injuries/section.ts'
+import { menuSection } from '../menu/section.ts'
 import { notesSection } from '../notes/section.ts'
 import { peakWeekSection } from '../peak-week/section.ts'
 import { profileSection } from '../profile/section.ts'
@@ -25,9 +26,9 @@ export const quickButtons: readonly QuickButton[] = []
 export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
   [peakWeekSection],
-  [trainingSection, cardioSection],
+  [trainingSection, menuSection, cardioSection],
   [albumSection],
 ]
 
 /** A self-serve trainee who edits his own plans sees these alone. */
-export const ownSections: readonly (readonly Section<Card>[])[] = [[trainingSection]]
+export const ownSections: readonly (readonly Section<Card>[])[] = [[trainingSection], [menuSection]]

@@ -1,10 +1,11 @@
 /** The reference libraries are large, so they load once the list of trainees is on screen. */
 import { loadExerciseLibrary } from '../exercises/library.ts'
+import { loadFoodItems } from '../foods/library.ts'
 
 let libsReady: Promise<unknown> = Promise.resolve()
 
 export function loadLibraries(): void {
-  libsReady = Promise.allSettled([loadExerciseLibrary()])
+  libsReady = Promise.allSettled([loadExerciseLibrary(), loadFoodItems()])
 }
 
 /** Await it before using the whole libraries. It never rejects. */

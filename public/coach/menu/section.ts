@@ -1,0 +1,30 @@
+/** The trainee's menu on his card: a line that says what it comes to, and opens as its editor. */
+import { nothing } from 'lit-html'
+import { menuEditor, menuTitle, menuTools } from '../../shared/menu-editor/editor.ts'
+import { readMenu } from '../../shared/menu-editor/menu.ts'
+import { menuGist } from '../../shared/menu-editor/sums.ts'
+import { fold } from '../../ui/fold.ts'
+import type { Section } from '../../ui/sections.ts'
+import type { Card } from '../card/card.ts'
+import { menuOf } from './menu.ts'
+
+export const menuSection: Section<Card> = {
+  id: 'menu',
+  jump: '🥗 תזונה',
+  view(card) {
+    const menu = menuOf(card)
+    const { read, now, page } = menu
+    return fold({
+      id: 'menu',
+      icon: '🥗',
+      title: menuTitle(menu),
+      summary: read === 'loaded' ? menuGist(menu) : read === 'failed' ? 'לא נטען' : nothing,
+      editor: true,
+      // Without a menu the next step is to write one.
+      asks: read === 'loaded' && !now.plan.length && page.mayEdit(),
+      tools: menuTools(menu),
+      body: () => menuEditor(menu),
+    })
+  },
+  load: (card) => readMenu(menuOf(card)),
+}

@@ -1,0 +1,139 @@
+/** One food of a meal: a line with its values, and its fields where it is open. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import {
+  countOf,
+  onQuantityInput,
+  setItemQty,
+  setItemUnit,
+  unitOf,
+  withFood,
+} from '../../../domain/nutrition/amounts.ts'
+import { suggestedFoods } from '../../../domain/nutrition/foods.ts'
+import type { Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
+import { GRAM, getUnitsForFood, type Unit } from '../../../domain/nutrition/units.ts'
+import { numberInput, selectInput } from '../../ui/field.ts'
+import { closeIcon, downIcon } from '../../ui/icons.ts'
+import { number } from '../../ui/numbers.ts'
+import { keyOf } from '../../ui/records.ts'
+import { suggest } from '../../ui/suggest.ts'
+import { removeItem, toggleFields } from './meal-changes.ts'
+import { changeItem, type EditedMenu, idOf, isOpen, setOpen } from './menu.ts'
+import './item.css'
+
+const values: readonly [value: keyof Values, name: string, placeholder: string][] = [
+  ['calories', 'קלוריות', 'קל׳'],
+  ['protein', 'חלבון', 'P'],
+  ['carbs', 'פחמימה', 'C'],
+  ['fat', 'שומן', 'F'],
+]
+
+export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
+  menu.page.mayEdit() && isOpen(menu, item) ? openItem(menu, meal, item) : itemLine(menu, item)
+
+function itemLine(menu: EditedMenu, item: MealItem): TemplateResult {
+  const { food, quantity, alternatives } = item
+  const shown = html`
+    <b class="what clip">${food || 'מזון'}</b>
+    <span class="amount clip">${quantity || '—'}${alternatives?.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing}</span>
+    ${values.map(([value, name]) => html`<span class=${`num ${value}`} data-of=${name}>${number(item[value])}</span>`)}`
+  if (!menu.page.mayEdit()) return html`<div id=${idOf(item)} class="menu-food">${shown}</div>`
+  return html`
+    <div id=${idOf(item)}>
+      <button class="menu-food" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>
+    </div>`
+}
+
+const openItem = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
+  <section id=${idOf(item)} class="opened-food" aria-label=${item.food || 'מזון'}>
+    <div class="menu-food">
+      ${foodField(menu, meal, item)}
+      ${amountField(menu, meal, item)}
+      ${values.map(
+        ([value, name, placeholder]) => html`
+          <label class="number-of">
+            <small class="only-phone" aria-hidden="true">${name}</small>
+            ${numberInput({
+              label: name,
+              placeholder,
+              value: item[value] || null,
+              input: (typed) => changeItem(menu, meal, item, (now) => ({ ...now, [value]: typed ?? 0 })),
+            })}
+          </label>`,
+      )}
+      <button class="button bare icon" aria-label="הסר מזון" @click=${() => removeItem(menu, meal, item)}>${closeIcon}</button>
+    </div>
+    <div class="row wrap">${unitFields(menu, meal, item)}</div>
+  </section>`
+
+function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
+  const type = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement
+    changeItem(menu, meal, item, (now) => ({ ...now, food: field.value }))
+    suggest(
+      field,
+      suggestedFoods(field.value, menu.page.library().foods).map((food) => ({
+        text: food.name,
+        note: html`<bdi dir="ltr">${food.calories}קק"ל | P${food.protein}g C${food.carbs}g F${food.fat}g</bdi>`,
+        pick: () => changeItem(menu, meal, item, (now) => withFood(now, food)),
+      })),
+    )
+  }
+  return html`
+    <input
+      class="input what" placeholder="מזון" aria-label="מזון" autocomplete="off" enterkeyhint="next"
+      .value=${live(item.food)} @input=${type}
+    >`
+}
+
+/** Shows what is typed, until it is left: what is stored says already "150 גרם" for 150. */
+function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
+  const { amount } = menu.open
+  const type = ({ currentTarget }: Event) => {
+    const { value } = currentTarget as HTMLInputElement
+    setOpen(menu, { amount: { item: keyOf(item), text: value } })
+    changeItem(menu, meal, item, (now) => onQuantityInput(now, value, ...foodOf(menu, now)))
+  }
+  return html`
+    <label class="amount">
+      <small class="only-phone" aria-hidden="true">כמות</small>
+      <input
+        class="input" placeholder="כמות" aria-label="כמות" autocomplete="off" enterkeyhint="next"
+        .value=${live(amount?.item === keyOf(item) ? amount.text : item.quantity)}
+        @focus=${({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select()}
+        @input=${type} @blur=${() => setOpen(menu, { amount: null })}
+      >
+    </label>`
+}
+
+/** The food as the library has it, and what it can be counted in. */
+const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>
+  [page.findFood(food), getUnitsForFood(food, page.library().foods)] as const
+
+const weighed = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
+
+function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
+  const [food, units] = foodOf(menu, item)
+  const unit = unitOf(item, units)
+  const count = countOf(item, food)
+  return html`
+    <span class="quiet">מידה:</span>
+    <span class="unit-choice">
+      ${selectInput({
+        label: 'מידה',
+        value: unit.name,
+        choices: units.map((choice) => [choice.name, weighed(choice)] as const),
+        change: (name) => changeItem(menu, meal, item, (now) => setItemUnit(now, name, ...foodOf(menu, now))),
+      })}
+    </span>
+    <span class="quiet">×</span>
+    <span class="unit-count">
+      ${numberInput({
+        label: `כמה ${unit.name === GRAM.name ? 'גרמים' : unit.name}`,
+        value: count || null,
+        input: (typed) =>
+          changeItem(menu, meal, item, (now) => setItemQty(now, typed ?? 0, ...foodOf(menu, now))),
+      })}
+    </span>
+    <bdi class="quiet num" dir="ltr">= ${Math.round((count || 1) * unit.grams * 10) / 10}g</bdi>`
+}

@@ -1,0 +1,72 @@
+/** What a coach does to the meals of a menu, and to the food of one. */
+import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutrition/menu.ts'
+import { redraw } from '../../ui/draw.ts'
+import { indexOf, keyOf } from '../../ui/records.ts'
+import { toast } from '../../ui/toast.ts'
+import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, setOpen } from './menu.ts'
+
+/** One at a time: opening a meal closes the others. */
+export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
+  inPlace(meal, () => setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0 }))
+
+/** Opens the fields of a food, or those of the meal itself. */
+export const toggleFields = (menu: EditedMenu, record: Meal | MealItem): void =>
+  inPlace(record, () => setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }))
+
+/** What is pressed stays under the thumb, though something above it closes. */
+function inPlace(record: object, change: () => void): void {
+  const top = () => placeOf(record)?.getBoundingClientRect().top ?? 0
+  const before = top()
+  change()
+  redraw()
+  scrollBy({ top: top() - before, behavior: 'instant' })
+}
+
+export function addMeal(menu: EditedMenu): void {
+  const meal = newMeal()
+  changePlan(menu, (plan) => [...plan, meal])
+  setOpen(menu, { meal: keyOf(meal), fields: keyOf(meal) })
+  fillInAtOnce(meal)
+}
+
+/** At once and without a question: a slip of the thumb is taken back by the notice. */
+export function removeMeal(menu: EditedMenu, meal: Meal): void {
+  const index = indexOf(menu.now.plan, meal)
+  const removed = menu.now.plan[index]
+  if (!removed) return
+  changePlan(menu, (plan) => plan.toSpliced(index, 1))
+  offerUndo(menu, removed.meal.trim() || 'הארוחה', () =>
+    changePlan(menu, (plan) => plan.toSpliced(index, 0, removed)),
+  )
+}
+
+export function addItem(menu: EditedMenu, meal: Meal): void {
+  const item = newItem()
+  changeMeal(menu, meal, (now) => ({ ...now, items: [...now.items, item] }))
+  setOpen(menu, { fields: keyOf(item) })
+  fillInAtOnce(item)
+}
+
+export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
+  const { items } = latest(menu, meal)
+  const index = indexOf(items, item)
+  const removed = items[index]
+  if (!removed) return
+  changeMeal(menu, meal, (now) => ({ ...now, items: now.items.toSpliced(index, 1) }))
+  offerUndo(menu, removed.food.trim() || 'המזון', () =>
+    changeMeal(menu, meal, (now) => ({ ...now, items: now.items.toSpliced(index, 0, removed) })),
+  )
+}
+
+const offerUndo = ({ page }: EditedMenu, what: string, undo: () => void): void =>
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: () => page.isOpen() && undo() } })
+
+const placeOf = (record: object) => document.getElementById(idOf(record))
+
+/** Puts the caret into the first field of something new. */
+function fillInAtOnce(record: Meal | MealItem): void {
+  redraw()
+  const place = placeOf(record)
+  place?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  place?.scrollIntoView({ block: 'nearest' })
+}

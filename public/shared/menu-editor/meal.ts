@@ -1,0 +1,137 @@
+/** One meal of the menu: a line that says what it comes to, and opens as its food. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import {
+  DAY_KINDS,
+  dayKindOf,
+  MEAL_KINDS,
+  type Meal,
+  mealAvg,
+  mealKind,
+} from '../../../domain/nutrition/menu.ts'
+import { press } from '../../ui/button.ts'
+import { selectField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { editIcon } from '../../ui/icons.ts'
+import { type MenuItem, menuButton } from '../../ui/menu.ts'
+import { number } from '../../ui/numbers.ts'
+import { keyOf } from '../../ui/records.ts'
+import { walkFields } from '../../ui/walk-fields.ts'
+import { itemRow } from './item.ts'
+import { addItem, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
+import { changeMeal, type EditedMenu, idOf, isOpen } from './menu.ts'
+import './meal.css'
+
+const walk = walkFields({
+  fields: '.meal-name, .menu-food[aria-expanded="false"], .menu-food .input, .add-food',
+  row: '.menu-food',
+})
+
+const mealKinds = [['', 'סוג ארוחה…'], ...Object.entries(MEAL_KINDS)] as [string, string][]
+const dayKinds = [['any', 'כל יום'], ...Object.entries(DAY_KINDS)] as [string, string][]
+
+const dayLabel = (meal: Meal) => dayKinds.find(([kind]) => kind === dayKindOf(meal))?.[1] ?? 'כל יום'
+
+/** The emoji of a kind: "🌅 בוקר". */
+const emojiOf = (label = '🍴') => label.split(' ')[0]!
+
+export const mealLine = (menu: EditedMenu, meal: Meal): TemplateResult => {
+  const opened = isOpen(menu, meal)
+  return fold({
+    id: idOf(meal),
+    level: 3,
+    icon: emojiOf(MEAL_KINDS[mealKind(meal)]),
+    title: meal.meal || 'ארוחה',
+    summary: opened ? nothing : gist(meal),
+    held: { isOpen: opened, toggle: () => toggleMealCollapse(menu, meal) },
+    tools: opened ? tools(menu, meal) : nothing,
+    body: () => mealBody(menu, meal),
+  })
+}
+
+const gist = (meal: Meal) => html`
+  <span class="meal-gist">
+    <span class="clip only-desk">${meal.items.map(({ food }) => food).join(', ')}</span>
+    <span>
+      ${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}
+      <b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳ · ${Math.round(mealAvg(meal, 'protein'))}ח
+    </span>
+  </span>`
+
+function tools(menu: EditedMenu, meal: Meal): TemplateResult {
+  if (!menu.page.mayEdit()) return html`<small class="quiet">${dayLabel(meal)}</small>`
+  const hint = 'שם, סוג הארוחה וסוג היום'
+  return html`
+    <button
+      class="button bare" title=${hint} aria-label=${`${dayLabel(meal)} — ${hint}`}
+      aria-expanded=${menu.open.fields === keyOf(meal)} @click=${() => toggleFields(menu, meal)}
+    >${dayLabel(meal)} ${editIcon}</button>
+    ${menuButton(`עוד ל${meal.meal || 'ארוחה'}`, () => mealTools(menu, meal))}`
+}
+
+const mealTools = (menu: EditedMenu, meal: Meal): MenuItem[] => [
+  { icon: '✕', label: 'הסר ארוחה', danger: true, run: () => removeMeal(menu, meal) },
+]
+
+function mealBody(menu: EditedMenu, meal: Meal): TemplateResult {
+  const mayEdit = menu.page.mayEdit()
+  return html`
+    <div class="menu-meal" @keydown=${walk}>
+      ${menu.open.fields === keyOf(meal) ? about(menu, meal) : nothing}
+      ${
+        meal.items.length
+          ? html`
+            <div class="menu-food titles" aria-hidden="true">
+              <span>מזון</span><span>כמות</span><span>קל׳</span><span>חלבון</span><span>פחמימה</span><span>שומן</span>
+            </div>`
+          : nothing
+      }
+      ${repeat(meal.items, keyOf, (item) => {
+        const amount = menu.open.amount?.item === keyOf(item) ? menu.open.amount : null
+        const shown = [item, isOpen(menu, item), amount, menu.page.library(), mayEdit]
+        return guard(shown, () => itemRow(menu, meal, item))
+      })}
+      ${
+        mayEdit
+          ? html`
+            <div class="row wrap">
+              <button class="button main add-food" @click=${press(() => addItem(menu, meal))}>+ הוסף מזון</button>
+            </div>`
+          : nothing
+      }
+    </div>`
+}
+
+/** Its own fields: the name that the trainee sees, and what the editor and his app go by. */
+const about = (menu: EditedMenu, meal: Meal) => html`
+  <div class="grid">
+    <div class="field">
+      <span class="label" aria-hidden="true">שם</span>
+      <input
+        class="input meal-name" placeholder="שם ארוחה" aria-label="שם ארוחה" autocomplete="off" enterkeyhint="next"
+        .value=${live(meal.meal)}
+        @input=${({ currentTarget }: Event) => {
+          const { value } = currentTarget as HTMLInputElement
+          changeMeal(menu, meal, (now) => ({ ...now, meal: value }))
+        }}
+      >
+    </div>
+    <div title="סוג הארוחה — לפיו מתבצע איחוד האופציות, כדי שבוקר לא יתמזג עם צהריים">
+      ${selectField({
+        label: 'סוג הארוחה',
+        value: mealKind(meal),
+        choices: mealKinds,
+        change: (kind) => changeMeal(menu, meal, (now) => ({ ...now, meal_type: kind })),
+      })}
+    </div>
+    <div title="סוג יום — נקבע איזה יום הארוחה מוצגת למתאמן">
+      ${selectField({
+        label: 'סוג יום',
+        value: dayKindOf(meal),
+        choices: dayKinds,
+        change: (kind) => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind })),
+      })}
+    </div>
+  </div>`

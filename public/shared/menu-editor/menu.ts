@@ -1,0 +1,149 @@
+/**
+ * A trainee's menu while it is edited: one record for each opening of his card, so that nothing reaches another's.
+ * The page hands in what only it knows; the editor knows no page. The menu, its meals and their food are replaced,
+ * never changed in place: what was given to a save, a copy or an undo stays as it was.
+ */
+import type { Tables } from '../../../backend/client/client.ts'
+import type { Library } from '../../../domain/nutrition/alternatives.ts'
+import type { Food } from '../../../domain/nutrition/foods.ts'
+import {
+  type ArchivedMenu,
+  type DayTargets,
+  type Meal,
+  type MealItem,
+  stripNonMeals,
+  type Values,
+} from '../../../domain/nutrition/menu.ts'
+import { changed } from '../../ui/draw.ts'
+import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import type { Saved, StoredPlan } from '../plans/stored.ts'
+
+/** What is saved as one. */
+export interface MenuDocument {
+  plan: Meal[]
+  dayTargets: DayTargets | null
+}
+
+/** A save that was not asked for by a press may not be his to make: then nothing is stored. */
+export type MenuSaved = Saved<'nutrition_plans'> | { how: 'nothing' }
+
+/** What the profile form says, saved or not. Empty targets are 0. */
+export interface MenuTargets extends Values {
+  goal: string
+}
+
+export interface MenuPage {
+  /** His row. */
+  document: StoredPlan<'nutrition_plans'>
+  /** False once his card was left, or opened anew. */
+  isOpen(): boolean
+  /** May he change the menu? Whoever may only read it gets no controls. */
+  mayEdit(): boolean
+  /** Does an edit save itself? A deputy's waits for his press. */
+  savesItself(): boolean
+  library(): Library
+  findFood(name: string): Food | null
+  targets(): MenuTargets
+  /** Stores the menu, or proposes it. `silent`: nothing is said about how it went. */
+  save(menu: MenuDocument, silent: boolean): Promise<MenuSaved>
+}
+
+export interface EditedMenu {
+  readonly page: MenuPage
+  /** Until it is read there is nothing to change, and nothing to save over. */
+  read: 'loading' | 'failed' | 'loaded'
+  now: MenuDocument
+  /** As it was last read or saved. */
+  stored: MenuDocument
+  archive: ArchivedMenu[]
+  open: Open
+}
+
+/** What stands open, by its key; 0: nothing. */
+export interface Open {
+  meal: number
+  /** In the open meal: the fields of one food, or its own ones. */
+  fields: number
+  /** The amount that is being typed: what is stored is written in full already. */
+  amount: { item: number; text: string } | null
+}
+
+const nothingOpen: Open = { meal: 0, fields: 0, amount: null }
+
+const noMenu: MenuDocument = { plan: [], dayTargets: null }
+
+export const newMenu = (page: MenuPage): EditedMenu => ({
+  page,
+  read: 'loading',
+  now: noMenu,
+  stored: noMenu,
+  archive: [],
+  open: nothingOpen,
+})
+
+export async function readMenu(menu: EditedMenu): Promise<void> {
+  const { data, error } = await menu.page.document.read()
+  if (menu.read === 'loaded') return // asked twice, and answered
+  menu.read = error ? 'failed' : 'loaded'
+  if (!error) takeStored(menu, data)
+  changed()
+}
+
+export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
+
+/** Takes over a menu as it is stored: nothing, where he has none. */
+export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
+  const now = { plan: stripNonMeals(row?.plan).plan, dayTargets: row?.day_targets as DayTargets | null }
+  Object.assign(menu, { now, stored: now, archive: Array.isArray(row?.archive) ? row.archive : [] })
+}
+
+export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
+
+/** An edit by hand, heard by what saves it by itself. */
+let edited: (menu: EditedMenu) => void = () => {}
+export const onEdit = (hear: typeof edited): void => {
+  edited = hear
+}
+
+/** `placed`: a whole menu or meals came from elsewhere. They wait for the button, or for the next edit. */
+export type How = 'edited' | 'placed'
+
+export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
+  const next = change(menu.now)
+  if (next === menu.now || menu.read !== 'loaded') return
+  menu.now = next
+  if (how === 'edited') edited(menu)
+  changed()
+}
+
+export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How): void =>
+  changeMenu(
+    menu,
+    (now) => {
+      const plan = change(now.plan)
+      return plan === now.plan ? now : { ...now, plan }
+    },
+    how,
+  )
+
+/** Changes a meal, wherever it stands now. What has left the menu meanwhile is not changed. */
+export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>
+  changePlan(menu, (plan) => replaced(plan, meal, change))
+
+/** Changes a food of a meal's first option. */
+export const changeItem = (menu: EditedMenu, meal: Meal, item: MealItem, change: Change<MealItem>): void =>
+  changeMeal(menu, meal, (now) => ({ ...now, items: replaced(now.items, item, change) }))
+
+/** The meal as it is now: what a line was drawn with may be older. */
+export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexOf(now.plan, meal)] ?? meal
+
+/** Where it stands on the page. */
+export const idOf = (record: object): string => `menu-${keyOf(record)}`
+
+export const isOpen = ({ open }: EditedMenu, record: object): boolean =>
+  [open.meal, open.fields].includes(keyOf(record))
+
+export function setOpen(menu: EditedMenu, open: Partial<Open>): void {
+  menu.open = { ...menu.open, ...open }
+  changed()
+}

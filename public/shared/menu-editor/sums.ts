@@ -1,0 +1,39 @@
+/** What the menu adds up to, beside the daily targets of the trainee's card. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
+import { number } from '../../ui/numbers.ts'
+import { bar } from '../../ui/progress.ts'
+import type { EditedMenu } from './menu.ts'
+import './sums.css'
+
+const rows: readonly [value: keyof Values, name: string, unit: string][] = [
+  ['calories', 'קלוריות', ''],
+  ['protein', 'חלבון', ' ג׳'],
+  ['carbs', 'פחמימה', ' ג׳'],
+  ['fat', 'שומן', ' ג׳'],
+]
+
+export function menuSums({ now, page }: EditedMenu): TemplateResult {
+  const targets = page.targets()
+  return html`
+    <div class="menu-sums">
+      ${rows.map(([value, name, unit]) => {
+        const sum = planSum(now.plan, value)
+        const target = targets[value]
+        const filled = target ? Math.round((sum / target) * 100) : sum ? 100 : 0
+        return html`
+          <div>
+            <p><b class="num">${number(sum)}</b>${unit}${target ? ` / ${number(target)}` : nothing}</p>
+            ${bar({ label: name, value: Math.min(100, filled) })}
+            <small>${name}</small>
+          </div>`
+      })}
+    </div>`
+}
+
+/** In the line of the closed menu: "1,701 / 1,700 קל׳". */
+export function menuGist({ now, page }: EditedMenu): unknown {
+  if (!now.plan.length) return 'אין תפריט'
+  const { calories } = page.targets()
+  return html`<b class="num">${number(planSum(now.plan, 'calories'))}</b>${calories ? ` / ${number(calories)}` : nothing} קל׳`
+}
