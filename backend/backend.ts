@@ -9,4 +9,7 @@ export interface Backend {
 
 /** Who a request speaks for: the address of its verified token, nobody, or the server itself. */
 export type Caller =
-  { role: 'guest'; email: null } | { role: 'signed_in'; email: string } | { role: 'server'; email: null }
+  | { role: 'guest'; email: null }
+  /** `session`: the signed-in device, as the token names it. The database asks whether it still is. */
+  | { role: 'signed_in'; email: string; session?: string }
+  | { role: 'server'; email: null }

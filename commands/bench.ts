@@ -92,10 +92,10 @@ async function inTurns(ask: () => Promise<unknown>, seconds: number): Promise<nu
   return answers
 }
 
-function load(seconds: number): Promise<LoadResult> {
+async function load(seconds: number): Promise<LoadResult> {
   const wanted: Load = {
     url: `${server.url}/rest/v1/clients/select`,
-    token: server.tokenOf(coach),
+    token: await server.tokenOf(coach),
     body: JSON.stringify(question),
     clients: CLIENTS,
     seconds,

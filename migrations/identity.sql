@@ -11,6 +11,10 @@ create table if not exists identity.accounts (
   created_at      timestamptz not null default now(),
   last_sign_in_at timestamptz
 );
+-- Who reads an address's mail proves by a mailed link that it is his. A key (a password, a signed-in device) that
+-- came by such a link, or by a key that did, bears the address here. The others may be in somebody else's hands: a
+-- trainee's coach knows his password.
+alter table identity.accounts add column if not exists proved_email text;
 
 -- One row for each device. Its secret stays the same as long as the device is signed in: tabs that renew at the
 -- same moment, or a phone that never got the answer, can then lock nobody out.
@@ -21,6 +25,14 @@ create table if not exists identity.sessions (
   renewed_at  timestamptz not null default now()
 );
 create index if not exists idx_sessions_account on identity.sessions (account_id);
+alter table identity.sessions add column if not exists proved_email text;
+-- What tokens call it by. They are good as long as the device is signed in under the address that they name.
+alter table identity.sessions add column if not exists id uuid not null unique default gen_random_uuid();
+
+/* Ends a request whose token is no longer good. The server knows it by its code. */
+create or replace function identity.refuse_token() returns text
+language plpgsql as $$
+begin raise exception using errcode = 'TOKEN', message = 'The sign-in token is no longer good'; end $$;
 
 -- A link names an address, not an account: the account is made when the link is used.
 create table if not exists identity.links (

@@ -3,17 +3,17 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Client, connect } from '../backend/client/client.ts'
-import { issueToken } from '../backend/identity/tokens.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
 import { owner } from './people.ts'
+import { signInAs } from './sign-in.ts'
 
 export interface TestServer extends Server {
   settings: Settings
   /** `sb` as an address, as a guest or with the server key. */
   as(who: string): Client
-  /** What that caller sends as bearer. */
-  tokenOf(who: string): string
+  /** What that caller sends as bearer: a person signs in for it. */
+  tokenOf(who: string): Promise<string>
   /** A question as it travels, for what the client's types don't allow. */
   post(who: string, path: string, body: unknown): Promise<{ status: number; body: unknown }>
 }
@@ -28,16 +28,27 @@ export async function testServer(databaseUrl: string): Promise<TestServer> {
   })
   const server = await startServer(settings)
   const keys: Record<string, string> = { guest: settings.publishableKey, server: settings.serverKey }
-  const tokenOf = (who: string) => keys[who] ?? issueToken(settings.tokenSecret, who)
+  const tokenOf = async (who: string) => keys[who] ?? signInAs(server.backend, who)
   return {
     ...server,
     settings,
     tokenOf,
-    as: (who) => connect({ url: server.url, key: tokenOf(who) }),
+    as(who) {
+      let token: Promise<string> | undefined
+      return connect({
+        url: server.url,
+        key: keys[who] ?? '',
+        async fetch(address, init) {
+          token ??= tokenOf(who)
+          const headers = { authorization: `Bearer ${await token}`, ...init?.headers }
+          return fetch(address, { ...init, headers })
+        },
+      })
+    },
     async post(who, path, body) {
       const answer = await fetch(server.url + path, {
         method: 'POST',
-        headers: { authorization: `Bearer ${tokenOf(who)}`, 'content-type': 'application/json' },
+        headers: { authorization: `Bearer ${await tokenOf(who)}`, 'content-type': 'application/json' },
         body: JSON.stringify(body),
       })
       const text = await answer.text()

@@ -5,9 +5,9 @@
  * in a server function, for its key.
  */
 import { Listening } from './listen.ts'
-import { type Answer, type Connection, type Question, send } from './request.ts'
+import { type Answer, type Connection, type PlainRequest, type Question, send } from './request.ts'
 import type { Procedures, Tables } from './schema.ts'
-import { type SessionListener, Sessions, type Store } from './session.ts'
+import { type AddressListener, type SessionListener, Sessions, type Store } from './session.ts'
 import { Bucket } from './storage.ts'
 import { Table, type TableName } from './tables.ts'
 
@@ -34,25 +34,30 @@ type Given<P extends ProcedureName> =
 
 export type Client = ReturnType<typeof connect>
 
-export function connect({ url, key, store = browserStore(), fetch }: ConnectOptions) {
-  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, fetch)
+export function connect({ url, key, store = browserStore(), fetch: carry }: ConnectOptions) {
+  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, carry)
   const sessions = new Sessions(ask, store ?? memory())
   const isPage = store !== undefined || 'document' in globalThis
 
-  const headers = async (): Promise<Record<string, string>> => {
-    const token = (await sessions.current())?.access_token ?? (isPage ? null : key)
-    return token ? { apikey: key, authorization: `Bearer ${token}` } : { apikey: key }
+  /**
+   * In the name of the one who signed in. His token may end before its time: with a new password, a new address,
+   * or his account. Then the request goes out again with a renewed one; where none is to be had, his session has
+   * ended, and whoever listens to `onChange` hears of it.
+   */
+  async function fetchAsHim(path: string, request: PlainRequest = {}): Promise<Response> {
+    const session = await sessions.held()
+    const attempt = (token = isPage ? null : key) => {
+      const headers: Record<string, string> = { apikey: key, ...request.headers }
+      if (token) headers.authorization = `Bearer ${token}`
+      return (carry ?? fetch)(url + path, { ...request, headers })
+    }
+    const answer = await attempt(session?.access_token)
+    const renewed = session && (await isEnded(answer)) && (await sessions.renewed(session))
+    return renewed ? attempt(renewed.access_token) : answer
   }
   const connection: Connection = {
-    url,
-    headers,
-    async ask<T>(path: string, question: Question = {}) {
-      const attempt = async () =>
-        ask<T>(path, { ...question, headers: { ...(await headers()), ...question.headers } })
-      const answer = await attempt()
-      const isSpent = answer.error?.status === 401 && answer.error.code === 'PGRST301'
-      return isSpent && !(await sessions.renew()).error ? attempt() : answer
-    },
+    fetch: fetchAsHim,
+    ask: (path, question = {}) => send(path, question, fetchAsHim),
   }
   const listening = new Listening(connection)
   const account = <T = null>(action: string, body: object) =>
@@ -69,7 +74,10 @@ export function connect({ url, key, store = browserStore(), fetch }: ConnectOpti
     call: <T = unknown>(name: string, body: unknown = {}): Promise<Answer<T>> =>
       connection.ask(`/functions/v1/${name}`, { body }),
 
-    storage: (bucket: string) => new Bucket(connection, bucket),
+    /** Any request to the backend, as whoever is signed in, and its answer as it came. */
+    fetch: fetchAsHim,
+
+    storage: (bucket: string) => new Bucket(url, connection, bucket),
 
     /** Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. */
     listen: <T extends TableName>(
@@ -84,6 +92,8 @@ export function connect({ url, key, store = browserStore(), fetch }: ConnectOpti
       session: () => sessions.current(),
       /** Tells who is signed in, then everybody who comes and goes, in other tabs too. Returns its end. */
       onChange: (listener: SessionListener) => sessions.onChange(listener),
+      /** Tells the old and the new address when whoever is signed in got another one, in other tabs too. */
+      onNewAddress: (listener: AddressListener) => sessions.onNewAddress(listener),
       signIn: (email: string, password: string, remember = true) =>
         sessions.signIn(email, password, remember),
       /** Mails a link that signs in once, on the page that it returns to. */
@@ -108,6 +118,10 @@ export function connect({ url, key, store = browserStore(), fetch }: ConnectOpti
     },
   }
 }
+
+/** A token from the future will be good in a moment, and a new one would be issued later still. */
+const isEnded = async (answer: Response): Promise<boolean> =>
+  answer.status === 401 && !(await answer.clone().text()).includes('PGRST303')
 
 function browserStore(): Store | undefined {
   try {

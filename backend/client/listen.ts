@@ -76,9 +76,9 @@ export class Listening {
   }
 
   private async answerTo(signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
-    const response = await fetch(`${this.connection.url}/realtime/v1/listen`, {
+    const response = await this.connection.fetch('/realtime/v1/listen', {
       method: 'POST',
-      headers: { 'content-type': 'application/json', ...(await this.connection.headers()) },
+      headers: { 'content-type': 'application/json' },
       body: `{"choices":[${[...this.choices]}]}`,
       signal,
     })

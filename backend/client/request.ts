@@ -18,12 +18,14 @@ export interface Question {
   keepalive?: boolean
 }
 
+export interface PlainRequest extends RequestInit {
+  headers?: Record<string, string>
+}
+
 /** What the parts of the client share. */
 export interface Connection {
-  url: string
-  /** Who asks: the headers that name the application and the one who signed in. */
-  headers(): Promise<Record<string, string>>
-  /** Asks as the one who signed in; a token that went bad is renewed once. */
+  /** As the one who signed in; a token that went bad is renewed once. */
+  fetch(path: string, request?: PlainRequest): Promise<Response>
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
 }
 
@@ -38,7 +40,7 @@ export const failure = (code: string, message: string, status = 0): { data: null
 export async function send<T>(
   address: string,
   question: Question,
-  by: typeof fetch = fetch,
+  by: (address: string, request: PlainRequest) => Promise<Response> = fetch,
 ): Promise<Answer<T>> {
   const { body, method = body === undefined ? 'GET' : 'POST', headers, keepalive } = question
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)

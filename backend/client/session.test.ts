@@ -110,12 +110,57 @@ test('a token that runs out is renewed when it is next needed, and being offline
   expect((await tab.auth.session())?.access_token).not.toBe(first!.access_token)
 })
 
-test('a session that was ended elsewhere ends here at the next renewal', async () => {
-  const tab = openTab()
-  await tab.auth.signIn(dana, password)
+test('a session that was ended elsewhere ends here with the next question, whoever is asked', async () => {
+  for (const ask of [
+    (tab: Client) => tab.from('coaches').select(),
+    (tab: Client) => tab.call('admin'),
+    (tab: Client) => tab.storage('client-files').upload('feed/x/1.txt', new Blob(['x'])),
+  ]) {
+    const tab = openTab()
+    await tab.auth.signIn(dana, password)
+    await db.sql`delete from identity.sessions`
+    expect((await ask(tab)).error?.status).toBe(401)
+    expect(tab.events.at(-1)).toBe('signed-out')
+  }
+})
+
+test('a new address: what was asked under the old one is asked again, and every tab learns of both', async () => {
+  const [one, other] = [openTab(), openTab()]
+  const told: string[] = []
+  one.auth.onNewAddress((old, current) => told.push(`one: ${old} is ${current}`))
+  other.auth.onNewAddress((old, current) => told.push(`other: ${old} is ${current}`))
+  await one.auth.signIn(dana, password)
+  tellOtherTabs()
+  const events = [...one.events]
+
+  const moved = 'dana.cohen@example.test'
+  await db.sql`update identity.accounts set email = ${moved} where email = ${dana}`
+  asked.length = 0
+  const answers = await Promise.all([1, 2, 3].map(() => one.rpc('caller_email')))
+  expect(answers.map(({ data }) => data)).toEqual([moved, moved, moved])
+  expect(asked.filter((path) => path.endsWith('renew'))).toHaveLength(1)
+  tellOtherTabs()
+  expect(told).toEqual([`one: ${dana} is ${moved}`, `other: ${dana} is ${moved}`])
+  expect(one.events).toEqual(events)
+  await db.sql`update identity.accounts set email = ${dana} where email = ${moved}`
+})
+
+test('what one person asked is never sent again in the name of the next', async () => {
+  const next = 'next@example.test'
+  await createAccount(db.sql, next, password)
+  const sb = connect({
+    url: server.url,
+    key: server.settings.publishableKey,
+    async fetch(address, init) {
+      const answer = await fetch(address, init)
+      if (answer.status === 401) await sb.auth.signIn(next, password)
+      return answer
+    },
+  })
+  await sb.auth.signIn(dana, password)
   await db.sql`delete from identity.sessions`
-  expect((await tab.auth.renew()).error?.status).toBe(401)
-  expect(tab.events.at(-1)).toBe('signed-out')
+  expect((await sb.rpc('caller_email')).error?.status).toBe(401)
+  expect((await sb.rpc('caller_email')).data).toBe(next)
 })
 
 test('"stay signed in" unticked: the session survives a change of page and ends with the browser', async () => {

@@ -24,6 +24,7 @@ interface SessionAnswer extends Session {
 
 export type SessionEvent = 'initial' | 'signed-in' | 'signed-out'
 export type SessionListener = (event: SessionEvent, session: Session | null) => void
+export type AddressListener = (old: string, current: string) => void
 export type Store = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
 const KEY = 'sb-session'
@@ -34,7 +35,8 @@ const RENEW_BEFORE = 60_000
 
 export class Sessions {
   private readonly listeners = new Set<SessionListener>()
-  private known: string | undefined
+  private readonly addressListeners = new Set<AddressListener>()
+  private known: StoredSession | null
   private renewing: Promise<Answer<Session>> | undefined
   /** While a one-time link is exchanged, no page may conclude that nobody is signed in. */
   private readonly ready: Promise<void>
@@ -45,7 +47,7 @@ export class Sessions {
     private readonly store: Store,
   ) {
     this.forgetWithBrowser()
-    this.known = this.read()?.renewal_token
+    this.known = this.read()
     globalThis.window?.addEventListener('storage', (change) => {
       if (change.key === KEY || change.key === null) this.tell()
     })
@@ -56,10 +58,14 @@ export class Sessions {
 
   /** The session with a token that is still good, or null. */
   async current(): Promise<Session | null> {
+    return open(await this.held())
+  }
+
+  async held(): Promise<StoredSession | null> {
     await this.ready
     const stored = this.read()
     if (stored && stored.expires_at - Date.now() < RENEW_BEFORE) await this.renew()
-    return open(this.read())
+    return this.read()
   }
 
   onChange(listener: SessionListener): () => void {
@@ -68,6 +74,11 @@ export class Sessions {
       if (this.listeners.has(listener)) listener('initial', open(this.read()))
     })
     return () => this.listeners.delete(listener)
+  }
+
+  onNewAddress(listener: AddressListener): () => void {
+    this.addressListeners.add(listener)
+    return () => this.addressListeners.delete(listener)
   }
 
   signIn(email: string, password: string, remember = true): Promise<Answer<Session>> {
@@ -80,6 +91,14 @@ export class Sessions {
       this.renewing = undefined
     })
     return this.renewing
+  }
+
+  /** The session with another token than the refused one; null when it has ended, or somebody else has signed in. */
+  async renewed(refused: StoredSession): Promise<Session | null> {
+    const stored = this.read()
+    if (stored?.renewal_token !== refused.renewal_token) return null
+    const isNewer = stored.access_token !== refused.access_token // another request was quicker
+    return isNewer ? stored : (await this.renew()).data
   }
 
   /** The session on this device ends even when the server can't be told. */
@@ -151,8 +170,15 @@ export class Sessions {
   /** A renewal keeps the renewal token, and so is never taken for somebody coming or going. */
   private tell() {
     const session = this.read()
-    if (session?.renewal_token === this.known || (!session && this.isArriving)) return
-    this.known = session?.renewal_token
+    if (!session && this.isArriving) return
+    const former = this.known
+    this.known = session
+    if (session?.renewal_token === former?.renewal_token) {
+      if (session && former && session.email !== former.email) {
+        for (const listener of [...this.addressListeners]) listener(former.email, session.email)
+      }
+      return
+    }
     for (const listener of [...this.listeners]) listener(session ? 'signed-in' : 'signed-out', open(session))
   }
 }

@@ -9,6 +9,7 @@ interface Upload {
 
 export class Bucket {
   constructor(
+    private readonly url: string,
     private readonly connection: Connection,
     private readonly name: string,
   ) {}
@@ -20,14 +21,14 @@ export class Bucket {
   }
 
   publicLink(path: string): string {
-    return `${this.connection.url}/storage/v1/public/${this.name}/${encodePath(path)}`
+    return `${this.url}/storage/v1/public/${this.name}/${encodePath(path)}`
   }
 
   /** An address that opens the file for this many seconds, without any other right. */
   async signedLink(path: string, seconds: number): Promise<Answer<string>> {
     const body = { path, seconds }
     const answer = await this.connection.ask<{ url: string }>(`/storage/v1/sign/${this.name}`, { body })
-    return answer.error ? answer : { data: this.connection.url + answer.data.url, error: null }
+    return answer.error ? answer : { data: this.url + answer.data.url, error: null }
   }
 
   /** Server key only. */

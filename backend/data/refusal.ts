@@ -35,10 +35,14 @@ const statuses: Record<string, ContentfulStatusCode> = {
 export function refusalOf(error: unknown): unknown {
   if (isOutage(error)) return new Refusal(503, '08006', 'The database does not answer')
   if (!(error instanceof postgres.PostgresError)) return error
+  if (isEndedToken(error)) return new Refusal(401, 'PGRST301', error.message)
   const isOurFault = /^(53|58|XX)/.test(error.code)
   if (isOurFault) console.error(error)
   return new Refusal(statuses[error.code] ?? (isOurFault ? 500 : 400), error.code, error.message)
 }
+
+/** What the database says to a token whose device, account or address is gone. */
+export const isEndedToken = (error: unknown): boolean => (error as { code?: unknown })?.code === 'TOKEN'
 
 /** The server is stopping, starting, gone, or cannot be reached. */
 export function isOutage(error: unknown): boolean {

@@ -22,7 +22,8 @@ afterAll(async () => {
 })
 
 test('a hundred clients read on while the database restarts, and none sees an error', async () => {
-  const trainees = () => server.as(coach).from('clients').select('email')
+  const sb = server.as(coach)
+  const trainees = () => sb.from('clients').select('email')
   const wanted = { data: [{ email: trainee }], error: null }
   let isOver = false
   let answers = 0
@@ -38,9 +39,7 @@ test('a hundred clients read on while the database restarts, and none sees an er
   await expect.poll(() => answers, { timeout: 10_000 }).toBeGreaterThan(before + 500)
   isOver = true
   await Promise.all(clients)
-  expect(
-    (await server.as(coach).from('clients').update({ phone: '050' }).eq('email', trainee)).error,
-  ).toBeNull()
+  expect((await sb.from('clients').update({ phone: '050' }).eq('email', trainee)).error).toBeNull()
 })
 
 test('a server that is told to stop gives the answers that it owes', async () => {

@@ -5,11 +5,21 @@
 import type { ISql, PendingQuery, Row, Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
 
-/** Must be the first statement of a transaction. Every request begins with it, so it is sent as it stands. */
-export const takeOn = (sql: ISql, { role, email }: Caller): PendingQuery<Row[]> =>
-  sql.unsafe(TAKE_ON, [role, email ?? ''], { prepare: true })
+/**
+ * Must be the first statement of a transaction. Every request begins with it, so it is sent as it stands. It fails
+ * when the caller's token is no longer good; sent alone, it does nothing else.
+ */
+export const takeOn = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
+  caller.role === 'signed_in' && caller.session
+    ? sql.unsafe(TAKE_ON_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
+    : sql.unsafe(TAKE_ON, [caller.role, caller.email ?? ''], { prepare: true })
 
 const TAKE_ON = `select set_config('role', $1, true), set_config('request.email', $2, true)`
+
+/** The device may have been signed out since the token was issued, or the account have got another address. */
+const TAKE_ON_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
+  select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
+  where s.id = $3 and a.email = $2), identity.refuse_token()), true)`
 
 /** One transaction as the caller: all of it is kept, or nothing. */
 export async function asCaller<T>(

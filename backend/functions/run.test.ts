@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Refusal, type ServerFunction } from '../../functions/function.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { addPeople, coach, trainee } from '../../tests/people.ts'
-import { issueToken } from '../identity/tokens.ts'
+import { signInAs } from '../../tests/sign-in.ts'
 import { readSettings, type Settings } from '../settings.ts'
 import { type Runner, runnerOf } from './run.ts'
 
@@ -14,7 +14,6 @@ let settings: Settings
 beforeAll(async () => {
   db = await testDatabase()
   await addPeople(db)
-  await db.sql`insert into identity.accounts (email) values (${coach})`
   const env = {
     ADMIN_DB_KEY: 'server key',
     TOKEN_SECRET: 'secret',
@@ -37,7 +36,7 @@ const ask = async (wanted: ServerFunction, headers: Record<string, string> = {},
 test('each function lets in whom it says, and words its own refusal', async () => {
   const answer = (call: object) => `for ${Reflect.get(call, 'caller')}`
   const server = { authorization: 'Bearer server key' }
-  const person = { authorization: `Bearer ${issueToken('secret', coach)}` }
+  const person = { authorization: `Bearer ${await signInAs({ settings, sql: db.sql }, coach)}` }
   const bot = { 'x-telegram-bot-api-secret-token': 'bot secret' }
   const kinds: [ServerFunction, string[]][] = [
     [{ admits: 'everyone', answer }, ['200 for null', '200 for null', '200 for null', '200 for null']],

@@ -19,12 +19,38 @@ export async function createAccount(sql: ISql, email: string, password: string) 
   )
 }
 
+/** Ends every session of the account, on whatever device. */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
-  found(await sql`update identity.accounts set password_hash = ${hash} where email = ${plain(email)}`)
+  found(
+    await sql`
+    with account as (
+      update identity.accounts set password_hash = ${hash}, proved_email = null
+      where email = ${plain(email)} returning id),
+    ended as (delete from identity.sessions using account where account_id = account.id)
+    select from account`,
+  )
 }
 
-/** Whoever is signed in stays so, and has the new address from his next token on. */
+/** Ends the person's other sessions; the one in which he sets it goes on, with a new token. */
+export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
+  const hash = await hashOf(password)
+  found(
+    await sql`
+    with own as (
+      update identity.sessions set id = gen_random_uuid() where id = ${session}
+      returning secret_hash, account_id, proved_email),
+    account as (
+      update identity.accounts a set password_hash = ${hash}, proved_email = own.proved_email
+      from own where a.id = own.account_id),
+    ended as (
+      delete from identity.sessions s using own
+      where s.account_id = own.account_id and s.secret_hash <> own.secret_hash)
+    select from own`,
+  )
+}
+
+/** Whoever is signed in stays so. His tokens name the old address and end; the next one has the new address. */
 export async function setEmail(sql: ISql, email: string, newEmail: string) {
   found(
     await sql`update identity.accounts set email = ${plain(newEmail)} where email = ${plain(email)}`.catch(

@@ -7,7 +7,8 @@ export { AuthError } from './tokens.ts'
 
 /**
  * The server key or a sign-in token as bearer; the publishable key alone is a guest. Throws an `AuthError`
- * for a bearer that is empty, unknown or no longer good.
+ * for a bearer that is empty, unknown or has run out. Whether a token was ended before its time is asked by
+ * `takeOn`, with which every work in the database begins.
  */
 export async function callerOf({ settings }: Backend, request: Request): Promise<Caller> {
   const authorization = request.headers.get('authorization')
@@ -19,7 +20,7 @@ export async function callerOf({ settings }: Backend, request: Request): Promise
   if (!token) throw new AuthError('PGRST302', 'The sign-in token is missing')
   if (isServerKey(settings.serverKey, token)) return server
   if (token === settings.publishableKey) return guest
-  return { role: 'signed_in', email: readToken(settings.tokenSecret, token) }
+  return { role: 'signed_in', ...readToken(settings.tokenSecret, token) }
 }
 
 /** An unset key admits nobody. Compared in constant time, so that the answer's delay tells nothing of the key. */

@@ -151,13 +151,55 @@ describe('staying signed in', () => {
     expect([(await renew(tablet)).status, (await renew(laptop)).status]).toEqual([401, 401])
   })
 
-  test('an account that is gone is refused although its token is still good', async () => {
+  /** What a token still opens: rows, files, live messages, server functions and the account itself. */
+  async function doorsOpenTo(token: string): Promise<number[]> {
+    const ask = async (path: string, body?: string) => {
+      const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+      const answer = await fetch(server.url + path, { method: body ? 'POST' : 'GET', headers, body })
+      await answer.body?.cancel()
+      return answer.status
+    }
+    return Promise.all([
+      ask('/rest/v1/coaches/select', '{}'),
+      ask('/storage/v1/files/client-files/feed/x/1.txt', '{}'),
+      ask('/realtime/v1/listen', '{"choices":[]}'),
+      ask('/functions/v1/admin', '{"action":"none"}'),
+      ask('/auth/v1/user'),
+    ])
+  }
+  const open = [200, 403, 200, 400, 200]
+  const refused = [401, 401, 401, 401, 401]
+
+  const { admin } = connect({ url: '', key: '' }).auth
+  type Admin = typeof admin
+  test.each<[string, (admin: Admin) => Promise<unknown>, renewed: number]>([
+    ['its address changed', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
+    ['somebody set its password anew', (admin) => admin.setPassword(dana, 'another one'), 401],
+    ['it was deleted', (admin) => admin.remove(dana), 401],
+    ['the device signed out', () => post('sign-out', { renewal_token: signedIn }), 401],
+  ])('a token ends at once when %s', async (_case, end, renewed) => {
     const { body } = await post('sign-in', { email: dana, password })
-    const { auth } = server.as('server')
-    expect(await auth.userOf(body.access_token)).toEqual({ data: { email: dana }, error: null })
-    await auth.admin.remove(dana)
-    expect((await auth.userOf(body.access_token)).error?.status).toBe(401)
-    expect((await renew(body.renewal_token)).status).toBe(401)
+    signedIn = body.renewal_token
+    expect(await doorsOpenTo(body.access_token)).toEqual(open)
+    await end(server.as('server').auth.admin)
+    expect(await doorsOpenTo(body.access_token)).toEqual(refused)
+    const renewal = await renew(body.renewal_token)
+    expect(renewal.status).toBe(renewed)
+    if (renewed === 200) expect(await doorsOpenTo(renewal.body.access_token)).toEqual(open)
+  })
+  let signedIn: string
+
+  test('who sets his own password stays signed in, there alone and with a new token', async () => {
+    const [phone, laptop] = await Promise.all([1, 2].map(() => post('sign-in', { email: dana, password })))
+    const set = await fetch(`${server.url}/auth/v1/password`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${phone!.body.access_token}` },
+      body: JSON.stringify({ password: 'another one' }),
+    })
+    expect(set.status).toBe(200)
+    expect(await doorsOpenTo(phone!.body.access_token)).toEqual(refused)
+    const renewals = await Promise.all([phone, laptop].map((device) => renew(device!.body.renewal_token)))
+    expect(renewals.map(({ status }) => status)).toEqual([200, 401])
   })
 })
 
@@ -183,7 +225,7 @@ test('only a good token or key speaks for somebody', async () => {
   const { settings, backend } = server
   const issuedAt = (seconds: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 })
-    const token = issueToken(settings.tokenSecret, dana)
+    const token = issueToken(settings.tokenSecret, dana, 'phone')
     vi.useRealTimers()
     return token
   }
@@ -214,7 +256,7 @@ test('only a good token or key speaks for somebody', async () => {
     '..',
     `${header}.${forged}.${signature}`,
     `${none}.${forged}.`,
-    issueToken('x', dana),
+    issueToken('x', dana, 'phone'),
   ]
   for (const token of bad) expect(await bearer(token), token).toBe('PGRST301')
 

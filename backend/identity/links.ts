@@ -46,7 +46,7 @@ export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceS
     if (!link) throw new Refusal(400, 'spent_link', 'הקישור כבר נוצל או שפג תוקפו')
     await sql`insert into identity.accounts (email) values (${link.email}) on conflict do nothing`
     const [account] = await sql`select id from identity.accounts where email = ${link.email}`
-    return openSession(backend, sql, account!.id, link.email)
+    return openSession(backend, sql, account!.id, link.email, link.email)
   }) as Promise<DeviceSession>
 }
 

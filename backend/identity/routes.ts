@@ -13,7 +13,15 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { answerFailure, Refusal, recordIn } from '../data/refusal.ts'
-import { createAccount, findAccount, removeAccount, setEmail, setPassword } from './accounts.ts'
+import { takeOn } from '../database/transaction.ts'
+import {
+  createAccount,
+  findAccount,
+  removeAccount,
+  setEmail,
+  setOwnPassword,
+  setPassword,
+} from './accounts.ts'
 import { callerOf } from './caller.ts'
 import { arriveByLink, sendLink } from './links.ts'
 import { endSession, renewSession, signIn } from './sessions.ts'
@@ -48,12 +56,15 @@ export function identityRoutes(backend: Backend): Hono {
   })
 
   app.post('/auth/v1/password', async (c) => {
-    const { email } = await signedIn(c.req.raw)
+    const { session } = await signedIn(c.req.raw)
     const { password } = await recordIn(c.req.raw)
-    await setPassword(sql, email, password as string)
+    await setOwnPassword(sql, session, password)
     return c.json(null)
   })
-  app.get('/auth/v1/user', async (c) => c.json(await signedIn(c.req.raw)))
+  app.get('/auth/v1/user', async (c) => {
+    const { email } = await signedIn(c.req.raw)
+    return c.json({ email })
+  })
 
   app.post('/auth/v1/accounts/:action', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)
@@ -75,12 +86,11 @@ export function identityRoutes(backend: Backend): Hono {
     }
   })
 
-  /** A token outlives its account by some minutes: here the account itself is asked for. */
-  async function signedIn(request: Request): Promise<{ email: string }> {
-    const { email } = await callerOf(backend, request)
-    const account = email && (await findAccount(sql, email))
-    if (!account) throw new AuthError('PGRST301', 'This token belongs to no account')
-    return account
+  async function signedIn(request: Request): Promise<{ email: string; session: string }> {
+    const caller = await callerOf(backend, request)
+    if (caller.role !== 'signed_in') throw new AuthError('PGRST302', 'Nobody is signed in')
+    await takeOn(sql, caller)
+    return { email: caller.email, session: caller.session! }
   }
 
   return app

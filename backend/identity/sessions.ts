@@ -24,12 +24,13 @@ export async function signIn(backend: Backend, address: unknown, password: unkno
   const { sql } = backend
   const email = plain(address)
   await countTry(sql, email)
-  const [account] = await sql`select id, password_hash from identity.accounts where email = ${email}`
+  const [account] =
+    await sql`select id, password_hash, proved_email from identity.accounts where email = ${email}`
   if (!(await isPassword(String(password), account?.password_hash))) {
     throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
   }
   await sql`delete from identity.tries where email = ${email}`
-  return openSession(backend, sql, account!.id, email)
+  return openSession(backend, sql, account!.id, email, account!.proved_email)
 }
 
 /** Counted before the password is looked at, or many guesses at once would all pass. */
@@ -48,21 +49,25 @@ export async function openSession(
   sql: ISql,
   accountId: string,
   email: string,
+  /** The address, when its mail was read for this. */
+  provedEmail: string | null,
 ): Promise<DeviceSession> {
   const secret = newSecret()
   await sql`delete from identity.sessions where account_id = ${accountId} and renewed_at < now() - ${UNUSED}::interval`
-  await sql`insert into identity.sessions (secret_hash, account_id) values (${hashOf(secret)}, ${accountId})`
+  const [session] = await sql`
+    insert into identity.sessions (secret_hash, account_id, proved_email)
+    values (${hashOf(secret)}, ${accountId}, ${provedEmail}) returning id`
   await sql`update identity.accounts set last_sign_in_at = now() where id = ${accountId}`
-  return deviceSession(settings.tokenSecret, email, secret)
+  return deviceSession(settings.tokenSecret, email, session!.id, secret)
 }
 
 export async function renewSession({ sql, settings }: Backend, secret: unknown): Promise<DeviceSession> {
-  const [account] = await sql<{ email: string }[]>`
+  const [session] = await sql<{ id: string; email: string }[]>`
     update identity.sessions s set renewed_at = now() from identity.accounts a
     where s.secret_hash = ${hashOf(secret)} and s.renewed_at > now() - ${UNUSED}::interval and a.id = s.account_id
-    returning a.email`
-  if (!account) throw new AuthError('PGRST301', 'The session has ended')
-  return deviceSession(settings.tokenSecret, account.email, String(secret))
+    returning s.id, a.email`
+  if (!session) throw new AuthError('PGRST301', 'The session has ended')
+  return deviceSession(settings.tokenSecret, session.email, session.id, String(secret))
 }
 
 export async function endSession({ sql }: Backend, secret: unknown, everywhere: boolean) {
@@ -72,8 +77,8 @@ export async function endSession({ sql }: Backend, secret: unknown, everywhere: 
       or (${everywhere} and account_id = (select account_id from identity.sessions where secret_hash = ${hash}))`
 }
 
-const deviceSession = (tokenSecret: string, email: string, secret: string): DeviceSession => ({
-  access_token: issueToken(tokenSecret, email),
+const deviceSession = (tokenSecret: string, email: string, id: string, secret: string): DeviceSession => ({
+  access_token: issueToken(tokenSecret, email, id),
   expires_in: TOKEN_SECONDS,
   renewal_token: secret,
   email,

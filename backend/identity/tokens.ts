@@ -1,7 +1,6 @@
 /**
- * Sign-in tokens: who someone is, signed with this installation's secret, so that no request has to ask
- * the database for it. They are short-lived, because a deleted or renamed account keeps its old one until
- * then.
+ * Sign-in tokens: who someone is, and on which device he has signed in, signed with this installation's secret.
+ * Whether he still is signed in there, under this address, the database asks at the beginning of each request.
  *
  * Signed here and not on Node's thread pool: password hashing fills that pool for seconds at a time, and
  * every other request would wait behind it.
@@ -29,25 +28,28 @@ interface Claims {
   exp: number
   role: 'signed_in'
   email: string
+  /** The session, by its id. */
+  sid: string
 }
 
-export function issueToken(secret: string, email: string): string {
+export function issueToken(secret: string, email: string, session: string): string {
   const iat = Math.floor(Date.now() / 1000)
   const header = { alg: 'HS256', typ: 'JWT', kid: keyName(secret) }
-  const claims: Claims = { iat, exp: iat + TOKEN_SECONDS, role: 'signed_in', email }
+  const claims: Claims = { iat, exp: iat + TOKEN_SECONDS, role: 'signed_in', email, sid: session }
   const content = `${encode(header)}.${encode(claims)}`
   return `${content}.${sign(secret, content).toString('base64url')}`
 }
 
-/** The address in a token that we signed and that is still good. */
-export function readToken(secret: string, token: string): string {
+/** Whom a token speaks for that we signed and that has not run out. */
+export function readToken(secret: string, token: string): { email: string; session: string } {
   const claims = claimsIn(secret, token)
   const now = Date.now() / 1000
   if (claims.exp <= now) throw new AuthError('PGRST301', 'The sign-in token has expired')
   if (claims.iat > now + CLOCK_SECONDS) {
     throw new AuthError('PGRST303', 'The sign-in token was issued in the future')
   }
-  return claims.email
+  if (!claims.sid) throw new AuthError('PGRST301', 'The sign-in token is of an older kind')
+  return { email: claims.email, session: claims.sid }
 }
 
 /** Tokens whose signature was found good: a page sends the same one again and again. */

@@ -3,6 +3,7 @@
  * only if he may read it, and so it is read again with his own rights.
  */
 import type { Backend, Caller } from '../backend.ts'
+import { isEndedToken } from '../data/refusal.ts'
 import { asCaller } from '../database/transaction.ts'
 
 /** The tables that announce their rows, with the columns a page may choose by. */
@@ -68,13 +69,17 @@ class Hub {
     const chose = ({ choices }: Listener) =>
       choices.some((choice) => choice.table === table && row[choice.column] === choice.value)
     await Promise.all(
-      [...this.listeners].filter(chose).map(async ({ caller, send }) => {
+      [...this.listeners].filter(chose).map(async ({ caller, send, end }) => {
         const [readable] = await asCaller(
           sql,
           caller,
           (sql) => sql<{ row: string }[]>`
           select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
-        )
+        ).catch((error) => {
+          if (!isEndedToken(error)) throw error
+          end() // the page asks again, and gets a new token or learns that it has none
+          return []
+        })
         if (readable) send(table, readable.row)
       }),
     )

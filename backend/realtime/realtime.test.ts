@@ -4,9 +4,9 @@ import postgres from 'postgres'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { addPeople, coach, otherCoach, trainee } from '../../tests/people.ts'
+import { signInAs } from '../../tests/sign-in.ts'
 import type { Backend } from '../backend.ts'
 import { Listening } from '../client/listen.ts'
-import { issueToken } from '../identity/tokens.ts'
 import { readSettings } from '../settings.ts'
 import { hubOf } from './hub.ts'
 import { realtimeRoutes, startRealtime } from './routes.ts'
@@ -54,8 +54,13 @@ const notAsked = () => {
 
 /** A page of this person; its `hear` opens a channel and gives what came, once the server knows of it. */
 function pageOf(email: string) {
-  const headers = async () => ({ authorization: `Bearer ${issueToken('secret', email)}` })
-  const listening = new Listening({ url, headers, ask: notAsked })
+  const listening = new Listening({
+    ask: notAsked,
+    async fetch(path, request) {
+      const authorization = `Bearer ${await signInAs(backend, email)}`
+      return fetch(url + path, { ...request, headers: { ...request?.headers, authorization } })
+    },
+  })
   return async (table: string, filter: Record<string, string>) => {
     const heard: string[] = []
     const close = listening.open(table, filter, ({ content }) => heard.push(String(content).slice(0, 20)))
@@ -127,7 +132,7 @@ test('guests, and choices that are none, are refused', async () => {
   const ask = async (headers: Record<string, string>, choices: unknown) =>
     (await fetch(`${url}/realtime/v1/listen`, { method: 'POST', headers, body: JSON.stringify({ choices }) }))
       .status
-  const signedIn = { authorization: `Bearer ${issueToken('secret', coach)}` }
+  const signedIn = { authorization: `Bearer ${await signInAs(backend, coach)}` }
   expect(await ask({ apikey: 'key' }, [])).toBe(401)
   for (const choice of [
     { table: 'coach_tokens', column: 'coach_email' },

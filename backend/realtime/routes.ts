@@ -12,6 +12,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { answerFailure, malformed, recordIn } from '../data/refusal.ts'
+import { takeOn } from '../database/transaction.ts'
 import { AuthError, callerOf } from '../identity/caller.ts'
 import { announced, type Choice, hubOf, type Listener } from './hub.ts'
 
@@ -34,6 +35,7 @@ export function realtimeRoutes(backend: Backend): Hono {
     if (!Array.isArray(choices) || !choices.every(isAnnounced)) {
       throw malformed('No such table or column announces its rows')
     }
+    await takeOn(backend.sql, caller)
 
     const until = expiryOf(c.req.header('authorization')!)
     const stream = eventStream(until, (listener) => {

@@ -14,7 +14,7 @@ import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import type { Backend, Caller } from '../backend.ts'
 import { answerFailure, malformed, recordIn } from '../data/refusal.ts'
-import { asCaller } from '../database/transaction.ts'
+import { asCaller, takeOn } from '../database/transaction.ts'
 import { callerOf } from '../identity/caller.ts'
 import { answerWith, type StoredFile } from './answer.ts'
 import { buckets, isPath, plainType } from './buckets.ts'
@@ -45,6 +45,7 @@ export function storageRoutes(backend: Backend): Hono {
     const { bucket, path, limit } = placeIn(c.req.url)
     if (caller.role === 'guest') throw notHere() // before he fills the disk
     if (Number(c.req.header('content-length') ?? 0) > limit) throw tooLarge(limit)
+    await takeOn(sql, caller) // a token that was ended is told so before the file has travelled
 
     const id = randomUUID()
     const size = await receive(settings.dataDir, id, c.req.raw.body, limit).catch((error) => {

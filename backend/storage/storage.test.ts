@@ -5,8 +5,8 @@ import type { Hono } from 'hono'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { addPeople, coach, deputy, otherCoach, owner, trainee } from '../../tests/people.ts'
+import { signInAs } from '../../tests/sign-in.ts'
 import type { Backend } from '../backend.ts'
-import { issueToken } from '../identity/tokens.ts'
 import { readSettings } from '../settings.ts'
 import { storageRoutes } from './routes.ts'
 
@@ -30,21 +30,21 @@ afterAll(async () => {
 const filesOnDisk = () => readdir(join(dataDir, 'files')).catch(() => [])
 
 /** Who asks: an address, or the server. */
-const as = (who: string) =>
-  `Bearer ${who === 'server' ? backend.settings.serverKey : issueToken(backend.settings.tokenSecret, who)}`
+const as = async (who: string) =>
+  `Bearer ${who === 'server' ? backend.settings.serverKey : await signInAs(backend, who)}`
 
-const upload = (who: string, path: string, body: BodyInit = 'x', type = 'image/png') =>
+const upload = async (who: string, path: string, body: BodyInit = 'x', type = 'image/png') =>
   app.request(`/storage/v1/files/${path}`, {
     method: 'POST',
     body,
-    headers: { authorization: as(who), 'content-type': type },
+    headers: { authorization: await as(who), 'content-type': type },
   })
 
-const post = (who: string, path: string, body: object) =>
+const post = async (who: string, path: string, body: object) =>
   app.request(`/storage/v1/${path}`, {
     method: 'POST',
     body: JSON.stringify(body),
-    headers: { authorization: as(who) },
+    headers: { authorization: await as(who) },
   })
 
 test('a body photo is read by link, and a link is given only to those who may see the trainee', async () => {
@@ -104,7 +104,7 @@ test('a refused upload leaves neither a row nor a file', async () => {
       await app.request(`/storage/v1/files/coach-assets/${coach}/logo.png`, {
         method: 'POST',
         body: streamed(),
-        headers: { authorization: as(coach) },
+        headers: { authorization: await as(coach) },
         duplex: 'half',
       } as RequestInit),
       413,

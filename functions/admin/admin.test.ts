@@ -82,8 +82,9 @@ test('each refusal has its status and its words', async () => {
     expect(answer.headers.get('access-control-allow-methods')).toBe('POST, OPTIONS')
     return `${answer.status} ${await answer.text()}`
   }
-  const signedIn = { authorization: `Bearer ${server.tokenOf(coach)}` }
-  const gone = { authorization: `Bearer ${server.tokenOf('gone@example.test')}` }
+  const signedIn = { authorization: `Bearer ${await server.tokenOf(coach)}` }
+  const gone = { authorization: `Bearer ${await server.tokenOf('gone@example.test')}` }
+  await db.sql`delete from identity.accounts where email = 'gone@example.test'`
   const unknown = '400 {"error":"unknown action"}'
   const cases: [string, Record<string, string>, string, string][] = [
     ['no token', {}, '{}', '401 {"error":"no auth"}'],
@@ -98,8 +99,8 @@ test('each refusal has its status and its words', async () => {
       '401 {"error":"unauthorized"}',
     ],
     ['an unknown action', signedIn, '{"action":"promote"}', unknown],
-    ['the word in lower case', { authorization: `bearer   ${server.tokenOf(coach)}` }, '{}', unknown],
-    ['the token alone', { authorization: server.tokenOf(coach) }, 'null', unknown],
+    ['the word in lower case', { authorization: `bearer   ${await server.tokenOf(coach)}` }, '{}', unknown],
+    ['the token alone', { authorization: await server.tokenOf(coach) }, 'null', unknown],
     ['no JSON', signedIn, 'action', expect.stringMatching(/^500 {"error":".*JSON/)],
   ]
   for (const [name, headers, body, answer] of cases) {

@@ -45,7 +45,7 @@ test('a running copy can be told how its stand-ins answer, by whoever holds the 
   expect((await tell('server')).status).toBe(200)
   expect(await ask(trainee, request)).toEqual({ status: 529, body: { error: { message: 'busy' } } })
   const sent = await fetch(`${server.url}/outside/v1/ai`, {
-    headers: { authorization: `Bearer ${server.tokenOf('server')}` },
+    headers: { authorization: `Bearer ${await server.tokenOf('server')}` },
   })
   expect((await sent.json()).at(-1).body).toEqual(request)
 })

@@ -1,6 +1,5 @@
 /** What every signed-in page needs of the server functions, in the name of whoever is signed in. */
 import { sb } from '../backend.ts'
-import { settings } from '../settings.ts'
 import { tokenLine } from './token-line.ts'
 
 /** What the `admin` function does to a sign-in account. */
@@ -40,15 +39,9 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
 export const zvTokenDiag = async (): Promise<string> =>
   tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
 
-async function post(name: string, body: string): Promise<Response> {
-  const session = await sb.auth.session()
-  return fetch(`${settings.backendUrl}/functions/v1/${name}`, {
+const post = (name: string, body: string): Promise<Response> =>
+  sb.fetch(`/functions/v1/${name}`, {
     method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      apikey: settings.key,
-      Authorization: `Bearer ${session?.access_token ?? ''}`,
-    },
+    headers: { 'content-type': 'application/json' },
     body,
   })
-}

@@ -3,7 +3,7 @@ import { issueToken } from '../../backend/identity/tokens.ts'
 import { tokenLine } from './token-line.ts'
 
 test('the line tells signing and times, and nothing that opens anything', () => {
-  const token = issueToken('secret', 'uri+ä@example.test')
+  const token = issueToken('secret', 'uri+ä@example.test', 'phone')
   const now = Math.floor(Date.now() / 1000)
   const slow = tokenLine(token, now - 90)
   expect(slow).toMatch(
