@@ -15,7 +15,9 @@ interface Road {
   town: Town
   /** The town's database, past all row rules. */
   sql: Sql
-  /** The coach panel, opened by the first person with this role in a browser of his own. */
+  /** An empty page in a browser of his own, where the first person with this role has signed in. */
+  pageOf(role: string): Promise<Page>
+  /** The coach panel, opened by him. */
   panelOf(role: string): Promise<Page>
   /** The panel of the senior coach, whom most roads are about. */
   panel: Page
@@ -45,7 +47,7 @@ export const test = base.extend<Road, { first: Installation }>({
 
   sql: ({ town }, use) => use(town.backend.sql),
 
-  async panelOf({ browser, town }, use) {
+  async pageOf({ browser, town }, use) {
     const contexts: BrowserContext[] = []
     await use(async (role) => {
       const kept = Object.entries(await signedIn(town, role))
@@ -53,12 +55,17 @@ export const test = base.extend<Road, { first: Installation }>({
       const storageState = { cookies: [], origins: [{ origin: town.url, localStorage }] }
       const context = await browser.newContext({ storageState })
       contexts.push(context)
-      const page = await context.newPage()
-      await page.goto('/coach/')
-      return page
+      return context.newPage()
     })
     for (const context of contexts) await context.close()
   },
+
+  panelOf: ({ pageOf }, use) =>
+    use(async (role) => {
+      const page = await pageOf(role)
+      await page.goto('/coach/')
+      return page
+    }),
 
   panel: async ({ panelOf }, use) => use(await panelOf('senior')),
 })

@@ -1,0 +1,142 @@
+/** The trainee's app, from its start to each of the screens on which that can end. */
+import type { Page } from '@playwright/test'
+import { expect, notice, test } from './road.ts'
+
+const home = (page: Page) => page.locator('#home-launcher')
+const renewCard = (page: Page) => page.locator('#hl-renew')
+
+/** How the server answers questions about a table, until told otherwise. */
+const refuse = (page: Page, table: string, status: number, code: string) =>
+  page.route(`**/rest/v1/${table}/select`, (route) =>
+    route.fulfill({ status, json: { code, message: 'canceling statement' } }),
+  )
+
+test('a trainee finds his plan, and Back leads home', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await expect(renewCard(page)).toContainText(/\d+ ימים/)
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.getByText('יום א׳ — חזה ויד אחורית').click()
+  await expect(page.getByRole('listitem').filter({ hasText: 'לחיצת חזה' }).first()).toContainText('ק"ג')
+  await page.goBack()
+  await expect(home(page)).toBeVisible()
+})
+
+test('what could not be read looks like none, and comes by itself when the line is back', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  for (const table of ['training_plans', 'nutrition_plans', 'workout_logs', 'client_packages', 'coaches'])
+    await refuse(page, table, 500, '57014')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await expect(page.getByText('תוכנית אימונים תתווסף בקרוב 💪')).toBeVisible()
+  await page.unrouteAll()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
+})
+
+test('a row that could not be read is never taken for none', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await refuse(page, 'clients', 500, '57014')
+  await page.goto('/dashboard/')
+  await expect(page.getByRole('alert')).toContainText('לא הצלחנו לטעון את הנתונים שלך כרגע.')
+  await expect(page.getByRole('alert')).toContainText('57014 · canceling statement')
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(home(page)).toBeVisible()
+
+  await refuse(page, 'clients', 401, 'PGRST301')
+  await page.reload()
+  await page.getByRole('button', { name: 'התחבר מחדש' }).click()
+  await page.waitForURL('/login/')
+})
+
+test('a coach without a trainee row waits for a coach, with the way to his panel', async ({ pageOf }) => {
+  const page = await pageOf('senior')
+  await page.goto('/dashboard/')
+  await expect(page.getByText('ממתין לאישור מאמן — צור קשר עם המאמן שלך')).toBeVisible()
+  await page.getByRole('link', { name: 'מצב מאמן' }).click()
+  await page.waitForURL('/coach/')
+})
+
+test('who is not signed in comes to the sign-in page', async ({ page }) => {
+  await page.goto('/dashboard/')
+  await page.waitForURL('/login/')
+})
+
+test('who ends his freeze keeps the renewal that was made since he opened the app', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('frozen')
+  await page.goto('/dashboard/')
+  await expect(renewCard(page)).toContainText('הליווי שלך מוקפא')
+  const maya = sql`email = 'maya@example.test'`
+  const [before] = await sql`update clients set coaching_end = coaching_end + 90 where ${maya}
+    returning coaching_end::text as end, frozen_until - ${new Date().toLocaleDateString('sv')}::date as unused`
+
+  await renewCard(page).getByRole('button', { name: '☀️ הפשר ליווי' }).click()
+  await page.getByRole('button', { name: 'הפשר', exact: true }).click()
+  await notice(page, 'הליווי הופשר ☀️ — הספירה ממשיכה')
+  await expect(renewCard(page)).toContainText('נותרו לסיום הליווי')
+  const [after] = await sql`select frozen_until, ${before!.end}::date - coaching_end as taken,
+    freeze_blocked_until - ${new Date().toLocaleDateString('sv')}::date as blocked from clients where ${maya}`
+  expect(after).toEqual({ frozen_until: null, taken: before!.unused, blocked: 30 })
+  await expect
+    .poll(
+      () =>
+        sql`select content from messages where client_email = 'maya@example.test' order by id desc limit 1`,
+    )
+    .toEqual([{ content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' }])
+})
+
+test('after his last day the plan is covered, for fingers and keys', async ({ pageOf }) => {
+  const page = await pageOf('ended')
+  await page.goto('/dashboard/')
+  await expect(renewCard(page)).toContainText('0 ימים')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await expect(page.getByText('תוכנית נעולה')).toBeVisible()
+  await expect(page.locator('summary').first()).toBeAttached()
+  for (let key = 0; key < 20; key++) {
+    await page.keyboard.press('Tab')
+    expect(await page.evaluate(() => document.activeElement?.localName)).not.toBe('summary')
+  }
+})
+
+test('while his coach awaits approval, a trainee is told so', async ({ pageOf }) => {
+  const page = await pageOf('coach-pending')
+  await page.goto('/dashboard/')
+  await expect(renewCard(page)).toContainText('הליווי מוקפא עד להודעה חדשה')
+  await expect(renewCard(page)).toContainText('חשבון המאמן ממתין לאישור')
+})
+
+test('a page that stays open over midnight shows the plan that was changed in the evening', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await page.clock.install()
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
+  const days = [{ day: 'יום חדש', muscles: [], exercises: [] }]
+  await sql`update training_plans set plan = ${sql.json({ active: days, archive: [] })}
+    where client_email = 'uri@example.test'`
+  await page.clock.fastForward('24:00:00')
+  await expect(page.getByText('יום חדש')).toBeVisible()
+})
+
+test('at most 120 KB of script come before the home screen', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await page.route('**/rest/v1/training_plans/select', () => {}) // what follows the home screen waits for the plan
+  await page.goto('/dashboard/')
+  await expect(home(page)).toBeVisible()
+  const bytes = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name }) => name.endsWith('.js'))
+      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
+  )
+  expect(bytes).toBeGreaterThan(10_000)
+  expect(bytes).toBeLessThan(120 * 1024)
+})
