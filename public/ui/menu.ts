@@ -5,6 +5,8 @@ import { moreIcon } from './icons.ts'
 export interface MenuItem {
   label: string
   icon?: unknown
+  /** What it does, where its name alone does not say it. */
+  hint?: string
   danger?: boolean
   disabled?: boolean
   run(): void
@@ -26,7 +28,7 @@ export function openMenu(button: HTMLElement, items: MenuItem[]): void {
     items.map(
       (item) => html`
       <button
-        role="menuitem" class=${item.danger ? 'item danger' : 'item'} ?disabled=${item.disabled}
+        role="menuitem" title=${item.hint ?? nothing} class=${item.danger ? 'item danger' : 'item'} ?disabled=${item.disabled}
         @click=${() => {
           menu.hidePopover()
           item.run()

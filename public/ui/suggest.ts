@@ -16,8 +16,8 @@ interface Open {
 
 let open: Open | undefined
 
-/** Call it from the field's `input`, with what fits now; an empty list closes it. */
-export function suggest(input: HTMLElement, suggestions: readonly Suggestion[]): void {
+/** Call it from the field's `input`, with what fits now; an empty list closes it. `head` stays in sight above it. */
+export function suggest(input: HTMLElement, suggestions: readonly Suggestion[], head?: string): void {
   if (open?.input !== input || !suggestions.length) endSuggestions()
   if (!suggestions.length) return
   open ??= openUnder(input)
@@ -27,15 +27,18 @@ export function suggest(input: HTMLElement, suggestions: readonly Suggestion[]):
     suggestion.pick()
   }
   render(
-    suggestions.map(
-      ({ text, note }, index) => html`
-        <button type="button" role="option" tabindex="-1" class="item" aria-selected="false" @pointerdown=${keepFocus} @click=${pick(suggestions[index]!)}>
-          <span class="grow">${text}</span>${note ? html`<small class="quiet">${note}</small>` : nothing}
-        </button>`,
-    ),
+    [
+      head ? html`<p class="head-line">${head}</p>` : nothing,
+      suggestions.map(
+        ({ text, note }, index) => html`
+          <button type="button" role="option" tabindex="-1" class="item" aria-selected="false" @pointerdown=${keepFocus} @click=${pick(suggestions[index]!)}>
+            <span class="grow">${text}</span>${note ? html`<small class="quiet">${note}</small>` : nothing}
+          </button>`,
+      ),
+    ],
     open.list,
   )
-  for (const option of open.list.children) option.ariaSelected = 'false'
+  for (const option of optionsOf(open)) option.ariaSelected = 'false'
   place()
 }
 
@@ -44,6 +47,8 @@ export function endSuggestions(): void {
   open?.list.remove()
   open = undefined
 }
+
+const optionsOf = ({ list }: Open) => [...list.querySelectorAll<HTMLElement>('[role="option"]')]
 
 const keepFocus = (event: Event) => event.preventDefault()
 
@@ -78,7 +83,7 @@ function place(): void {
 }
 
 function walk(event: KeyboardEvent): void {
-  const options = [...(open?.list.children ?? [])] as HTMLElement[]
+  const options = open ? optionsOf(open) : []
   const at = options.findIndex((option) => option.ariaSelected === 'true')
   if (event.key === 'Escape') {
     event.preventDefault() // only the list closes, not the window around it

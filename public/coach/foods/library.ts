@@ -16,7 +16,7 @@ import { selfHealSW } from '../../session/self-heal.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
 
-type OwnFood = Tables['coach_foods']['row']
+export type OwnFood = Tables['coach_foods']['row']
 
 export const own = {
   /** By name. Those known stay when they can't be read again. */

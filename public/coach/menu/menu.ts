@@ -6,22 +6,28 @@
  * trainee's card is open, also opened anew, and where the menu goes if it is not.
  */
 import { findFood } from '../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { type Meal, stripNonMeals, type Values } from '../../../domain/nutrition/menu.ts'
+import { sb } from '../../backend.ts'
 import {
-  changePlan,
   type EditedMenu,
   type MenuPage,
   type MenuTargets,
   newMenu,
   readMenu,
+  replaceMenu,
 } from '../../shared/menu-editor/menu.ts'
 import { saveNutrition, watchMenu } from '../../shared/menu-editor/saving.ts'
+import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
+import { jumpTo } from '../../ui/fold.ts'
+import type { MenuItem } from '../../ui/menu.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Card, cardIsOpen, openCard } from '../card/card.ts'
-import { mayEdit } from '../edit-rights.ts'
+import { mayChange, mayEdit, refusal, requireChange, requireEdit } from '../edit-rights.ts'
+import { openFoodAdd } from '../foods/form.ts'
 import { foodLibrary } from '../foods/library.ts'
-import { formOf } from '../profile/form.ts'
-import { panel } from '../state.ts'
+import { formOf, type } from '../profile/form.ts'
+import { changeTrainee, panel } from '../state.ts'
+import { openTemplates, saveAsTemplate, type TemplateEditor } from '../templates/templates.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
 
 export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
@@ -31,11 +37,17 @@ function pageOf(card: Card): MenuPage {
   return {
     document,
     isOpen: card.isOpen,
+    isOwn: panel.selfMode,
     mayEdit,
+    requireEdit,
+    requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
     library: foodLibrary,
     findFood: (name) => findFood(name, foodLibrary().foods),
+    addFood: openFoodAdd,
     targets: () => targetsOf(card),
+    setTargets: (targets) => setTargets(card, targets),
+    tools: menuTemplates,
     save: (menu, silent) => saveNutritionFor(card, menu, silent, document),
   }
 }
@@ -50,6 +62,42 @@ function targetsOf(card: Card): MenuTargets {
     carbs: whole(target_carbs),
     fat: whole(target_fat),
   }
+}
+
+/** They take the place of what is typed there, or the next save of the form would bring the old ones back. */
+async function setTargets(card: Card, { calories, protein, carbs, fat }: Values): Promise<string | null> {
+  if (!mayChange(card.email)) return 'אין הרשאה למתאמן הזה'
+  const targets = {
+    target_calories: calories || null,
+    target_protein: protein || null,
+    target_carbs: carbs || null,
+    target_fat: fat || null,
+  }
+  const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
+  const why = refusal(answer)
+  if (why !== null) return why
+  changeTrainee(card.email, targets)
+  if (card.isOpen()) type(formOf(card), targets)
+  return null
+}
+
+/** A template waits for the coach to look at it and save. */
+function menuTemplates(menu: EditedMenu): MenuItem[] {
+  if (panel.selfMode) return []
+  const editor: TemplateEditor = {
+    kind: 'nutrition',
+    current: () => menu.now.plan,
+    replace(meals) {
+      replaceMenu(menu, stripNonMeals(meals).plan)
+      jumpTo('menu')
+      return syncMenuToClientTargets(menu, true)
+    },
+  }
+  const save = { icon: '💾', label: 'שמור כתבנית', run: () => void saveAsTemplate(editor) }
+  return [
+    ...(menu.now.plan.length ? [save] : []),
+    { icon: '📚', label: 'תבניות', run: () => openTemplates(editor) },
+  ]
 }
 
 watchMenu(() => (cardIsOpen() ? menuOf(openCard()) : null))
@@ -69,7 +117,7 @@ export async function handOver(card: Card, plan: Meal[]): Promise<HandedOver> {
   const menu = cardIsOpen() && openCard().email === card.email ? menuOf(openCard()) : null
   if (menu && menu.read !== 'loaded') await readMenu(menu) // his card was opened anew just now
   if (menu?.read === 'loaded' && menu.page.isOpen()) {
-    changePlan(menu, () => plan, 'placed')
+    replaceMenu(menu, plan)
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
   const { how } = await saveNutritionFor(card, { plan }, true)

@@ -1,6 +1,6 @@
 /** The trainee's menu on his card: a line that says what it comes to, and opens as its editor. */
 import { nothing } from 'lit-html'
-import { menuEditor, menuTitle, menuTools } from '../../shared/menu-editor/editor.ts'
+import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../shared/menu-editor/menu.ts'
 import { menuGist } from '../../shared/menu-editor/sums.ts'
 import { fold } from '../../ui/fold.ts'
@@ -17,7 +17,7 @@ export const menuSection: Section<Card> = {
     return fold({
       id: 'menu',
       icon: '🥗',
-      title: menuTitle(menu),
+      title: 'תפריט תזונה',
       summary: read === 'loaded' ? menuGist(menu) : read === 'failed' ? 'לא נטען' : nothing,
       editor: true,
       // Without a menu the next step is to write one.

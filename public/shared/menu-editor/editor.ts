@@ -4,16 +4,18 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { plusIcon } from '../../ui/icons.ts'
 import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
+import { renderNutriArchive } from './archive.ts'
+import { copyNutriDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
 import { type EditedMenu, isUnsaved, readMenu } from './menu.ts'
-import { hasSavedChip, hasUnsavedNutrition, saveNutrition } from './saving.ts'
+import { mergeBar, variableMenuSwitch } from './options.ts'
+import { hasUnsavedNutrition, saveNutrition } from './saving.ts'
 import { menuSums } from './sums.ts'
+import { dayTargetsBar, syncMenuToClientTargets } from './targets.ts'
 import './editor.css'
-
-export const menuTitle = (menu: EditedMenu): TemplateResult => html`
-  תפריט תזונה${hasSavedChip(menu) ? html` <small class="menu-saved" role="status">✓ נשמר</small>` : nothing}`
 
 /** In the section's own line. */
 export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
@@ -21,8 +23,15 @@ export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
     ? html`
       <button class="button" aria-label="+ הוסף ארוחה" @click=${press(() => addMeal(menu))}>
         ${plusIcon}<span class="only-desk">הוסף ארוחה</span>
-      </button>`
+      </button>
+      ${menuButton('עוד לתפריט', () => wholeMenu(menu))}`
     : nothing
+
+const wholeMenu = (menu: EditedMenu): MenuItem[] => [
+  ...(menu.page.isOwn ? [] : [{ icon: '📋', label: 'העתק יום', run: () => copyNutriDay(menu) }]),
+  ...(menu.page.tools?.(menu) ?? []),
+  { icon: '➕', label: 'מוצר למאגר שלי', run: () => menu.page.addFood('') },
+]
 
 export function menuEditor(menu: EditedMenu): unknown {
   if (menu.read === 'loading') return skeleton(4)
@@ -30,11 +39,19 @@ export function menuEditor(menu: EditedMenu): unknown {
   if (menu.read === 'failed') return loadFailed(() => readMenu(menu), 'התפריט לא נטען')
   const { plan } = menu.now
   const mayEdit = menu.page.mayEdit()
-  if (!plan.length) return [firstMeal(menu), mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing]
+  if (!plan.length)
+    return [
+      firstMeal(menu),
+      renderNutriArchive(menu),
+      mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing,
+    ]
   return [
     menuSums(menu),
+    mayEdit ? mergeBar(menu) : nothing,
+    dayTargetsBar(menu),
     repeat(plan, keyOf, (meal) => mealLine(menu, meal)),
     mayEdit ? end(menu) : nothing,
+    renderNutriArchive(menu),
     mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing,
   ]
 }
@@ -46,7 +63,10 @@ const firstMeal = (menu: EditedMenu) => html`
     ${empty({ icon: '🥗', text: 'אין ארוחות עדיין — לחץ + הוסף ארוחה' })}
     ${
       menu.page.mayEdit()
-        ? html`<div class="buttons"><button class="button main" @click=${press(() => addMeal(menu))}>+ הוסף ארוחה</button></div>`
+        ? html`<div class="buttons"><button class="button main" @click=${press(() => addMeal(menu))}>+ הוסף ארוחה</button>
+            ${menu.page.tools?.(menu).map(({ icon, label, run }) => html`<button class="button" @click=${press(run)}>${icon} ${label}</button>`)}
+            ${pasteButtons(menu)}
+          </div>`
         : nothing
     }
   </div>`
@@ -55,8 +75,20 @@ const firstMeal = (menu: EditedMenu) => html`
 const end = (menu: EditedMenu) => html`
   <div class="row wrap menu-end">
     <button class="button bare" @click=${press(() => addMeal(menu))}>${plusIcon} הוסף ארוחה</button>
+    ${pasteButtons(menu)}
+    <span class="grow"></span>
+    ${
+      menu.page.isOwn
+        ? nothing
+        : html`
+          <button
+            class="button bare" title="מעתיק את סכומי התפריט ליעדי המאקרו בכרטיס הלקוח"
+            @click=${press(() => syncMenuToClientTargets(menu))}
+          >⇊ עדכן יעדים לפי התפריט</button>`
+    }
     ${waitsForButton(menu) ? nothing : html`<button class="button bare" @click=${press(() => saveNutrition(menu))}>שמור תפריט</button>`}
-  </div>`
+  </div>
+  ${variableMenuSwitch(menu)}`
 
 /** In reach from anywhere in the menu, as long as something waits for it. */
 const saveBar = (menu: EditedMenu) => html`

@@ -17,6 +17,7 @@ import { closeIcon, downIcon } from '../../ui/icons.ts'
 import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
+import { alternativesPart } from './alternatives.ts'
 import { removeItem, toggleFields } from './meal-changes.ts'
 import { changeItem, type EditedMenu, idOf, isOpen, setOpen } from './menu.ts'
 import './item.css'
@@ -28,10 +29,14 @@ const values: readonly [value: keyof Values, name: string, placeholder: string][
   ['fat', 'שומן', 'F'],
 ]
 
-export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
-  menu.page.mayEdit() && isOpen(menu, item) ? openItem(menu, meal, item) : itemLine(menu, item)
+/** Its fields are open one food at a time, and only to who may change them. */
+export const isFoldedFood = (menu: EditedMenu, item: MealItem): boolean =>
+  !menu.page.mayEdit() || !isOpen(menu, item)
 
-function itemLine(menu: EditedMenu, item: MealItem): TemplateResult {
+export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
+  isFoldedFood(menu, item) ? foodLine(menu, item) : openItem(menu, meal, item)
+
+export function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
   const { food, quantity, alternatives } = item
   const shown = html`
     <b class="what clip">${food || 'מזון'}</b>
@@ -63,7 +68,10 @@ const openItem = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
       )}
       <button class="button bare icon" aria-label="הסר מזון" @click=${() => removeItem(menu, meal, item)}>${closeIcon}</button>
     </div>
-    <div class="row wrap">${unitFields(menu, meal, item)}</div>
+    <div class="food-more">
+      <div class="food-unit">${unitFields(menu, meal, item)}</div>
+      ${alternativesPart(menu, meal, item)}
+    </div>
   </section>`
 
 function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
@@ -73,8 +81,9 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
     suggest(
       field,
       suggestedFoods(field.value, menu.page.library().foods).map((food) => ({
-        text: food.name,
-        note: html`<bdi dir="ltr">${food.calories}קק"ל | P${food.protein}g C${food.carbs}g F${food.fat}g</bdi>`,
+        text: html`
+          ${food.name}<br>
+          <small class="quiet"><bdi>${food.calories}קק"ל</bdi> | <bdi dir="ltr">P${food.protein}g C${food.carbs}g F${food.fat}g</bdi></small>`,
         pick: () => changeItem(menu, meal, item, (now) => withFood(now, food)),
       })),
     )

@@ -3,29 +3,23 @@ import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutr
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, setOpen } from './menu.ts'
+import { inPlace, placeOf } from './in-place.ts'
+import { changeMeal, changePlan, type EditedMenu, isOpen, latest, setOpen } from './menu.ts'
 
 /** One at a time: opening a meal closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
-  inPlace(meal, () => setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0 }))
+  inPlace(meal, () =>
+    setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0, option: 0, role: null }),
+  )
 
 /** Opens the fields of a food, or those of the meal itself. */
 export const toggleFields = (menu: EditedMenu, record: Meal | MealItem): void =>
   inPlace(record, () => setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }))
 
-/** What is pressed stays under the thumb, though something above it closes. */
-function inPlace(record: object, change: () => void): void {
-  const top = () => placeOf(record)?.getBoundingClientRect().top ?? 0
-  const before = top()
-  change()
-  redraw()
-  scrollBy({ top: top() - before, behavior: 'instant' })
-}
-
 export function addMeal(menu: EditedMenu): void {
   const meal = newMeal()
   changePlan(menu, (plan) => [...plan, meal])
-  setOpen(menu, { meal: keyOf(meal), fields: keyOf(meal) })
+  setOpen(menu, { meal: keyOf(meal), fields: keyOf(meal), option: 0, role: null })
   fillInAtOnce(meal)
 }
 
@@ -60,8 +54,6 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 
 const offerUndo = ({ page }: EditedMenu, what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: () => page.isOpen() && undo() } })
-
-const placeOf = (record: object) => document.getElementById(idOf(record))
 
 /** Puts the caret into the first field of something new. */
 function fillInAtOnce(record: Meal | MealItem): void {

@@ -19,9 +19,12 @@ import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
-import { itemRow } from './item.ts'
+import { chipRows } from './chips.ts'
+import { copyMeal } from './clipboards.ts'
+import { isFoldedFood, itemRow } from './item.ts'
 import { addItem, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
 import { changeMeal, type EditedMenu, idOf, isOpen } from './menu.ts'
+import { mergeDown, optionPart, optionTabs, shownOption, split } from './options.ts'
 import './meal.css'
 
 const walk = walkFields({
@@ -72,37 +75,66 @@ function tools(menu: EditedMenu, meal: Meal): TemplateResult {
 }
 
 const mealTools = (menu: EditedMenu, meal: Meal): MenuItem[] => [
+  ...(meal === menu.now.plan.at(-1)
+    ? []
+    : [
+        {
+          icon: '🔗',
+          label: 'מזג כאופציה',
+          hint: 'מזג את הארוחה הבאה לכאן כאופציה — המתאמן יבחר אחת',
+          run: () => mergeDown(menu, meal),
+        },
+      ]),
+  ...(meal.variants?.length
+    ? [
+        {
+          icon: '⤴',
+          label: 'פצל אופציות',
+          hint: 'מפצל את האופציות בחזרה לארוחות נפרדות',
+          run: () => void split(menu, meal),
+        },
+      ]
+    : []),
+  { icon: '📋', label: 'העתק ארוחה', run: () => copyMeal(menu, meal) },
   { icon: '✕', label: 'הסר ארוחה', danger: true, run: () => removeMeal(menu, meal) },
 ]
 
 function mealBody(menu: EditedMenu, meal: Meal): TemplateResult {
-  const mayEdit = menu.page.mayEdit()
+  const option = shownOption(menu, meal)
   return html`
     <div class="menu-meal" @keydown=${walk}>
-      ${menu.open.fields === keyOf(meal) ? about(menu, meal) : nothing}
-      ${
-        meal.items.length
-          ? html`
-            <div class="menu-food titles" aria-hidden="true">
-              <span>מזון</span><span>כמות</span><span>קל׳</span><span>חלבון</span><span>פחמימה</span><span>שומן</span>
-            </div>`
-          : nothing
-      }
-      ${repeat(meal.items, keyOf, (item) => {
-        const amount = menu.open.amount?.item === keyOf(item) ? menu.open.amount : null
-        const shown = [item, isOpen(menu, item), amount, menu.page.library(), mayEdit]
-        return guard(shown, () => itemRow(menu, meal, item))
-      })}
-      ${
-        mayEdit
-          ? html`
-            <div class="row wrap">
-              <button class="button main add-food" @click=${press(() => addItem(menu, meal))}>+ הוסף מזון</button>
-            </div>`
-          : nothing
-      }
+      ${menu.page.mayEdit() && menu.open.fields === keyOf(meal) ? about(menu, meal) : nothing}
+      ${optionTabs(menu, meal)}
+      ${option ? optionPart(menu, meal, option - 1) : ownFood(menu, meal)}
     </div>`
 }
+
+function ownFood(menu: EditedMenu, meal: Meal): unknown {
+  const library = menu.page.library()
+  const mayEdit = menu.page.mayEdit()
+  return [
+    meal.items.length ? titles : nothing,
+    repeat(meal.items, keyOf, (item) => {
+      const folded = isFoldedFood(menu, item)
+      // An open one shows what the rest of the meal allows, too.
+      return guard([item, folded, mayEdit, folded || meal, folded || menu.open.amount, library], () =>
+        itemRow(menu, meal, item),
+      )
+    }),
+    mayEdit
+      ? html`
+        <div class="meal-end">
+          <button class="button main add-food" @click=${press(() => addItem(menu, meal))}>+ הוסף מזון</button>
+          ${meal.items.length ? guard([meal, library, menu.open.role], () => chipRows(menu, meal)) : nothing}
+        </div>`
+      : nothing,
+  ]
+}
+
+const titles = html`
+  <div class="menu-food titles" aria-hidden="true">
+    <span>מזון</span><span>כמות</span><span>קל׳</span><span>חלבון</span><span>פחמימה</span><span>שומן</span>
+  </div>`
 
 /** Its own fields: the name that the trainee sees, and what the editor and his app go by. */
 const about = (menu: EditedMenu, meal: Meal) => html`

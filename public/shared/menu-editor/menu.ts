@@ -11,10 +11,12 @@ import {
   type DayTargets,
   type Meal,
   type MealItem,
+  type Role,
   stripNonMeals,
   type Values,
 } from '../../../domain/nutrition/menu.ts'
 import { changed } from '../../ui/draw.ts'
+import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 
@@ -37,13 +39,24 @@ export interface MenuPage {
   document: StoredPlan<'nutrition_plans'>
   /** False once his card was left, or opened anew. */
   isOpen(): boolean
+  /** He edits his own menu: nothing is carried to others, and there is no archive. */
+  isOwn: boolean
   /** May he change the menu? Whoever may only read it gets no controls. */
   mayEdit(): boolean
+  /** The same, said at a press; `requireChange` is for what a deputy can't propose. */
+  requireEdit(): boolean
+  requireChange(): boolean
   /** Does an edit save itself? A deputy's waits for his press. */
   savesItself(): boolean
   library(): Library
   findFood(name: string): Food | null
+  /** A food that no list has: the form for it, or a notice. */
+  addFood(name: string): void
   targets(): MenuTargets
+  /** Puts the targets into the profile form and stores them. Why it failed, or null. */
+  setTargets(targets: Values): Promise<string | null>
+  /** What else can be done with the whole menu there. */
+  tools?(menu: EditedMenu): MenuItem[]
   /** Stores the menu, or proposes it. `silent`: nothing is said about how it went. */
   save(menu: MenuDocument, silent: boolean): Promise<MenuSaved>
 }
@@ -56,19 +69,26 @@ export interface EditedMenu {
   /** As it was last read or saved. */
   stored: MenuDocument
   archive: ArchivedMenu[]
+  /** The menu before its last merge of options. */
+  mergeUndo: Meal[] | null
   open: Open
 }
 
-/** What stands open, by its key; 0: nothing. */
+/** What stands open. Meals and food by their key; 0: none. */
 export interface Open {
   meal: number
   /** In the open meal: the fields of one food, or its own ones. */
   fields: number
+  /** Which of its options, and the macro for which other foods are shown. */
+  option: number
+  role: Role | null
+  /** The kind of meal whose options are to be merged. */
+  merge: string
   /** The amount that is being typed: what is stored is written in full already. */
   amount: { item: number; text: string } | null
 }
 
-const nothingOpen: Open = { meal: 0, fields: 0, amount: null }
+const nothingOpen: Open = { meal: 0, fields: 0, option: 0, role: null, merge: '', amount: null }
 
 const noMenu: MenuDocument = { plan: [], dayTargets: null }
 
@@ -78,6 +98,7 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   now: noMenu,
   stored: noMenu,
   archive: [],
+  mergeUndo: null,
   open: nothingOpen,
 })
 
@@ -94,7 +115,8 @@ export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archiv
 /** Takes over a menu as it is stored: nothing, where he has none. */
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   const now = { plan: stripNonMeals(row?.plan).plan, dayTargets: row?.day_targets as DayTargets | null }
-  Object.assign(menu, { now, stored: now, archive: Array.isArray(row?.archive) ? row.archive : [] })
+  const archive = !menu.page.isOwn && Array.isArray(row?.archive) ? row.archive : []
+  Object.assign(menu, { now, stored: now, archive, mergeUndo: null })
 }
 
 export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
@@ -125,6 +147,12 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
     },
     how,
   )
+
+/** Another menu takes the place of the whole. An undo of the last merge would bring back the one that it replaced. */
+export function replaceMenu(menu: EditedMenu, plan: Meal[]): void {
+  changePlan(menu, () => plan, 'placed')
+  Object.assign(menu, { mergeUndo: null, open: nothingOpen })
+}
 
 /** Changes a meal, wherever it stands now. What has left the menu meanwhile is not changed. */
 export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>

@@ -2,6 +2,7 @@
  * A menu saves itself 1.2 seconds after the last edit, when its card is left, and when the page goes to the
  * background: a phone may end it there without a word. What fails is said, and tried again.
  */
+import type { ArchivedMenu, Meal } from '../../../domain/nutrition/menu.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -12,6 +13,7 @@ import {
   type MenuDocument,
   type MenuSaved,
   onEdit,
+  replaceMenu,
   type StoredMenu,
   takeStored,
 } from './menu.ts'
@@ -83,32 +85,64 @@ function tellSaved(menu: EditedMenu, saving: Saving): void {
 export const saveNutrition = async (menu: EditedMenu, silent = false): Promise<boolean> =>
   (await store(menu, silent)) === 'saved'
 
+const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
+  inTurn(menu, async () => {
+    const { now } = menu
+    if (silent && !isUnsaved(menu)) return { how: 'saved' }
+    const answer = await menu.page.save(now, silent)
+    if (answer.how === 'saved') menu.stored = now
+    return answer
+  })
+
+/** Stores a menu of the archive in the place of the one on the screen. Null: done; empty: nothing more to say. */
+export async function storeInstead(
+  menu: EditedMenu,
+  { plan, archive }: { plan: Meal[]; archive: ArchivedMenu[] },
+): Promise<string | null> {
+  let why = ''
+  const how = await inTurn(menu, async () => {
+    const before = menu.now
+    const answer = await menu.page.document.save({ plan, archive })
+    if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
+    if (answer.how !== 'saved') return answer
+    const written = menu.now
+    replaceMenu(menu, plan)
+    Object.assign(menu, { stored: menu.now, archive })
+    if (written !== before) offerBack(menu, written)
+    return answer
+  })
+  return how === 'saved' ? null : why
+}
+
 /** One after the other: the one before may end with another menu on the screen. */
-function store(menu: EditedMenu, silent: boolean): Promise<How> {
+function inTurn(menu: EditedMenu, work: () => Promise<MenuSaved>): Promise<How> {
   const saving = savingOf(menu)
-  dropPending(menu)
+  const { last } = saving
+  const turn = async (): Promise<How> => {
+    await last
+    dropPending(menu) // what waited goes along
+    const answer = await work()
+    if (answer.how === 'theirs') openTheirs(menu, answer.stored)
+    // Where a newer edit waits already, it carries this one along.
+    if (answer.how === 'failed' || answer.how === 'undecided')
+      saving.isPending ||= menu.page.savesItself() && isUnsaved(menu)
+    return answer.how
+  }
+  clearTimeout(saving.timer)
   saving.running++
-  saving.last = saving.last.then(() => storeNow(menu, saving, silent))
+  saving.last = turn()
+    .catch((): How => 'failed')
+    .finally(() => {
+      saving.running--
+      changed()
+    })
   return saving.last
 }
 
-/** What is on the screen is about to be stored, or to be replaced. */
-export function dropPending(menu: EditedMenu): void {
+function dropPending(menu: EditedMenu): void {
   const saving = savingOf(menu)
   clearTimeout(saving.timer)
   saving.isPending = false
-}
-
-async function storeNow(menu: EditedMenu, saving: Saving, silent: boolean): Promise<How> {
-  const { now, page } = menu
-  const answer = silent && !isUnsaved(menu) ? { how: 'saved' as const } : await page.save(now, silent)
-  saving.running--
-  if (answer.how === 'saved') menu.stored = now
-  if (answer.how === 'theirs') openTheirs(menu, answer.stored)
-  // A newer edit may wait already: it carries this one along.
-  if (answer.how === 'failed' || answer.how === 'undecided') saving.isPending ||= page.savesItself()
-  changed()
-  return answer.how
 }
 
 /** What was written here is gone from the screen, not from the world. */
@@ -116,9 +150,13 @@ function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
   const mine = menu.now
   dropPending(menu)
   takeStored(menu, stored)
-  const back = () => menu.page.isOpen() && changeMenu(menu, () => mine)
-  toast('נפתח התפריט השמור', 'info', { action: { label: 'החזר את שלי', run: back } })
+  offerBack(menu, mine)
 }
+
+const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
+  toast('נפתח התפריט השמור', 'info', {
+    action: { label: 'החזר את שלי', run: () => menu.page.isOpen() && changeMenu(menu, () => mine) },
+  })
 
 /** Said once by a page: which menu is on its screen. Whoever leaves that screen then asks about it. */
 export function watchMenu(shown: () => EditedMenu | null): void {

@@ -4,6 +4,7 @@ import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
 import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import type { EditedMenu } from './menu.ts'
+import { hasSavedChip } from './saving.ts'
 import './sums.css'
 
 const rows: readonly [value: keyof Values, name: string, unit: string][] = [
@@ -13,7 +14,8 @@ const rows: readonly [value: keyof Values, name: string, unit: string][] = [
   ['fat', 'שומן', ' ג׳'],
 ]
 
-export function menuSums({ now, page }: EditedMenu): TemplateResult {
+export function menuSums(menu: EditedMenu): TemplateResult {
+  const { now, page } = menu
   const targets = page.targets()
   return html`
     <div class="menu-sums">
@@ -25,7 +27,7 @@ export function menuSums({ now, page }: EditedMenu): TemplateResult {
           <div>
             <p><b class="num">${number(sum)}</b>${unit}${target ? ` / ${number(target)}` : nothing}</p>
             ${bar({ label: name, value: Math.min(100, filled) })}
-            <small>${name}</small>
+            <small>${name}${value === 'calories' && hasSavedChip(menu) ? html`<span class="tone good" role="status">✓ נשמר</span>` : nothing}</small>
           </div>`
       })}
     </div>`

@@ -28,6 +28,8 @@ export type Saved<T extends Table> =
 export interface StoredPlan<T extends Table> {
   /** Null: he has none yet. Waits for what is still being written for him, or it would come back as it was. */
   read(): Promise<Answer<Row<T> | null>>
+  /** As it stands now. A save still asks before it goes over what was stored since it was read. */
+  look(): Promise<Answer<Row<T> | null>>
   /** One after the other: of two on the way, the older could arrive last and stay. */
   save(values: Omit<Partial<Row<T>>, 'client_email' | 'updated_at'>): Promise<Saved<T>>
 }
@@ -90,6 +92,10 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
       const answer = await look()
       if (!answer.error) seen = answer.data?.updated_at ?? null
       return answer as Answer<Row<T> | null>
+    },
+    async look() {
+      await writes.get(key)
+      return (await look()) as Answer<Row<T> | null>
     },
     save(values) {
       const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values))

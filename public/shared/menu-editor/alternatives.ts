@@ -1,0 +1,133 @@
+/** Other foods that the trainee may take in an item's place: those it has, a search for more, and the swap. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import {
+  addAlt,
+  alternativesFor,
+  type Choice,
+  equivalentGrams,
+  removeAlt,
+  swapItemWithAlt,
+} from '../../../domain/nutrition/alternatives.ts'
+import { valuesIn } from '../../../domain/nutrition/amounts.ts'
+import type { Food } from '../../../domain/nutrition/foods.ts'
+import type { Alternative, Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
+import { formatChipQty } from '../../../domain/nutrition/units.ts'
+import { press } from '../../ui/button.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { suggest } from '../../ui/suggest.ts'
+import { toast } from '../../ui/toast.ts'
+import { changeItem, type EditedMenu, latest } from './menu.ts'
+import './alternatives.css'
+
+export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult => html`
+  <div class="food-swaps">
+    <span class="quiet">🔄 חלופות לפריט זה:</span>
+    ${
+      item.alternatives?.length
+        ? item.alternatives.map((other, place) => alternative(menu, meal, item, other, place))
+        : html`<small class="quiet">אין חלופות עדיין — חפש מאכל מהמאגר</small>`
+    }
+    ${picker(menu, meal, item)}
+  </div>`
+
+function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alternative, place: number) {
+  const food = menu.page.findFood(name)
+  const grams = equivalentGrams(item, food)
+  return html`
+    <span class="swap">
+      <span><bdi>${name}</bdi> · <bdi>${grams === null ? '?' : formatChipQty(name, food, item.calories)}</bdi></span>
+      ${
+        food && grams !== null
+          ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, name, food, grams))}>החלף ↙</button>`
+          : nothing
+      }
+      <button
+        aria-label=${`הסר את ${name} מהחלופות`}
+        @click=${press(() => changeItem(menu, meal, item, (now) => removeAlt(now, place)))}
+      >${closeIcon}</button>
+    </span>`
+}
+
+function picker(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
+  const list = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement
+    const choices = alternativesFor(item, latest(menu, meal), field.value, menu.page.library())
+    const suggestions = choices.map((choice) => ({
+      text: choice.food.name,
+      note: noteOf(item, choice),
+      pick: () => {
+        field.value = ''
+        changeItem(menu, meal, item, (now) => addAlt(now, choice.food) ?? now)
+      },
+    }))
+    suggest(field, suggestions, choices.length > 6 ? `${choices.length} תוצאות · גלול לעוד` : undefined)
+  }
+  return html`
+    <input
+      class="input" placeholder="הוסף חלופה — חפש מאכל..." aria-label="הוסף חלופה — חפש מאכל" autocomplete="off"
+      @focus=${list} @input=${list}
+    >`
+}
+
+function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
+  const amount = formatChipQty(food.name, food, item.calories)
+  return html`<bdi>${amount}</bdi>${score ? html` <b>${Math.round(score * 100)}%</b>` : nothing}`
+}
+
+/** A swap changes what the trainee eats: first he who swaps sees what becomes of it. */
+function showSwapPreview(
+  menu: EditedMenu,
+  meal: Meal,
+  item: MealItem,
+  name: string,
+  food: Food,
+  grams: number,
+): void {
+  const after = valuesIn(food, grams)
+  const confirm = async () => {
+    await sheet.close()
+    if (menu.page.isOpen()) confirmSwap(menu, meal, item, food, grams)
+  }
+  const sheet = openSheet(
+    { title: '🔄 השוואת ערכים — אישור החלפה' },
+    html`
+      <div class="swap-preview">
+        ${side('לפני', item.food, item.quantity, item)}
+        <span aria-hidden="true">←</span>
+        ${side('אחרי', name, formatChipQty(name, food, item.calories), after, item)}
+      </div>
+      <div class="buttons">
+        <button class="button" @click=${() => sheet.close()}>ביטול</button>
+        <button class="button main" @click=${press(confirm)}>אשר החלפה ↙</button>
+      </div>`,
+  )
+}
+
+const macros = [
+  ['protein', 'חלבון'],
+  ['carbs', 'פחמימה'],
+  ['fat', 'שומן'],
+] as const
+
+const side = (title: string, name: string, quantity: string, values: Values, before?: Values) => html`
+  <section>
+    <h3 class="quiet">${title}</h3>
+    <p><b>${name}</b><br><span class="quiet">${quantity || '—'}</span></p>
+    <p><b class="num">${values.calories || '?'}</b> קל׳ ${difference(values.calories, before?.calories)}</p>
+    ${macros.map(
+      ([macro, label]) =>
+        html`<p>${label}: <b class="num">${values[macro]}g</b> ${difference(values[macro], before?.[macro])}</p>`,
+    )}
+  </section>`
+
+function difference(after: number, before = after): TemplateResult | typeof nothing {
+  const by = Math.round((after - before) * 10) / 10
+  if (!by) return nothing
+  return html`<bdi dir="ltr" class=${`tone ${by > 0 ? 'good' : 'bad'}`}>${by > 0 ? '+' : ''}${by}</bdi>`
+}
+
+function confirmSwap(menu: EditedMenu, meal: Meal, item: MealItem, food: Food, grams: number): void {
+  changeItem(menu, meal, item, (now) => swapItemWithAlt(now, food, grams))
+  toast(`✓ הוחלף ב-${food.name} (${grams}g)`)
+}

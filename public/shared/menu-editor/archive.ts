@@ -1,0 +1,57 @@
+/** The trainee's earlier menus. One of them comes back, and the menu that it replaces takes its place here. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
+import { menuCounts, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { date } from '../../ui/dates.ts'
+import { fold } from '../../ui/fold.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import type { EditedMenu } from './menu.ts'
+import { storeInstead } from './saving.ts'
+
+export const renderNutriArchive = (menu: EditedMenu): TemplateResult | typeof nothing =>
+  menu.archive.length
+    ? fold({
+        id: 'menu-archive',
+        level: 3,
+        icon: '🗄️',
+        title: 'תפריטים קודמים',
+        summary: `${menu.archive.length}`,
+        body: () => html`<ul class="list">${menu.archive.map((entry) => row(menu, entry))}</ul>`,
+      })
+    : nothing
+
+const nameOf = ({ label }: ArchivedMenu) => label || 'תפריט קודם'
+
+function row(menu: EditedMenu, entry: ArchivedMenu): TemplateResult {
+  const { meals, calories } = menuCounts(entry)
+  const when = entry.archived_at ? date(entry.archived_at) : ''
+  return html`
+    <li class="item">
+      <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${meals} ארוחות · ${number(calories)} קק"ל</small></span>
+      ${
+        menu.page.mayEdit()
+          ? html`<button class="button small" @click=${press(() => restoreNutriArchive(menu, entry))}>↩ שחזר</button>`
+          : nothing
+      }
+    </li>`
+}
+
+async function restoreNutriArchive(menu: EditedMenu, entry: ArchivedMenu): Promise<void> {
+  const { page } = menu
+  if (!page.requireChange()) return
+  const question = `לשחזר את "${nameOf(entry)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
+  if (!(await ask(question, { yes: 'שחזר' })) || !page.isOpen()) return
+
+  // Read afresh: since the card was opened, a proposal may have put a menu there.
+  const { data, error } = await page.document.look()
+  if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
+  const archive = Array.isArray(data?.archive) ? (data.archive as ArchivedMenu[]) : []
+  const restored = restoredMenu(archive, entry, menu.now.plan, `לפני שחזור · ${date(new Date())}`)
+  if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
+  const why = await storeInstead(menu, restored)
+  if (why === null) toast('התפריט שוחזר ✓')
+  else if (why) toast(`שגיאה בשחזור: ${why}`, 'err')
+}

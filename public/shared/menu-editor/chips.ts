@@ -1,0 +1,74 @@
+/** Under a meal: the foods nearest to its leading source of each macro. A press makes one an alternative of it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { addAlt, getChipOptions, getDominantItemIdx } from '../../../domain/nutrition/alternatives.ts'
+import type { Food } from '../../../domain/nutrition/foods.ts'
+import type { Meal, Role } from '../../../domain/nutrition/menu.ts'
+import { ROLE_LABEL } from '../../../domain/nutrition/roles.ts'
+import { formatChipQty } from '../../../domain/nutrition/units.ts'
+import { keyOf } from '../../ui/records.ts'
+import { toast } from '../../ui/toast.ts'
+import { inPlace } from './in-place.ts'
+import { changeItem, type EditedMenu, setOpen } from './menu.ts'
+
+interface Chip {
+  food: Food
+  amount: string
+}
+
+function chipsOf(menu: EditedMenu, meal: Meal, role: Role): Chip[] {
+  const calories = meal.items[getDominantItemIdx(meal, role)]?.calories ?? 0
+  return getChipOptions(meal, role, menu.page.library())
+    .map((food) => ({ food, amount: formatChipQty(food.name, food, calories) }))
+    .filter(({ amount }) => amount)
+}
+
+const roles = Object.entries(ROLE_LABEL) as [Role, string][]
+
+export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof nothing {
+  const chips = Object.fromEntries(roles.map(([role]) => [role, chipsOf(menu, meal, role)])) as Record<
+    Role,
+    Chip[]
+  >
+  const { role: shown } = menu.open
+  return html`
+    <div class="meal-roles">
+      <span class="quiet">חלופות לארוחה זו:</span>
+      ${roles.map(
+        ([role, label]) => html`
+        <button
+          class="button bare" aria-expanded=${shown === role} ?disabled=${!chips[role].length}
+          @click=${() => setOpen(menu, { role: shown === role ? null : role })}
+        >${label}</button>`,
+      )}
+    </div>
+    ${
+      shown
+        ? html`
+          <div class="chips" role="group" aria-label=${`חלופות: ${ROLE_LABEL[shown]}`}>
+            ${chips[shown].map(
+              (chip) => html`
+                <button class="chip" title="לחץ להוסיף לחלופות" @click=${addAltFromChip(menu, meal, chip, shown)}>
+                  ${chip.food.name} <small class="quiet">(<bdi>${chip.amount}</bdi>)</small>
+                </button>`,
+            )}
+          </div>`
+        : nothing
+    }`
+}
+
+/** The item opens, so that the coach sees what he gave it; what he pressed stays under his thumb. */
+const addAltFromChip =
+  (menu: EditedMenu, meal: Meal, { food, amount }: Chip, role: Role) =>
+  (event: Event) => {
+    const item = meal.items[getDominantItemIdx(meal, role)]!
+    const changed = addAlt(item, food)
+    if (changed) {
+      inPlace(event.currentTarget as Element, () => {
+        changeItem(menu, meal, item, () => changed)
+        setOpen(menu, { fields: keyOf(item) })
+      })
+      toast(`✓ ${food.name} (${amount}) נוסף לחלופות`)
+    } else {
+      toast(`${food.name} כבר בחלופות`, 'err')
+    }
+  }

@@ -1,0 +1,57 @@
+/** A meal or a whole menu, copied on one trainee's card and pasted there or on another's. They last as long as the page. */
+import { html, nothing } from 'lit-html'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { toast } from '../../ui/toast.ts'
+import { changePlan, type EditedMenu, latest } from './menu.ts'
+
+let mealClipboard: Meal | null = null
+let nutritionDayClipboard: Meal[] = []
+
+/** What can be pasted; nothing before something was copied. */
+export const pasteButtons = (menu: EditedMenu) => html`
+  ${
+    mealClipboard
+      ? html`<button class="button bare" @click=${press(() => pasteMeal(menu))}>📋 הדבק ארוחה — ${mealClipboard.meal || 'ארוחה'}</button>`
+      : nothing
+  }
+  ${
+    nutritionDayClipboard.length && !menu.page.isOwn
+      ? html`<button class="button bare" @click=${press(() => pasteNutriDay(menu))}>📋 הדבק יום (${nutritionDayClipboard.length} ארוחות)</button>`
+      : nothing
+  }`
+
+export function copyMeal(menu: EditedMenu, meal: Meal): void {
+  mealClipboard = latest(menu, meal)
+  changed()
+  toast('ארוחה הועתקה ✓')
+}
+
+export function copyNutriDay({ now }: EditedMenu): void {
+  if (now.plan.length) {
+    nutritionDayClipboard = now.plan
+    changed()
+    toast(`יום הועתק ✓ (${now.plan.length} ארוחות)`)
+  } else {
+    toast('אין תפריט להעתקה', 'err')
+  }
+}
+
+function pasteMeal(menu: EditedMenu): void {
+  paste(menu, [mealClipboard!])
+  toast('ארוחה הודבקה ✓')
+}
+
+function pasteNutriDay(menu: EditedMenu): void {
+  paste(menu, nutritionDayClipboard)
+  toast(`יום הודבק ✓ (${nutritionDayClipboard.length} ארוחות)`)
+}
+
+/** They join the menu, and wait there for the coach to look at them and save. */
+const paste = (menu: EditedMenu, meals: readonly Meal[]): void =>
+  changePlan(
+    menu,
+    (plan) => [...plan, ...structuredClone(meals).map((meal) => ({ ...meal, meal: `${meal.meal} (עותק)` }))],
+    'placed',
+  )

@@ -1,0 +1,112 @@
+/** The food of a further option. Each item stands for a macro, and is swapped for another source of it. */
+import { html, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
+import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
+import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
+import { ask } from '../../ui/ask.ts'
+import { numberInput } from '../../ui/field.ts'
+import { type Change, keyOf, replaced } from '../../ui/records.ts'
+import { suggest } from '../../ui/suggest.ts'
+import { toast } from '../../ui/toast.ts'
+import { foodLine, isFoldedFood } from './item.ts'
+import { type EditedMenu, idOf, latest } from './menu.ts'
+
+type ChangeOption = (change: Change<MealOption>) => void
+
+export const optionItems = (
+  menu: EditedMenu,
+  meal: Meal,
+  option: MealOption,
+  change: ChangeOption,
+): unknown =>
+  repeat(option.items, keyOf, (item, place) => {
+    const role = optionItemRole(meal, option, place)
+    if (isFoldedFood(menu, item)) return foodLine(menu, item)
+    return openItem(menu, item, role, {
+      swap: (typed) => swap(menu, meal, place, typed, change),
+      change: (next) => change((now) => ({ ...now, items: replaced(now.items, item, next) })),
+    })
+  })
+
+interface Tools {
+  swap(typed: string): unknown
+  change(change: Change<MealItem>): void
+}
+
+function openItem(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: Tools): TemplateResult {
+  const label = ROLE_LABEL[role]
+  const list = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement
+    const typed = field.value.trim()
+    const foods = roleFoods(role, menu.page.library().foods).filter(({ name }) => name.includes(typed))
+    suggest(
+      field,
+      foods.slice(0, 30).map((food) => ({
+        text: food.name,
+        note: html`${label} ${food[role]}g`,
+        pick: () => {
+          field.value = food.name
+          swap(food.name)
+        },
+      })),
+    )
+  }
+  const leave = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement
+    if (!field.value.trim()) field.value = item.food
+    else if (field.value !== item.food) swap(field.value)
+  }
+  const number = (value: keyof Values, name: string) =>
+    numberInput({
+      label: name,
+      placeholder: name,
+      value: item[value] || null,
+      input: (typed) => change((now) => ({ ...now, [value]: typed ?? 0 })),
+    })
+  return html`
+    <section id=${idOf(item)} class="opened-food" aria-label=${item.food || label}>
+      <div class="row wrap option-food">
+        <span class="quiet">${label}</span>
+        <input
+          class=${`input grow ${item.manual ? 'by-hand' : ''}`} placeholder=${`מקור ${label}`} aria-label=${`מקור ${label}`}
+          autocomplete="off" .value=${item.food} @focus=${selectAll} @input=${list} @change=${leave}
+        >
+        ${
+          item.manual
+            ? html`
+              <input
+                class="input by-hand-amount" placeholder="כמות" aria-label="כמות" autocomplete="off" .value=${live(item.quantity)}
+                @input=${({ currentTarget }: Event) => {
+                  const { value } = currentTarget as HTMLInputElement
+                  change((now) => ({ ...now, quantity: value }))
+                }}
+              >
+              ${number('calories', 'קל׳')} ${number(role, label)}`
+            : html`<span>${item.quantity || '—'} · <b class="num">${Math.round(item.calories)}</b> קל׳</span>`
+        }
+      </div>
+    </section>`
+}
+
+const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
+
+async function swap(
+  menu: EditedMenu,
+  meal: Meal,
+  place: number,
+  typed: string,
+  change: ChangeOption,
+): Promise<void> {
+  let swapped: Swap | null = null
+  change((now) => {
+    swapped = swapVariantItem(latest(menu, meal), now, place, typed, menu.page.findFood)
+    return swapped?.option ?? now
+  })
+  const { unknown, problem }: Partial<Swap> = swapped ?? {}
+  const name = typed.trim()
+  const offer = `"${name}" אינו במאגר.\n\nלהוסיף אותו למאגר שלך עם ערכים תזונתיים?\nכך הוא יהיה זמין בכל תפריט.`
+  if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' }))) menu.page.addFood(name)
+  else if (problem) toast(problem, 'err')
+}

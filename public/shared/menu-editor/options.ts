@@ -1,0 +1,239 @@
+/** Several versions of a meal, of which the trainee eats one a day: as tabs in the meal, and their tools. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { type Meal, type MealOption, macroSum } from '../../../domain/nutrition/menu.ts'
+import { balanceVariant, fatExcess, trimFat } from '../../../domain/nutrition/option-items.ts'
+import {
+  addVariant,
+  autoMergeOptions,
+  kindLabel,
+  mergeableKinds,
+  mergeGroups,
+  mergeMealDown,
+  type Outcome,
+  optionCount,
+  removeVariant,
+  splitMealOptions,
+} from '../../../domain/nutrition/options.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { checkField, selectInput } from '../../ui/field.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { indexOf } from '../../ui/records.ts'
+import { tabs } from '../../ui/tabs.ts'
+import { toast } from '../../ui/toast.ts'
+import { changeMeal, changePlan, type EditedMenu, setOpen } from './menu.ts'
+import { optionItems } from './option-item.ts'
+import './options.css'
+
+/** Set by hand, it lasts as long as the page. A menu that has options always shows them. */
+let isSetByHand = false
+
+const variableMenu = ({ now }: EditedMenu): boolean =>
+  isSetByHand || now.plan.some((meal) => meal.variants?.length)
+
+function toggleVariableMenu(menu: EditedMenu): void {
+  isSetByHand = !variableMenu(menu)
+  changed()
+}
+
+/** Whether meals have options at all. While some have, they are shown. */
+export const variableMenuSwitch = (menu: EditedMenu): TemplateResult =>
+  checkField({
+    label: '🔀 תפריט משתנה',
+    hint: 'כמה אופציות לארוחה — המתאמן בוחר אחת ביום',
+    value: variableMenu(menu),
+    change: () => toggleVariableMenu(menu),
+  })
+
+/** Options that an older menu keeps as meals of their own wait to be brought together, and a merge to be undone. */
+export function mergeBar(menu: EditedMenu): TemplateResult | typeof nothing {
+  const kinds = mergeableKinds(menu.now.plan)
+  const chosen = kinds.find((kind) => kind === menu.open.merge) ?? kinds[0]
+  if (!menu.mergeUndo && chosen === undefined) return nothing
+  return html`
+    <div class="menu-merge">
+      ${
+        chosen === undefined
+          ? nothing
+          : html`
+            ${selectInput({
+              label: 'סוג הארוחה לאיחוד',
+              value: chosen,
+              choices: kinds.map((kind) => [kind, kindLabel(kind)] as const),
+              change: (merge) => setOpen(menu, { merge }),
+            })}
+            <button
+              class="button" title="מאחד את האופציות של סוג הארוחה שנבחר בלבד"
+              @click=${press(() => mergeKind(menu, chosen))}
+            >🔀 אחד אופציות</button>`
+      }
+      ${menu.mergeUndo ? html`<button class="button" @click=${press(() => undoMerge(menu))}>↩ בטל איחוד</button>` : nothing}
+    </div>`
+}
+
+async function mergeKind(menu: EditedMenu, choice: string): Promise<void> {
+  if (!menu.page.requireEdit()) return
+  const groups = mergeGroups(menu.now.plan, choice)
+  const rows = groups.reduce((sum, { meals }) => sum + meals.length, 0)
+  const question = `${groups.length} ארוחות ימוזגו מ-${rows} שורות.\n\nהמתאמן יראה ארוחה אחת ויבחר אופציה. להמשיך?`
+  if (groups.length && !(await ask(question, { yes: 'אחד' }))) return
+  if (!menu.page.isOpen()) return
+  const before = menu.now.plan
+  if (apply(menu, autoMergeOptions(before, choice))) menu.mergeUndo = before
+}
+
+function undoMerge(menu: EditedMenu): void {
+  const before = menu.mergeUndo
+  if (!before) return
+  menu.mergeUndo = null
+  changePlan(menu, () => before)
+  toast('האיחוד בוטל — התפריט הוחזר')
+}
+
+export function mergeDown(menu: EditedMenu, meal: Meal): void {
+  if (menu.page.requireEdit()) apply(menu, mergeMealDown(menu.now.plan, indexOf(menu.now.plan, meal)))
+}
+
+export async function split(menu: EditedMenu, meal: Meal): Promise<void> {
+  if (!menu.page.requireEdit()) return
+  const count = optionCount(meal)
+  const question = `הארוחה "${meal.meal}" תפוצל ל-${count} ארוחות נפרדות.\n\nכל אופציה תהפוך לארוחה בפני עצמה. להמשיך?`
+  if (count > 1 && !(await ask(question, { yes: 'פצל' }))) return
+  if (menu.page.isOpen()) apply(menu, splitMealOptions(menu.now.plan, indexOf(menu.now.plan, meal)))
+}
+
+/** True when the menu was changed. What came of it is said either way. */
+function apply(menu: EditedMenu, outcome: Outcome<Meal[]> | null): boolean {
+  if (!outcome) return false
+  const { changed, text, kind } = outcome
+  if (changed) changePlan(menu, () => changed)
+  toast(text, kind)
+  return !!changed
+}
+
+/** The number of the option on the screen; 0 is the meal's own food. */
+export const shownOption = ({ open }: EditedMenu, { variants = [] }: Meal): number =>
+  Math.min(open.option, variants.length)
+
+/** The options of a meal side by side: the first in full, the others by what they have more or less. */
+export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeof nothing {
+  const { variants = [] } = meal
+  const mayAdd = menu.page.mayEdit() && variableMenu(menu) && meal.items.length > 0
+  if (!variants.length && !mayAdd) return nothing
+  const first = macroSum(meal.items)
+  const add = () => {
+    changeMeal(menu, meal, addVariant)
+    setOpen(menu, { option: variants.length + 1, fields: 0 })
+  }
+  return html`
+    <div class="meal-options">
+      ${
+        variants.length
+          ? tabs({
+              label: `🔀 ${optionCount(meal)} אופציות — המתאמן יבחר אחת`,
+              chosen: shownOption(menu, meal),
+              choices: [
+                [
+                  0,
+                  html`אופציה 1 <small>${Math.round(first.calories)} קל׳ · ${Math.round(first.protein)}ח</small>`,
+                ],
+                ...variants.map(
+                  (option, i) =>
+                    [i + 1, html`${option.label} <small>${caloriesBeside(meal, option)}</small>`] as const,
+                ),
+              ],
+              choose: (option) => setOpen(menu, { option, fields: 0 }),
+            })
+          : nothing
+      }
+      ${mayAdd ? html`<button class="button bare" aria-label="+ הוסף אופציה" @click=${press(add)}>+ <span class="only-desk">הוסף אופציה</span></button>` : nothing}
+    </div>`
+}
+
+const more = (by: number) => html`<bdi dir="ltr">${by > 0 ? '+' : ''}${by}</bdi>`
+
+function caloriesBeside(meal: Meal, option: MealOption): unknown {
+  const by = Math.round(macroSum(option.items).calories - macroSum(meal.items).calories)
+  return by ? html`${more(by)} קל׳` : '='
+}
+
+/** One further option: what it comes to beside the first, how it is brought to the same, and its food. */
+export function optionPart(menu: EditedMenu, meal: Meal, place: number): TemplateResult {
+  const option = meal.variants![place]!
+  const sum = macroSum(option.items)
+  const first = macroSum(meal.items)
+  const calories = Math.round(sum.calories - first.calories)
+  const protein = Math.round((sum.protein - first.protein) * 10) / 10
+  const fat = fatExcess(meal, option)
+  const tool = (work: typeof balanceVariant) =>
+    press(() => {
+      const { changed, text, kind } = work(meal, option, menu.page.findFood)
+      if (changed) changeOption(menu, meal, place, () => changed)
+      toast(text, kind)
+    })
+  const mayEdit = menu.page.mayEdit()
+  const label = ({ currentTarget }: Event) => {
+    const { value } = currentTarget as HTMLInputElement
+    changeOption(menu, meal, place, (now) => ({ ...now, label: value }))
+  }
+  return html`
+    <div class="option-head">
+      ${
+        mayEdit
+          ? html`<input class="input" aria-label="שם האופציה" autocomplete="off" .value=${live(option.label)} @input=${label}>`
+          : nothing
+      }
+      <span><b class="num">${Math.round(sum.calories)}</b> קל׳ · ${Math.round(sum.protein)}ח</span>
+      ${
+        Math.abs(calories) >= 5
+          ? html`
+            <span class="tone warn">${more(calories)} קל׳</span>
+            ${mayEdit ? html`<button class="button small" @click=${tool(balanceVariant)}>אזן</button>` : nothing}`
+          : nothing
+      }
+      ${Math.abs(protein) >= 2 ? html`<span class="tone warn">${more(protein)}ח</span>` : nothing}
+      ${
+        fat > 0.5
+          ? html`
+            <span class="tone warn">${more(fat)}ש</span>
+            ${
+              mayEdit
+                ? html`
+                  <button class="button small" title="קזז את עודף השומן ממקור השומן בארוחה" @click=${tool(trimFat)}>
+                    🔻 הורד שומן
+                  </button>`
+                : nothing
+            }`
+          : nothing
+      }
+      ${
+        mayEdit
+          ? html`<button class="button bare icon" aria-label=${`הסר את ${option.label}`} @click=${press(() => remove(menu, meal, place))}>${closeIcon}</button>`
+          : nothing
+      }
+    </div>
+    ${optionItems(menu, meal, option, (next) => changeOption(menu, meal, place, next))}`
+}
+
+const changeOption = (
+  menu: EditedMenu,
+  meal: Meal,
+  place: number,
+  change: (now: MealOption) => MealOption,
+): void =>
+  changeMeal(menu, meal, (now) =>
+    now.variants?.[place] ? { ...now, variants: now.variants.with(place, change(now.variants[place])) } : now,
+  )
+
+/** At once; the notice takes a slip back. */
+function remove(menu: EditedMenu, meal: Meal, place: number): void {
+  const option = meal.variants![place]!
+  changeMeal(menu, meal, (now) => removeVariant(now, place))
+  setOpen(menu, { option: 0 })
+  const undo = () =>
+    menu.page.isOpen() &&
+    changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(place, 0, option) }))
+  toast(`${option.label}: הוסר`, 'info', { action: { label: 'בטל', run: undo } })
+}

@@ -1,0 +1,94 @@
+/** Calories that the coach declares for each kind of day, and the menu's sums as the trainee's daily targets. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import {
+  DAY_KINDS,
+  type DayKind,
+  dayKindOf,
+  dayTypeKcal,
+  planSum,
+  withDayTarget,
+} from '../../../domain/nutrition/menu.ts'
+import { numberField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { changeMenu, type EditedMenu } from './menu.ts'
+
+interface Day {
+  kind: DayKind
+  label: string
+  calories: number
+  target: number | null
+  /** Between the two, where a target is set. */
+  gap: number
+}
+
+/** The kinds of day that some meal is for. */
+const daysOf = ({ now }: EditedMenu): Day[] =>
+  (Object.entries(DAY_KINDS) as [DayKind, string][])
+    .filter(([kind]) => now.plan.some((meal) => dayKindOf(meal) === kind))
+    .map(([kind, label]) => {
+      const calories = dayTypeKcal(now.plan, kind)
+      const target = now.dayTargets?.[kind] ?? null
+      return { kind, label, calories, target, gap: target ? Math.abs(target - calories) : 0 }
+    })
+
+/** From here on the gap is worth a look. */
+const isFar = ({ gap }: Day) => gap > 100
+
+export function dayTargetsBar(menu: EditedMenu): TemplateResult | typeof nothing {
+  const days = daysOf(menu)
+  if (!days.length) return nothing
+  return fold({
+    id: 'menu-days',
+    level: 3,
+    icon: '🎯',
+    title: 'יעד קלוריות לכל סוג יום',
+    summary: days.map(inShort),
+    body: () => html`
+      <small class="quiet">🎯 יעד קלוריות לכל סוג יום — לא חובה. ריק = המתאמן רואה את סכום הארוחות.</small>
+      <div class="grid">${days.map((day) => dayField(menu, day))}</div>`,
+  })
+}
+
+function inShort(day: Day): TemplateResult {
+  const [emoji, ...words] = day.label.split(' ')
+  return html`
+    <span class="menu-day">
+      ${emoji} <span class="only-desk">${words.join(' ')}</span>
+      <b class=${`num ${isFar(day) ? 'tone warn' : ''}`}>${number(day.calories)}</b>${day.target ? ` / ${number(day.target)}` : nothing}
+    </span>`
+}
+
+function dayField(menu: EditedMenu, day: Day): TemplateResult {
+  const { kind, label, calories, target, gap } = day
+  const inMenu = `בתפריט: ${number(calories)} קק"ל`
+  return numberField({
+    label,
+    whole: true,
+    value: target,
+    placeholder: number(calories),
+    disabled: !menu.page.mayEdit(),
+    hint: isFar(day) ? html`<span class="tone warn">${inMenu} · פער ${number(gap)}</span>` : inMenu,
+    input: (typed) =>
+      changeMenu(menu, (now) => ({
+        ...now,
+        dayTargets: withDayTarget(now.dayTargets, kind, `${typed ?? ''}`),
+      })),
+  })
+}
+
+/** False when nothing was changed: an empty menu never wipes the targets that he has. */
+export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
+  const { page, now } = menu
+  if (!silent && !page.requireChange()) return false
+  const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') => planSum(now.plan, value)
+  const targets = { calories: sum('calories'), protein: sum('protein'), carbs: sum('carbs'), fat: sum('fat') }
+  if (!targets.calories && !targets.protein) return false
+  const why = await page.setTargets(targets)
+  if (!silent) {
+    if (why === null) toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.calories} קל׳)`)
+    else toast(`שגיאה בעדכון היעדים: ${why}`, 'err')
+  }
+  return why === null
+}
