@@ -17,12 +17,13 @@ import {
 } from '../../../domain/nutrition/options.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import { checkField, selectInput } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
+import { placeOf } from './in-place.ts'
 import { changeMeal, changePlan, type EditedMenu, setOpen } from './menu.ts'
 import { optionItems } from './option-item.ts'
 import './options.css'
@@ -126,6 +127,9 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
   const add = () => {
     changeMeal(menu, meal, addVariant)
     setOpen(menu, { option: variants.length + 1, fields: 0 })
+    redraw()
+    const tab = placeOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
+    tab?.scrollIntoView({ block: 'nearest' })
   }
   return html`
     <div class="meal-options">
@@ -140,8 +144,7 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
                   html`אופציה 1 <small>${Math.round(first.calories)} קל׳ · ${Math.round(first.protein)}ח</small>`,
                 ],
                 ...variants.map(
-                  (option, i) =>
-                    [i + 1, html`${option.label} <small>${caloriesBeside(meal, option)}</small>`] as const,
+                  (option, i) => [i + 1, html`${option.label} ${caloriesBeside(meal, option)}`] as const,
                 ),
               ],
               choose: (option) => setOpen(menu, { option, fields: 0 }),
@@ -156,7 +159,7 @@ const more = (by: number) => html`<bdi dir="ltr">${by > 0 ? '+' : ''}${by}</bdi>
 
 function caloriesBeside(meal: Meal, option: MealOption): unknown {
   const by = Math.round(macroSum(option.items).calories - macroSum(meal.items).calories)
-  return by ? html`${more(by)} קל׳` : '='
+  return by ? html`<small>${more(by)} קל׳</small>` : nothing
 }
 
 /** One further option: what it comes to beside the first, how it is brought to the same, and its food. */
