@@ -1,5 +1,6 @@
 /** The trainee's app, from its start to each of the screens on which that can end. */
 import type { Page } from '@playwright/test'
+import { connect } from '../backend/client/client.ts'
 import { expect, notice, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
@@ -125,6 +126,27 @@ test('a page that stays open over midnight shows the plan that was changed in th
     where client_email = 'uri@example.test'`
   await page.clock.fastForward('24:00:00')
   await expect(page.getByText('יום חדש')).toBeVisible()
+})
+
+test('whose address his coach corrects goes on under the new one, with what his device keeps', async ({
+  pageOf,
+  town,
+}) => {
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await page.evaluate(() => localStorage.setItem('ql_active_workout_uri@example.test', 'half'))
+  const coach = connect({ url: town.url, key: town.settings.publishableKey })
+  const { email, password } = town.account('senior')
+  await coach.auth.signIn(email, password)
+  const names = { p_old: 'uri@example.test', p_new: 'uri.cohen@example.test' }
+  expect((await coach.rpc('rename_client_email', names)).error).toBeNull()
+
+  await page.reload()
+  await expect(page.getByText('uri.cohen@example.test')).toBeVisible()
+  await expect(renewCard(page)).toContainText(/\d+ ימים/)
+  expect(await page.evaluate(() => localStorage.getItem('ql_active_workout_uri.cohen@example.test'))).toBe(
+    'half',
+  )
 })
 
 test('at most 120 KB of script come before the home screen', async ({ pageOf }) => {

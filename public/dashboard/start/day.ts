@@ -50,7 +50,8 @@ function beginDay(): void {
   void readDay()
 }
 
-async function readDay(): Promise<void> {
+/** Everything that was read at the start, once more. */
+export async function readDay(): Promise<void> {
   const { data, error } = await sb.from('clients').select().eq('email', app.currentEmail).maybeOne()
   if (error) return void whenLineIsBack(readDay)
   if (data) app.clientData = data

@@ -1,5 +1,6 @@
 /** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
 import { sb } from '../../backend.ts'
+import { whenAddressChanges } from '../../session/address.ts'
 import { loadRow } from '../../session/load-row.ts'
 import { zvTokenDiag } from '../../session/session.ts'
 import { redraw } from '../../ui/draw.ts'
@@ -8,22 +9,19 @@ import { where } from '../home/go.ts'
 import { bringAll } from '../later.ts'
 import { wishes } from '../places.ts'
 import { app } from '../state.ts'
-import { beginEarly, loadAll, watchDays } from './day.ts'
+import { beginEarly, loadAll, readDay, watchDays } from './day.ts'
 import { readPlans } from './read.ts'
 import { findSession, know } from './session.ts'
 import { stage } from './stage.ts'
 
 export async function init(): Promise<void> {
   const wish = takeWish()
+  followAddress()
   const session = await findSession()
   if (!session) return location.replace('/login/')
   know(session.email)
 
-  const { email } = session
-  const [coach, trainee] = await Promise.all([
-    loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
-    loadRow(() => sb.from('clients').select().eq('email', email).maybeOne(), sb.auth.renew),
-  ])
+  const [coach, trainee] = await readWho()
   app.isCoach = !!coach.data
   app.clientData = trainee.data
   if (trainee.error) stage.error = { failure: trainee.error, token: await zvTokenDiag() }
@@ -40,6 +38,25 @@ export async function init(): Promise<void> {
   if (where.screen === 'home') wish?.()
   await bringAll()
 }
+
+/** Asked again when the first question brought to light that he has another address by now. */
+async function readWho() {
+  for (;;) {
+    const email = app.currentEmail
+    const rows = await Promise.all([
+      loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
+      loadRow(() => sb.from('clients').select().eq('email', email).maybeOne(), sb.auth.renew),
+    ])
+    if (email === app.currentEmail) return rows
+  }
+}
+
+/** What was being read under the old address came back empty, so it is read again. */
+const followAddress = (): unknown =>
+  whenAddressChanges((email) => {
+    know(email)
+    if (stage.now === 'app') void readDay()
+  })
 
 /** What a notice asked for. Out of the address at once, or loading the page again would ask again. */
 function takeWish(): (() => unknown) | undefined {
