@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { MUSCLES } from '../domain/training/plan.ts'
 import { smallWorld } from '../tests/database.ts'
 import { fillLibraries } from './libraries.ts'
 
@@ -47,4 +48,26 @@ test('a library that somebody has begun is left as it is', async () => {
   await db.sql`insert into food_items (name) values ('המרק של אמא')`
   await fillLibraries(db.sql)
   expect(await counted()).toBe(1)
+})
+
+test('the exercise library speaks the words of the owner’s console', async () => {
+  await fillLibraries(db.sql)
+  const words = async (column: string) => {
+    const rows = await db.sql`select distinct ${db.sql(column)} as word from exercises`
+    return rows.map(({ word }) => word).sort()
+  }
+  // Three that the console has no group for, and what needs no equipment of its list.
+  const strange = ['מקרבים', 'פול באדי', 'צוואר']
+  expect(await words('muscle_group')).toEqual([...MUSCLES, ...strange].sort())
+  expect(await words('difficulty')).toEqual(['ביניים', 'מתחיל', 'מתקדם'])
+  const rows = await db.sql`
+    select name, muscle_group, sub_muscle_group, secondary_muscles, equipment, compound from exercises
+    where name in ('סומו דדפליט', 'עליות מתח Chin Up', 'פייס פול בכבל') order by name`
+  expect(rows.map((row) => Object.values(row))).toEqual([
+    ['סומו דדפליט', 'המסטרינג', null, ['ישבן', 'מקרבים'], 'בר / מוט', true],
+    ['עליות מתח Chin Up', 'גב', 'רוחב גב', ['יד קדמית'], 'משקל גוף', true],
+    ['פייס פול בכבל', 'כתפיים', 'כתף אחורית', null, 'כבל', false],
+  ])
+  expect(await db.sql`select from exercises`).toHaveLength(347)
+  expect(await db.sql`select from exercises where compound`).toHaveLength(44)
 })

@@ -6,10 +6,13 @@ import { readFile } from 'node:fs/promises'
 import type { Sql } from 'postgres'
 import { categoryOf } from '../domain/nutrition/food-category.ts'
 import { fileFoods } from '../domain/nutrition/foods.ts'
+import type { ExerciseFileRecord } from '../domain/training/exercise-library.ts'
+import { exerciseRow } from '../domain/training/exercise-rows.ts'
 import { addRows } from '../example/rows.ts'
 
 export async function fillLibraries(sql: Sql) {
   await fillOnce(sql, 'food_items', foodItems)
+  await fillOnce(sql, 'exercises', exercises)
 }
 
 async function fillOnce(sql: Sql, table: string, rows: () => Promise<object[]>) {
@@ -29,4 +32,9 @@ async function foodItems() {
     const { name, calories, protein, carbs, fat } = food
     return { name, category: categoryOf(food), calories, protein, carbs, fat }
   })
+}
+
+async function exercises() {
+  const records: ExerciseFileRecord[] = await packaged('strength_exercises.json')
+  return records.map(exerciseRow)
 }
