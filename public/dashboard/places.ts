@@ -8,7 +8,7 @@
  *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
  * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
  * - The first section of a tab brings the tab into `tabs`, the first way to it its tile, chip or shortcut.
- * - All but the home screen comes with `later(id, () => import('./plan/section.ts').then((m) => m.planSection))`:
+ * - All but the home screen comes with `soon(id, () => import('./plan/section.ts').then((m) => m.planSection))`:
  *   its code loads right after the home screen, so that it is there without a line, and weighs nothing before.
  *   What opens above the page (a sheet) is imported when it is first opened.
  * - What has to happen when the app is looked at again is a line in `returns`. On another day everything has
@@ -19,8 +19,8 @@ import { loadCoachBranding } from './brand/brand.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
 import { goTrainingPlan } from './home/go.ts'
-import { later } from './later.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
+import { soon } from './soon.ts'
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
 export const heads: readonly Place[] = [countdown]
@@ -49,7 +49,7 @@ export const accountWays: readonly Way[] = []
  * shows some of them alone.
  */
 const workoutSections: readonly Place[] = [
-  later('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
+  soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
 ]
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */

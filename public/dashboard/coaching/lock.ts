@@ -1,11 +1,12 @@
 /** The cover over his training plan once his coaching has ended. */
 import { html, type TemplateResult } from 'lit-html'
+import type { View } from '../../ui/sections.ts'
 import { contentIsLocked } from './period.ts'
 import { renewLink } from './renew-card.ts'
 import './lock.css'
 
 /** What lies under the cover takes neither fingers nor keys. */
-export const underLock = (content: unknown): unknown =>
+export const underLock = (content: View): View =>
   contentIsLocked() ? html`<div class="locked-plan"><div inert>${content}</div>${cover()}</div>` : content
 
 const cover = (): TemplateResult => html`

@@ -1,12 +1,12 @@
 /** The tabs: a column of sections under what stands on top of all of them, and the bar at the foot. */
 import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../ui/nav.ts'
-import { shownSections } from '../../ui/sections.ts'
+import { type Shown, shownSections, viewsOf } from '../../ui/sections.ts'
 import { underLock } from '../coaching/lock.ts'
 import { contentIsLocked } from '../coaching/period.ts'
-import { arrived } from '../later.ts'
 import type { Tab } from '../place.ts'
 import { barWays, heads, tabs } from '../places.ts'
+import { arrived } from '../soon.ts'
 import type { Today } from '../state.ts'
 import { goDetail, goHomeScreen, where } from './go.ts'
 
@@ -16,10 +16,8 @@ export function detail(today: Today): TemplateResult {
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   return html`
     <main class="page" id="detail-view" tabindex="-1">
-      ${shownSections(heads, today).map(({ view }) => view)}
-      ${shownSections(arrived(inScope), today).map(({ section, view }) =>
-        section.id === 'plan-training-section' ? underLock(view) : view,
-      )}
+      ${viewsOf(shownSections(arrived(heads), today))}
+      ${viewsOf(shownSections(arrived(inScope), today).map(locked))}
     </main>
     ${bottomBar('ניווט', [
       { icon: '🏠', label: 'בית', go: goHomeScreen },
@@ -27,6 +25,9 @@ export function detail(today: Today): TemplateResult {
       ...barWays.map(({ icon, label, go }) => ({ icon, label, go })),
     ])}`
 }
+
+const locked = (shown: Shown<Today>): Shown<Today> =>
+  shown.section.id === 'plan-training-section' ? { ...shown, view: underLock(shown.view) } : shown
 
 function tabItem({ name, icon, label }: Tab): BarItem {
   const locked = name === 'nutrition' && contentIsLocked()

@@ -2,11 +2,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
-import { shownSections } from '../../ui/sections.ts'
+import { shownSections, viewsOf } from '../../ui/sections.ts'
 import { tabs as tabBar } from '../../ui/tabs.ts'
 import { coachFrozenReason } from '../coaching/coach.ts'
-import type { Way } from '../place.ts'
+import type { Place, Way } from '../place.ts'
 import { accountWays, homeCards, homeSlots, shortcuts, tabs, tiles } from '../places.ts'
+import { arrived } from '../soon.ts'
 import { app, type Today } from '../state.ts'
 import { goDetail, type TabName } from './go.ts'
 import './launcher.css'
@@ -16,10 +17,8 @@ const HELD_BACK = ['hl-weigh', 'hl-debt']
 
 export function launcher(today: Today): TemplateResult {
   const isFrozen = !!coachFrozenReason()
-  const cards = (places: typeof homeSlots) =>
-    shownSections(isFrozen ? places.filter(({ id }) => !HELD_BACK.includes(id)) : places, today).map(
-      ({ view }) => view,
-    )
+  const cards = (places: readonly Place[]) =>
+    viewsOf(shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today))
   return html`
     <main class="page" id="home-launcher" tabindex="-1">
       ${chips()}

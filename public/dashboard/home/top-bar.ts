@@ -13,13 +13,14 @@ const logo = mark()
 
 export const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
 
-export const topBar = (): TemplateResult => html`
+/** `inApp`: there is a home to go to. */
+export const topBar = (inApp: boolean): TemplateResult => html`
   <header class="top-bar" id="trainee-bar">
     <span class="mark">${branding.brand?.icon ? pictureOf(branding.brand.icon) : logo}</span>
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
-    <button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>
+    ${inApp ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`
 

@@ -4,6 +4,7 @@ import { dayTitle, type StoredDay, type StoredExercise } from '../../../domain/t
 import { setTypeOf } from '../../../domain/training/sets.ts'
 import { fmtRest } from '../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { fold } from '../../ui/fold.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import type { Place } from '../place.ts'
 import { app } from '../state.ts'
@@ -17,21 +18,20 @@ function view(): TemplateResult {
   const days = app.trainingPlanLocal
   if (!days.length && app.reading.plan === 'loading') return section(skeleton())
   if (!days.length) return section(empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' }))
-  return section(days.map(dayView))
+  return section(html`<div class="surface">${days.map(dayLine)}</div>`)
 }
 
 const section = (content: unknown) => html`
   <section id="plan-training-section" class="stack"><h2>תוכנית אימונים</h2>${content}</section>`
 
-/** Closed until he opens it; what is open stays so when the plan is drawn again. */
-const dayView = (day: StoredDay) => html`
-  <details class="card fold">
-    <summary class="head">
-      <h3>${dayTitle(day)}</h3>
-      <span class="chips">${day.muscles?.map((muscle) => html`<span class="chip">${muscle}</span>`)}</span>
-    </summary>
-    <ul class="list">${day.exercises?.map(exerciseView)}</ul>
-  </details>`
+const dayLine = (day: StoredDay, place: number) =>
+  fold({
+    id: `plan-day-${place}`,
+    title: dayTitle(day),
+    summary: day.muscles?.join(' · '),
+    level: 3,
+    body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,
+  })
 
 function exerciseView(exercise: StoredExercise): TemplateResult {
   const { name, sets, linked_next, video_url } = exercise

@@ -1,13 +1,14 @@
 /** What the page shows as a whole: one of the start's four ends. */
 import { html, nothing } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
-import { shownSections } from '../../ui/sections.ts'
+import { shownSections, viewsOf } from '../../ui/sections.ts'
 import { chatButton } from '../home/chat-button.ts'
 import { detail } from '../home/detail.ts'
 import { where } from '../home/go.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
 import { offers } from '../places.ts'
+import { arrived } from '../soon.ts'
 import { app, type Today } from '../state.ts'
 import { type LoadError, loadError, waiting } from './stopped.ts'
 
@@ -18,8 +19,8 @@ export const stage = {
 }
 
 export const page = () => html`
-  ${stage.now === 'starting' ? nothing : html`${topBar()}${screen()}`}
-  ${app.currentEmail ? shownSections(offers, stage.today).map(({ view }) => view) : nothing}`
+  ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app')}${screen()}`}
+  ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
 
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)

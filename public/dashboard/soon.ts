@@ -14,16 +14,20 @@ interface Coming {
 const coming = new Map<Place, Coming>()
 
 /** Stands in a list of `places.ts` for a section that is still to come. */
-export function later(id: string, bring: () => Promise<Place>): Place {
+export function soon(id: string, bring: () => Promise<Place>): Place {
   const awaited: Coming = { bring }
   const view = (): View => html`
     <section id=${id} class="card">
-      ${awaited.failed ? loadFailed(() => fetch(awaited), 'החלק הזה לא נטען') : loading()}
+      ${awaited.failed ? missing(awaited) : loading()}
     </section>`
   const stand: Place = { id, view, load: () => fetch(awaited) }
   coming.set(stand, awaited)
   return stand
 }
+
+/** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
+const missing = (awaited: Coming): unknown =>
+  loadFailed(() => (navigator.onLine ? location.reload() : fetch(awaited)), 'החלק הזה לא נטען')
 
 /** Each as far as it has come. */
 export const arrived = (places: readonly Place[]): Place[] =>
