@@ -1,0 +1,8 @@
+/** The product's name in its two words. The second one has the colours of the brand. */
+import { html, type TemplateResult } from 'lit-html'
+import './wordmark.css'
+
+export const WORDS = ['ZORVANE', 'COACH'] as const
+
+export const wordmark = (): TemplateResult =>
+  html`<b class="wordmark" dir="ltr">${WORDS[0]} <span>${WORDS[1]}</span></b>`
