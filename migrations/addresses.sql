@@ -12,13 +12,7 @@ where relnamespace in ('public'::regnamespace, 'private'::regnamespace, 'storage
   and (attname ~ '(^|_)(email|url)$' or attname in ('acq_ref', 'created_by', 'paid_by', 'post_author'))
   and attname <> 'admin_email'; -- the owner's own address is a setting of the installation
 
-/* The folder of an address in client-files, as the pages make it. */
-create or replace function private.folder_of(address text) returns text
-language sql immutable as $$
-  select case when cleaned ~ '[A-Za-z0-9].*[A-Za-z0-9].*[A-Za-z0-9]' then cleaned
-    else 'c' || storage.address_number(address) end
-  from (select regexp_replace(address, '[^A-Za-z0-9._@-]', '', 'g') as cleaned) a
-$$;
+drop function if exists private.folder_of(text);
 
 /* A folder as it is written in a link. */
 create or replace function private.in_link(folder text) returns text
@@ -33,8 +27,8 @@ create or replace function private.moved_link(link text, p_old text, p_new text)
 language plpgsql immutable strict as $$
 begin
   if link like '%/client-files/%' then
-    p_old := private.folder_of(p_old);
-    p_new := private.folder_of(p_new);
+    p_old := storage.folder_of(p_old);
+    p_new := storage.folder_of(p_new);
   end if;
   return replace(link, '/' || private.in_link(p_old) || '/', '/' || private.in_link(p_new) || '/');
 end $$;
@@ -50,9 +44,9 @@ begin
     where bucket <> 'client-files' and starts_with(path, p_old || '/')
     union all
     -- Two addresses may share a folder here: the letters that parted them are left out of it.
-    select id, bucket, replace(path, '/' || private.folder_of(p_old) || '/', '/' || private.folder_of(p_new) || '/')
+    select id, bucket, replace(path, '/' || storage.folder_of(p_old) || '/', '/' || storage.folder_of(p_new) || '/')
     from storage.files
-    where bucket = 'client-files' and owner_email = p_old and split_part(path, '/', 2) = private.folder_of(p_old)
+    where bucket = 'client-files' and owner_email = p_old and split_part(path, '/', 2) = storage.folder_of(p_old)
   loop
     delete from storage.files where bucket = file.bucket and path = file.path and id <> file.id;
     update storage.files set path = file.path where id = file.id;
@@ -124,19 +118,17 @@ end $$;
 create or replace function private.check_new_address(p_old text, p_new text) returns void
 language plpgsql as $$
 begin
-  if not private.is_address(p_new) or p_new <> lower(p_new) then
+  if not private.is_address(p_new) or p_new <> private.plain_address(p_new) then
     raise exception 'כתובת מייל לא תקינה';
   end if;
-  if exists (select from private.settings where lower(admin_email) = p_old) then
+  if private.is_owner(p_old) then
     raise exception 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת';
   end if;
-  if exists (select from private.settings where lower(admin_email) = p_new)
-     or exists (select from clients where email = p_new)
-     or exists (select from coaches where email = p_new)
-     or exists (select from coach_deputies where p_new in (senior_email, deputy_email))
-     or exists (select from studio_coaches where coach_email = p_new)
-     or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
+  if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
     raise exception 'הכתובת החדשה כבר קיימת במערכת';
+  end if;
+  if private.is_folder_taken(p_new, p_old) then
+    raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת';
   end if;
 end $$;
 
@@ -152,24 +144,18 @@ begin
 end $$;
 grant execute on function rename_coach_email(text, text) to server;
 
-/* Moves a trainee, and his sign-in account, to a new address. His coach may do it, and the owner; the server has
-   asked by itself. A trainee who is a coach as well, or a deputy or studio coach of somebody else, reaches other
-   people's trainees: that account is not his coach's to move. */
+/* Moves a trainee, and his sign-in account, to a new address. Whoever may manage the account does it; the server has
+   asked by itself. */
 create or replace function rename_client_email(p_old text, p_new text) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   by_server constant boolean := current_setting('role') = 'server';
-  trainee clients;
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
   if not by_server then perform private.must_be_signed_in(); end if;
-  select * into trainee from clients where email = p_old for update;
+  perform from clients where email = p_old for update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
-  if not (by_server or is_admin() or trainee.coach_email = caller_email() and is_senior()
-          and (p_old = caller_email() or not exists (
-            select from coaches where email = p_old
-            union all select from coach_deputies where deputy_email = p_old and senior_email <> caller_email()
-            union all select from studio_coaches where coach_email = p_old and studio_owner_email <> caller_email()))) then
+  if not (by_server or account_right(caller_email(), p_old) in ('all', 'keys')) then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.check_new_address(p_old, p_new);

@@ -60,8 +60,10 @@ describe('a new address', () => {
     expect(suspects.filter((column) => !moved.has(column))).toEqual([
       'feed_posts.author_name',
       'group_messages.sender_name',
-      'identity.accounts.email', // moves on its own
-      'identity.links.email', // a link opens the account of the address that it was sent to
+      'identity.accounts.email',
+      'identity.accounts.proved_email', // moves on its own
+      'identity.links.email',
+      'identity.sessions.proved_email', // a link opens the account of the address that it was sent to
       'identity.tries.email', // counts for an address, whoever has it
       'intake_forms.payment_ref',
       'private.settings.admin_email',

@@ -27,12 +27,21 @@ begin
   return digits;
 end $$;
 
-/* The caller's own folders in client-files. */
+/* The folder of an address in client-files, as the pages make it. Of two addresses that would share one, the later
+   is refused (arrivals.sql): a link leads to whoever the folder names. */
+create or replace function storage.folder_of(address text) returns text
+language plpgsql immutable strict parallel safe as $$
+declare
+  cleaned constant text := regexp_replace(address, '[^A-Za-z0-9._@-]', '', 'g');
+begin
+  return case when cleaned ~ '[A-Za-z0-9].*[A-Za-z0-9].*[A-Za-z0-9]' then cleaned
+    else 'c' || storage.address_number(address) end;
+end $$;
+
+/* The caller's own folder there. */
 create or replace function storage.own_folders() returns setof text
-language sql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
-  select regexp_replace(caller_email(), '[^A-Za-z0-9._@-]', '', 'g')
-  union all select 'c' || storage.address_number(caller_email())
-$$;
+language sql stable parallel safe security definer set search_path = public, pg_temp rows 1 as
+$$ select storage.folder_of(caller_email()) $$;
 
 /* Does the caller work as a coach? Who has only signed up does not yet. */
 create or replace function storage.is_coach() returns boolean

@@ -37,7 +37,7 @@ create policy msg_del on messages for delete to signed_in using (
 -- A deputy writes into his senior's thread, in his own name.
 drop policy if exists dep_sel_messages on messages;
 create policy dep_sel_messages on messages for select to signed_in using (
-  client_email in (select deputy_trainees()));
+  (coach_email, client_email) in (select * from deputy_threads()));
 
 drop policy if exists dep_ins_messages on messages;
 create policy dep_ins_messages on messages for insert to signed_in with check (

@@ -71,7 +71,8 @@ create policy ch_own_sel on cycle_history for select to signed_in using (client_
 drop policy if exists pw_own_sel on peak_week_plans;
 create policy pw_own_sel on peak_week_plans for select to signed_in using (client_email = (select caller_email()));
 
--- A former coach keeps what he wrote, to read and to delete. He writes nothing new.
+-- A former coach keeps what he wrote, to read and to delete. He writes nothing new, and who had the trainee after
+-- him doesn't read it.
 drop policy if exists cy_coach on cycles;
 create policy cy_coach on cycles for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
@@ -79,7 +80,8 @@ create policy cy_coach on cycles for all to signed_in
 
 drop policy if exists ch_coach on cycle_history;
 create policy ch_coach on cycle_history for all to signed_in
-  using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
+  using (coach_email = (select caller_email()) or (select is_admin())
+    or client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
 drop policy if exists pw_coach on peak_week_plans;
@@ -126,7 +128,8 @@ call private.people_write('client_ai_reports');
 
 drop policy if exists ar_coach_sel on client_ai_reports;
 create policy ar_coach_sel on client_ai_reports for select to signed_in using (
-  client_email in (select my_trainees()) or (select is_admin()));
+  client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches())
+  or (select is_admin()));
 
 drop policy if exists ar_coach_ins on client_ai_reports;
 create policy ar_coach_ins on client_ai_reports for insert to signed_in with check (
@@ -138,7 +141,7 @@ create policy dep_sel_cycles on cycles for select to signed_in using (
 
 drop policy if exists dep_sel_cycle_history on cycle_history;
 create policy dep_sel_cycle_history on cycle_history for select to signed_in using (
-  client_email in (select deputy_trainees()));
+  (coach_email, client_email) in (select * from deputy_threads()));
 
 drop policy if exists dep_sel_peak_week_plans on peak_week_plans;
 create policy dep_sel_peak_week_plans on peak_week_plans for select to signed_in using (
@@ -150,4 +153,4 @@ create policy dep_sel_signed_documents on signed_documents for select to signed_
 
 drop policy if exists dep_sel_client_ai_reports on client_ai_reports;
 create policy dep_sel_client_ai_reports on client_ai_reports for select to signed_in using (
-  client_email in (select deputy_trainees()));
+  (coach_email, client_email) in (select * from deputy_threads()));

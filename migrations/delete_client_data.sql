@@ -23,6 +23,7 @@ begin
   end loop;
   delete from clients where email = p_email;
   get diagnostics deleted = row_count;
+  delete from private.former_coaches where client_email = p_email; -- nothing is left to open again
   return counts || jsonb_build_object('clients', deleted);
 end $$;
 grant execute on function delete_client_data(text) to server;

@@ -12,6 +12,9 @@ create table if not exists coach_deputies (
 );
 create index if not exists idx_deputies_deputy on coach_deputies (deputy_email, active);
 alter table coach_deputies enable row level security;
+-- Empty: he was asked and has not agreed yet. Until then the row gives him nothing and takes nothing from him, and
+-- he does not see it.
+alter table coach_deputies add column if not exists agreed_at timestamptz default now();
 call private.people_write('coach_deputies');
 
 create table if not exists client_deputies (
@@ -45,31 +48,69 @@ create index if not exists idx_pending_deputy on pending_changes (deputy_email, 
 alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 
+/* Somebody new, whom his senior brings into the system, begins at once. Whoever has a coach, a panel or an account of
+   his own is asked: he agrees by his first visit to the coach panel. */
+create or replace function private.ask_deputy() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.deputy_email := private.plain_address(new.deputy_email);
+  if current_setting('role') = 'signed_in' and (
+    exists (select from identity.accounts where email = new.deputy_email)
+    or exists (select from coaches where email = new.deputy_email and role is distinct from 'regular')
+    or exists (select from clients c where email = new.deputy_email and not private.is_open_request(c))
+  ) then
+    new.agreed_at := null;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_ask_deputy on coach_deputies;
+create trigger trg_ask_deputy before insert on coach_deputies
+  for each row execute function private.ask_deputy();
+
+-- Another address is another deputy: he gets a row of his own.
+create or replace function private.keep_deputy() returns trigger
+language plpgsql as $$
+begin
+  raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה deputy_email';
+end $$;
+
+drop trigger if exists trg_keep_deputy on coach_deputies;
+create trigger trg_keep_deputy before update of deputy_email on coach_deputies
+  for each row when (current_user = 'signed_in' and new.deputy_email <> old.deputy_email)
+  execute function private.keep_deputy();
+
 /* The seniors whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin
-  return query select senior_email from coach_deputies where deputy_email = caller_email() and active;
+  return query
+    select senior_email from coach_deputies
+    where deputy_email = caller_email() and active and agreed_at is not null;
 end $$;
 
-/* The trainees that the caller sees as a deputy: shown to him, by a senior who has not switched him off,
-   and who is still their coach. */
-create or replace function deputy_trainees() returns setof text
+/* The trainees that the caller sees as a deputy, with their coaches: shown to him, by a senior who has not switched
+   him off, and who is still their coach. What an earlier coach wrote about them is not his to read. */
+create or replace function deputy_threads() returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query
-    select shown.client_email
+    select shown.senior_email, shown.client_email
     from client_deputies shown
     join coach_deputies link using (senior_email, deputy_email)
     join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
-    where shown.deputy_email = caller_email() and link.active;
+    where shown.deputy_email = caller_email() and link.active and link.agreed_at is not null;
 end $$;
+
+create or replace function deputy_trainees() returns setof text
+language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
+$$ select client_email from deputy_threads() $$;
 
 create or replace function is_deputy_client(p_client text) returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select exists (select from deputy_trainees() as client_email where client_email = p_client) $$;
 
-grant execute on function my_seniors(), deputy_trainees(), is_deputy_client(text) to signed_in;
+grant execute on function my_seniors(), deputy_threads(), deputy_trainees(), is_deputy_client(text) to signed_in;
 
 -- A trainee who has moved from one coach to another may have had the same deputy under both. The old
 -- coach's row would keep the new one, who cannot see it, from showing the trainee to that deputy.
@@ -94,7 +135,7 @@ create policy dep_senior_all on coach_deputies for all to signed_in
 
 drop policy if exists dep_deputy_sel on coach_deputies;
 create policy dep_deputy_sel on coach_deputies for select to signed_in using (
-  deputy_email = (select caller_email()));
+  deputy_email = (select caller_email()) and agreed_at is not null);
 
 drop policy if exists cldep_senior_all on client_deputies;
 create policy cldep_senior_all on client_deputies for all to signed_in
@@ -134,7 +175,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select 'קיים כמאמן', exists (select from coaches where email = caller_email()), 'נדרש כדי להיכנס לפאנל'
   union all
   select 'סגן פעיל', count(*) > 0, coalesce(string_agg(senior_email, ', ' order by senior_email), 'אין')
-  from coach_deputies where deputy_email = caller_email() and active
+  from my_seniors() as senior_email
   union all
   select 'המתאמן הונגש', is_deputy_client(p_client), p_client
   union all
@@ -153,7 +194,7 @@ begin
   if caller_email() is null then
     return 'forbidden';
   end if;
-  p_email := lower(trim(p_email));
+  p_email := private.plain_address(p_email);
   if coalesce(p_email, '') = '' then
     return 'bad-input';
   end if;
@@ -161,9 +202,46 @@ begin
     select from coach_deputies where senior_email = caller_email() and deputy_email = p_email)) then
     return 'forbidden';
   end if;
+  if exists (select from coach_deputies
+             where senior_email = caller_email() and deputy_email = p_email and agreed_at is null)
+     and not exists (select from coaches where email = p_email) then
+    return 'waiting'; -- he gets his row when he agrees
+  end if;
   -- A deputy may be a senior himself: his row stays as it is.
   insert into coaches (email, name, role) values (p_email, split_part(p_email, '@', 1), 'regular')
   on conflict (email) do nothing;
   return case when found then 'created' else 'exists' end;
 end $$;
 grant execute on function activate_deputy_coach(text) to signed_in;
+
+/* The seniors who asked the caller to be their deputy. While there are any, his app offers him the coach panel. */
+create or replace function seniors_who_ask() returns table (email text, name text)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select senior_email, coalesce(nullif(c.name, ''), senior_email)
+  from coach_deputies left join coaches c on c.email = senior_email
+  where deputy_email = caller_email() and active and agreed_at is null
+  order by coach_deputies.id
+$$;
+
+/*
+ * The caller enters the coach panel: with that he agrees to be the deputy of whoever asked him. Answers
+ *   none      nobody had asked
+ *   agreed    from now on he is their deputy, with a panel of his own
+ *   unproved  somebody else may know the password of his account, and with a panel he reaches other people's
+ *             trainees: he comes in by a mailed link first
+ */
+create or replace function agree_as_deputy() returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  if not exists (select from seniors_who_ask()) then return 'none'; end if;
+  if not exists (select from coaches where email = me) then
+    if not identity.has_proved_key(me) then return 'unproved'; end if;
+    insert into coaches (email, name, role)
+    values (me, coalesce((select nullif(name, '') from clients where email = me), split_part(me, '@', 1)), 'regular');
+  end if;
+  update coach_deputies set agreed_at = now() where deputy_email = me and active and agreed_at is null;
+  return 'agreed';
+end $$;
+grant execute on function seniors_who_ask(), agree_as_deputy() to signed_in;

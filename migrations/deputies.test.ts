@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
@@ -137,6 +137,62 @@ test('a senior opens the coach panel to his deputy; nobody else does, and no rol
       (sql) => sql`insert into coach_deputies ${sql({ senior_email: coach, deputy_email: coach })}`,
     ),
   ).rejects.toThrow('check constraint')
+})
+
+describe('somebody who has a coach, a panel or an account of his own', () => {
+  const appoint = (senior: string, email: string) =>
+    db.as(
+      senior,
+      (sql) => sql`insert into coach_deputies ${sql({ senior_email: senior, deputy_email: email })}`,
+    )
+  const answer = (me: string, question: string) =>
+    db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]?.answer)
+  const state = async (email: string) => ({
+    asked: (await db.as(email, (sql) => sql`select * from seniors_who_ask()`)).map(({ email }) => email),
+    isDeputy: (await db.as(email, (sql) => sql`select from my_seniors()`)).length > 0,
+    seesRow:
+      (await db.as(email, (sql) => sql`select from coach_deputies where deputy_email = ${email}`)).length > 0,
+    hasPanel: (await db.sql`select from coaches where email = ${email}`).length > 0,
+  })
+
+  test('is asked, and nothing changes for him until he enters the panel', async () => {
+    await appoint(otherCoach, trainee)
+    expect(await answer(otherCoach, `activate_deputy_coach('${trainee}')`)).toBe('waiting')
+    const waiting = { asked: [otherCoach], isDeputy: false, seesRow: false, hasPanel: false }
+    expect(await state(trainee)).toEqual(waiting)
+
+    // His coach knows his password. Only who reads his mail can agree for him.
+    await db.sql`insert into identity.accounts (email, password_hash) values (${trainee}, 'set by his coach')`
+    expect(await answer(trainee, 'agree_as_deputy()')).toBe('unproved')
+    expect(await state(trainee)).toEqual(waiting)
+    await db.sql`update identity.accounts set proved_email = email`
+    expect(await answer(trainee, 'agree_as_deputy()')).toBe('agreed')
+    expect(await state(trainee)).toEqual({ asked: [], isDeputy: true, seesRow: true, hasPanel: true })
+    expect(await answer(trainee, 'agree_as_deputy()')).toBe('none')
+  })
+
+  test.each([
+    ['a senior coach', otherCoach, true],
+    ['whoever can sign in', 'signed-in@example.test', true],
+    ['nobody yet', 'new-deputy@example.test', false],
+    ['a visitor who only asked for the self-serve track', 'visitor@example.test', false],
+  ])('%s: asked first, %s, %s', async (_who, email, isAsked) => {
+    await db.sql`insert into identity.accounts (email) values ('signed-in@example.test') on conflict do nothing`
+    await db.as(
+      'guest',
+      (sql) => sql`select request_freelancer('x', 'visitor@example.test', null, null, 'v1')`,
+    )
+    await db.sql`delete from coach_deputies where deputy_email = ${email}`
+    await appoint(coach, ` ${email.toUpperCase()}`)
+    expect(await state(email)).toMatchObject({ asked: isAsked ? [coach] : [], isDeputy: !isAsked })
+  })
+
+  test('is not agreed for by the senior, nor put in the place of a deputy who has agreed', async () => {
+    const change = (row: object) =>
+      db.as(coach, (sql) => sql`update coach_deputies set ${sql(row)} where deputy_email = ${deputy}`)
+    await expect(change({ agreed_at: new Date() })).rejects.toMatchObject({ code: '42501' })
+    await expect(change({ deputy_email: otherTrainee })).rejects.toMatchObject({ code: '42501' })
+  })
 })
 
 test("a deputy's self-test names the missing link", async () => {

@@ -55,6 +55,27 @@ begin
   return new;
 end $$;
 
+/* Places in a studio are given by its owner and by the coaches who work there. A trainee's own coach may take him out
+   of it. */
+create or replace function guard_client_studio() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  field text := case
+    when new.studio_owner_email is distinct from old.studio_owner_email then 'studio_owner_email'
+    when coalesce(new.sessions_remaining, 0) <> coalesce(old.sessions_remaining, 0) then 'sessions_remaining'
+  end;
+begin
+  if field is not null and new.studio_owner_email <> caller_email() and current_user = 'signed_in' and not is_admin()
+     and new.studio_owner_email not in (select coached_studios()) then
+    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_guard_client_studio on clients;
+create trigger trg_guard_client_studio before insert or update on clients
+  for each row execute function guard_client_studio();
+
 drop trigger if exists trg_guard_client_credits on clients;
 create trigger trg_guard_client_credits before insert or update on clients
   for each row execute function guard_client_credits();

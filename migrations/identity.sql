@@ -29,6 +29,23 @@ alter table identity.sessions add column if not exists proved_email text;
 -- What tokens call it by. They are good as long as the device is signed in under the address that they name.
 alter table identity.sessions add column if not exists id uuid not null unique default gen_random_uuid();
 
+/* Has anybody come in by this address's mail, and still can? */
+create or replace function identity.has_proved_key(p_email text) returns boolean
+language sql stable as $$
+  select exists (
+    select from identity.accounts a left join identity.sessions s on s.account_id = a.id
+    where a.email = p_email and p_email in (a.proved_email, s.proved_email))
+$$;
+
+/* Takes an account's keys out of other people's hands: the unproved ones, or all. He gets in by a mailed link. */
+create or replace function identity.end_keys(p_email text, p_all boolean default false) returns void
+language sql as $$
+  delete from identity.sessions s using identity.accounts a
+  where a.id = s.account_id and a.email = p_email and (p_all or s.proved_email is distinct from p_email);
+  update identity.accounts set password_hash = null, proved_email = null
+  where email = p_email and (p_all or proved_email is distinct from p_email);
+$$;
+
 /* Ends a request whose token is no longer good. The server knows it by its code. */
 create or replace function identity.refuse_token() returns text
 language plpgsql as $$

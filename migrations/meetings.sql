@@ -33,7 +33,7 @@ create policy cm_owner on coach_meetings for all to signed_in
 
 drop policy if exists cm_senior_sel on coach_meetings;
 create policy cm_senior_sel on coach_meetings for select to signed_in using (
-  client_email in (select my_trainees()));
+  client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
 
 drop policy if exists cm_client_sel on coach_meetings;
 create policy cm_client_sel on coach_meetings for select to signed_in using (

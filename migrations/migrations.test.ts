@@ -84,9 +84,14 @@ test('jobs and removals are no business of a signed-in person, and the server ca
   expect(open).toContain('spend_tokens')
   expect(open.filter((name) => closed.includes(name))).toEqual([])
   expect(await proceduresOf('server')).toEqual([
+    'account_right',
     'caller_email',
     'delete_client_data',
     'is_admin',
+    'is_known_address',
+    'is_member',
+    'is_way_back',
+    'manages_accounts',
     'rename_client_email',
     'rename_coach_email',
     'search_food',

@@ -27,7 +27,7 @@ create policy pay_sel on client_payments for select to signed_in using (
 
 drop policy if exists dep_sel_client_payments on client_payments;
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
-  client_email in (select deputy_trainees()));
+  (coach_email, client_email) in (select * from deputy_threads()));
 
 /* The months of a plan type. Any other plan is a manual one: no schedule, no renewal. */
 create or replace function plan_months(p_plan text) returns int

@@ -3,9 +3,18 @@
 --
 -- A person is known by his address alone, in lower case, and addresses are compared exactly.
 
+/* An address as it is stored, and as sign-in reads it: small letters, without the blanks around it and the invisible
+   signs that copied text brings along. */
+create or replace function private.plain_address(typed text) returns text
+language sql immutable as $$
+  select lower(btrim(regexp_replace(typed, '[\u00ad\u061c\u180e\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g'),
+                     E' \t\n\r\u00a0\u2002\u2003\u2009\u202f\u3000'))
+$$;
+
 /* Does this read as an address: one at-sign, a dot after it, and no blanks? */
 create or replace function private.is_address(address text) returns boolean
-language sql immutable as $$ select coalesce(address ~ '^[^@\s]+@[^@\s]+\.[^@\s]+$', false) $$;
+language sql immutable as
+$$ select coalesce(address ~ '^[^@\s<>",;]+@[^@\s<>",;]+\.[^@\s<>",;]+$' and address !~ '[\u00a0\u2000-\u200a\u202f\u3000]', false) $$;
 
 create table if not exists coaches (
   id                       bigint generated always as identity primary key,
@@ -150,6 +159,21 @@ create table if not exists studio_coaches (
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
 alter table studio_coaches enable row level security;
 
+/* Did somebody only ask for the self-serve track? Anybody may, with any address. */
+create or replace function private.is_open_request(c clients) returns boolean
+language sql stable as $$
+  select c.freelancer_status is not null and c.client_type is distinct from 'freelancer'
+    and coalesce(c.coach_email, '') in ('', (select lower(admin_email) from private.settings))
+$$;
+
+-- The coaches who had a trainee and removed him. What they wrote about him stays theirs, and he keeps what he logged.
+create table if not exists private.former_coaches (
+  client_email text not null,
+  coach_email  text not null,
+  left_at      timestamptz not null default now(),
+  primary key (client_email, coach_email)
+);
+
 -- Whom the caller reaches. Rules ask `client_email in (select my_trainees())`: the set is then made once
 -- a query. A test that depends on the row would run once a row, and a long list takes seconds.
 -- These functions are in plpgsql because it keeps their plans from one query to the next.
@@ -159,6 +183,17 @@ create or replace function my_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query select email from clients where coach_email = caller_email();
+end $$;
+
+/* Of the caller's trainees, those who were somebody else's before, and whose. */
+create or replace function former_coaches() returns table (coach_email text, client_email text)
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
+begin
+  return query
+    select f.coach_email, f.client_email
+    from private.former_coaches f
+    join clients c on c.email = f.client_email
+    where c.coach_email = caller_email() and f.coach_email <> caller_email();
 end $$;
 
 /* The caller's own coach. */
@@ -197,7 +232,7 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;
 
 grant execute on function
-  my_trainees(), my_coach(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
+  my_trainees(), former_coaches(), my_coach(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
 
 -- Procedures with their owner's rights pass all row rules, so they ask first who calls.
 

@@ -10,7 +10,7 @@ const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
 whoMay(db, {
   clients: {
     row: { email: trainee, coach_email: coach, studio_owner_email: coach, ...period },
-    signed: (me) => ({ coach_email: me }), // whoever calls himself a coach has no trainees by that
+    signed: (me) => ({ coach_email: me, studio_owner_email: null }), // whoever calls himself a coach has no trainees by that
     change: { phone: '050-1234567' },
     read: 'trainee coach deputy studio-coach owner',
     insert: 'coach other-coach owner',

@@ -28,7 +28,7 @@ create or replace function request_freelancer(
 ) returns json
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  address constant text := lower(trim(p_email));
+  address constant text := private.plain_address(p_email);
   plan    constant text := coalesce(nullif(trim(p_plan), ''), 'm3');
 begin
   if not private.is_address(address) then raise exception 'כתובת מייל לא תקינה'; end if;
@@ -44,6 +44,7 @@ begin
          current_date, current_date - 1, 'pending', plan, current_date, nullif(trim(p_enhancement), ''), now(), trim(p_waiver_version)
   from private.settings
   where lower(admin_email) <> address and address not in (select email from coaches)
+    and not private.is_folder_taken(address)
   on conflict (email) do nothing;
   return json_build_object('ok', true, 'status', 'received');
 end $$;

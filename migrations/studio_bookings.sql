@@ -268,3 +268,24 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio())
   or owner_email = (select caller_email()) and client_email in (select my_studio_members())
   or (select is_admin()));
+
+/* The owner of a studio takes back all that somebody has in it, whoever his coach is: his place there, his card and the
+   classes to come. Answers whether there was anything. */
+create or replace function remove_from_studio(p_client text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  studio text;
+begin
+  perform private.must_be_signed_in();
+  select studio_owner_email into studio from clients
+  where email = p_client and (studio_owner_email = caller_email() or is_admin()) for update;
+  if studio is null then return false; end if;
+  delete from studio_waitlist where owner_email = studio and client_email = p_client; -- or he would be booked again
+  update studio_bookings b set status = 'cancelled', cancelled_at = now()
+  from studio_slots s
+  where s.id = b.slot_id and s.slot_start > now()
+    and b.owner_email = studio and b.client_email = p_client and b.status <> 'cancelled';
+  update clients set studio_owner_email = null, sessions_remaining = 0, client_type = 'coaching' where email = p_client;
+  return true;
+end $$;
+grant execute on function remove_from_studio(text) to signed_in;

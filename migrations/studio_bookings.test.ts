@@ -223,6 +223,51 @@ async function atOnce([who, work]: [string, Work], other: [string, Work]): Promi
   return outcome
 }
 
+test('a place in a studio is given by its owner and its coaches, and taken back by its owner', async () => {
+  const give = (me: string, who: string, row: object) =>
+    db.as(me, (sql) => sql`update clients set ${sql(row)} where email = ${who} returning email`)
+  const refused = (field: string) => ({ code: '42501', message: `אין הרשאה לשנות את השדה ${field}` })
+  const place = { studio_owner_email: coach, sessions_remaining: 99 }
+  await expect(give(otherCoach, otherTrainee, place)).rejects.toMatchObject(refused('studio_owner_email'))
+  await expect(give(otherCoach, first, { sessions_remaining: 99 })).rejects.toMatchObject(
+    refused('sessions_remaining'),
+  )
+  await expect(
+    db.as(
+      otherCoach,
+      (sql) =>
+        sql`insert into clients ${sql({
+          email: 'new@example.test',
+          coach_email: otherCoach,
+          coaching_start: '2026-01-01',
+          coaching_end: '2099-01-01',
+          ...place,
+        })}`,
+    ),
+  ).rejects.toMatchObject(refused('studio_owner_email'))
+
+  const [taken, waited] = [await newClass(), await newClass()]
+  await book(first, taken)
+  await book(second, waited)
+  await wait(waited, first)
+  const remove = (me: string) =>
+    db.as(me, async (sql) => (await sql`select remove_from_studio(${first}) as done`)[0]!.done)
+  expect([await remove(otherCoach), await remove(studioCoach), await remove(first)]).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(await remove(coach)).toBe(true)
+  await cancel(second, waited)
+  expect([await seats(taken), await seats(waited)]).toEqual([[], []])
+  expect(await db.as(first, (sql) => sql`select my_studio()`)).toEqual([{ my_studio: null }])
+
+  await db.sql`insert into studio_coaches (studio_owner_email, coach_email) values (${coach}, ${otherCoach})`
+  expect(await give(otherCoach, first, place)).toHaveLength(1)
+  await db.sql`delete from studio_coaches where coach_email = ${otherCoach}`
+  expect(await give(otherCoach, first, { studio_owner_email: null })).toHaveLength(1)
+})
+
 test('two who press for the last place at the same moment do not both get it', async () => {
   const slot = await newClass()
   expect(await atOnce([first, booking(first, slot)], [second, booking(second, slot)])).toContain(full)

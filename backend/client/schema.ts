@@ -292,6 +292,7 @@ export interface Tables {
       active: boolean
       note: string | null
       created_at: string
+      agreed_at: string | null
     }
     needed: 'senior_email' | 'deputy_email'
   }
@@ -1231,6 +1232,10 @@ export interface Procedures {
     args: { coach: string | null }
     result: boolean | null
   }
+  account_right: {
+    args: { p_caller: string | null; p_email: string | null }
+    result: string | null
+  }
   activate_deputy_coach: {
     args: { p_email: string | null }
     result: string | null
@@ -1242,6 +1247,10 @@ export interface Procedures {
   add_injury: {
     args: { p_client: string | null; p_note: string | null }
     result: unknown[]
+  }
+  agree_as_deputy: {
+    args: object
+    result: string | null
   }
   approve_freelancer: {
     args: { p_client: string | null; p_tokens?: number | null }
@@ -1279,6 +1288,10 @@ export interface Procedures {
     args: { p_client: string | null }
     result: { בדיקה: string | null; תוצאה: boolean | null; פרטים: string | null }[]
   }
+  deputy_threads: {
+    args: object
+    result: { coach_email: string | null; client_email: string | null }[]
+  }
   deputy_trainees: {
     args: object
     result: string[]
@@ -1286,6 +1299,10 @@ export interface Procedures {
   expire_freelancer_requests: {
     args: object
     result: number | null
+  }
+  former_coaches: {
+    args: object
+    result: { coach_email: string | null; client_email: string | null }[]
   }
   freelancer_plan_spec: {
     args: { p_plan: string | null }
@@ -1307,12 +1324,24 @@ export interface Procedures {
     args: { p_client: string | null }
     result: boolean | null
   }
+  is_known_address: {
+    args: { p_email: string | null }
+    result: boolean | null
+  }
+  is_member: {
+    args: { p_email: string | null }
+    result: boolean | null
+  }
   is_senior: {
     args: object
     result: boolean | null
   }
   is_staff: {
     args: object
+    result: boolean | null
+  }
+  is_way_back: {
+    args: { p_caller: string | null; p_from: string | null; p_to: string | null }
     result: boolean | null
   }
   issue_receipt: {
@@ -1325,6 +1354,10 @@ export interface Procedures {
       p_notes?: string | null
     }
     result: Tables['receipts']['row'] | null
+  }
+  manages_accounts: {
+    args: { p_caller: string | null }
+    result: boolean | null
   }
   mark_payment_paid: {
     args: { p_id: number | null; p_method?: string | null }
@@ -1375,6 +1408,10 @@ export interface Procedures {
   refund_own_tokens: {
     args: { p_spend_id: number | null }
     result: unknown
+  }
+  remove_from_studio: {
+    args: { p_client: string | null }
+    result: boolean | null
   }
   remove_injury: {
     args: { p_client: string | null; p_injury: unknown }
@@ -1429,6 +1466,10 @@ export interface Procedures {
   send_weekly_weigh_ins: {
     args: { p_force?: boolean | null }
     result: number | null
+  }
+  seniors_who_ask: {
+    args: object
+    result: { email: string | null; name: string | null }[]
   }
   set_coach_tokens: {
     args: { p_coach: string | null; p_balance: number | null }

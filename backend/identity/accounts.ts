@@ -1,5 +1,6 @@
 /** Accounts: addresses that can sign in. Always in lower case, as everywhere in the database. */
 import type { ISql } from 'postgres'
+import { storedAddress } from '../../domain/address.ts'
 import { Refusal } from '../data/refusal.ts'
 import { hashPassword } from './passwords.ts'
 
@@ -66,7 +67,7 @@ export async function removeAccount(sql: ISql, email: string) {
 
 /** An address as it is stored, or a refusal when it can't be one. */
 export function plain(email: unknown): string {
-  const text = typeof email === 'string' ? email.trim().toLowerCase() : ''
+  const text = typeof email === 'string' ? storedAddress(email) : ''
   if (text.length > 254 || !/^[^\s@<>",;]+@[^\s@<>",;]+$/.test(text)) {
     throw new Refusal(400, 'bad_email', 'כתובת האימייל אינה תקינה')
   }

@@ -167,6 +167,23 @@ test('a row that a senior wrote himself gives him nobody’s account', async () 
   expect(await db.sql`select from coaches where email in ${db.sql(victims)}`).toHaveLength(2)
 })
 
+test('an appointment that somebody has not agreed to changes nothing in his account', async () => {
+  await claimAsDeputy(otherCoach, trainee)
+  await server.as(otherCoach).rpc('activate_deputy_coach', { p_email: trainee })
+  expect(await setPassword(coach, trainee)).toEqual(OK)
+  expect(await rename(coach, trainee, 'fresh@example.test')).toEqual(OK)
+  expect(await rename(coach, 'fresh@example.test', trainee)).toEqual(OK)
+  expect((await remove(trainee, trainee)).status).toBe(200)
+})
+
+test('a stranger’s account is not taken for a trainee’s that comes back to its address', async () => {
+  const stranger = 'stranger@example.test'
+  await db.sql`delete from identity.accounts where email = ${trainee}`
+  await db.sql`insert into identity.accounts (email, password_hash, proved_email) values (${stranger}, ${hash}, ${stranger})`
+  expect(await rename(coach, stranger, trainee)).toEqual(NOT_YOURS)
+  expect(await opens(stranger, OLD)).toBe(true)
+})
+
 describe('a new address', () => {
   const fresh = 'fresh@example.test'
 

@@ -1,15 +1,15 @@
 /**
  * Works on sign-in accounts for those who may not do so themselves: sets a password, changes a sign-in address,
- * deletes an account. Each action asks first who calls, and whose account it is.
+ * deletes an account. The database says whose account is whose to manage.
  */
 import type { Client } from '../../backend/client/client.ts'
+import { storedAddress } from '../../domain/address.ts'
 import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
-import { canManage, isKnown, ownsDeputy, ownsTrainee, type Standing, standingOf } from './standing.ts'
 
 interface Work {
   sb: Client
-  caller: Standing
-  standing(email: string): Promise<Standing>
+  caller: string
+  adminEmail: string
 }
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
@@ -18,8 +18,7 @@ const SHORTEST_PASSWORD = 6
 export default {
   admits: 'signed-in',
   async answer({ caller, body, sb, settings }) {
-    const standing = (email: string) => standingOf(sb, settings.adminEmail, email)
-    const work = { sb, standing, caller: await standing(caller) }
+    const work = { sb, caller, adminEmail: settings.adminEmail }
     switch (body.action) {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
@@ -33,53 +32,54 @@ export default {
   },
 } satisfies ServerFunction
 
-/** Addresses are kept in lower case: compared otherwise, capitals would get past every check. */
-const address = (value: unknown) => text(value).toLowerCase()
+const address = (value: unknown) => storedAddress(text(value))
 
-async function setPassword({ sb, caller, standing }: Work, email: string, password: unknown) {
-  if (!canManage(caller)) throw new Refusal(403, 'forbidden')
+async function setPassword({ sb, caller }: Work, email: string, password: unknown) {
+  await mustManage(sb, caller)
   if (!email || typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
     throw new Refusal(400, 'bad input')
   }
-  const target = await standing(email)
-  const isTrainee = ownsTrainee(caller, target)
-  if (!isTrainee && !ownsDeputy(caller, target)) throw new Refusal(403, NOT_YOURS)
-  const account = await dataOf(sb.auth.admin.find(email))
-  if (!account) await dataOf(sb.auth.admin.create(email, password))
-  else if (isTrainee) await dataOf(sb.auth.admin.setPassword(email, password))
-  else throw new Refusal(403, NOT_YOURS) // a deputy who can sign in already keeps his own password
+  const right = await rightTo(sb, caller, email)
+  const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
+  // A deputy who can sign in already keeps his own password.
+  if (right === 'none' || (right === 'open' && account)) throw new Refusal(403, NOT_YOURS)
+  await dataOf(account ? sb.auth.admin.setPassword(email, password) : sb.auth.admin.create(email, password))
   return { ok: true }
 }
 
-async function renameEmail({ sb, caller, standing }: Work, oldEmail: string, newEmail: string) {
+async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, newEmail: string) {
   if (!oldEmail || !newEmail) throw new Refusal(400, 'bad input')
-  const isHimself = oldEmail === caller.email
-  if (!isHimself && !canManage(caller)) throw new Refusal(403, 'forbidden')
+  const isHimself = oldEmail === caller
+  if (!isHimself) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
-  const [from, to] = await Promise.all([standing(oldEmail), standing(newEmail)])
   // The panel changes a trainee's account first and his rows then. When the rows fail, the account comes back.
-  const isWayBack = canManage(caller) && !isKnown(from) && to.trainee !== null && ownsTrainee(caller, to)
-  if (!isHimself && !isWayBack && !ownsTrainee(caller, from)) throw new Refusal(403, NOT_YOURS)
-  if (from.isOwner) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
-  if (isKnown(to) && !isWayBack) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
+  const isWayBack = await dataOf(
+    sb.rpc('is_way_back', { p_caller: caller, p_from: oldEmail, p_to: newEmail }),
+  )
+  if (!isHimself && !isWayBack && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
+  if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
+  if (!isWayBack && (await isKnown(sb, newEmail))) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
 
   const names = { p_old: oldEmail, p_new: newEmail }
   // A coach, and whoever renames himself, has nobody who would move his rows afterwards: one step for all.
-  if (from.coach) await dataOf(sb.rpc('rename_coach_email', names))
-  else if (from.trainee && isHimself) await dataOf(sb.rpc('rename_client_email', names))
+  if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', names))
+  else if (isHimself && (await isTrainee(sb, oldEmail))) await dataOf(sb.rpc('rename_client_email', names))
   else if (await dataOf(sb.auth.admin.find(oldEmail)))
     await dataOf(sb.auth.admin.setEmail(oldEmail, newEmail))
   return { ok: true }
 }
 
-async function deleteAccount({ sb, caller, standing }: Work, email: string) {
+async function deleteAccount({ sb, caller }: Work, email: string) {
   if (!email) throw new Refusal(400, 'bad input')
-  const isHimself = email === caller.email
-  if (!isHimself && !canManage(caller)) throw new Refusal(403, 'forbidden')
-  const target = await standing(email)
-  if (!isHimself && !ownsTrainee(caller, target)) throw new Refusal(403, NOT_YOURS)
-  if (target.coach) throw new Refusal(400, 'coach accounts must be removed by an admin')
+  if (email !== caller) {
+    await mustManage(sb, caller)
+    const right = await rightTo(sb, caller, email)
+    if (right === 'keys')
+      throw new Refusal(403, 'בחשבון יש גם מה שנשמר אצל מאמן קודם — רק המתאמן עצמו יכול למחוק אותו')
+    if (right !== 'all') throw new Refusal(403, NOT_YOURS)
+  }
+  if (await isCoach(sb, email)) throw new Refusal(400, 'coach accounts must be removed by an admin')
 
   const deleted = await dataOf(sb.rpc('delete_client_data', { p_email: email }))
   await dataOf(sb.storage('body-photos').removeFolder(email))
@@ -87,3 +87,22 @@ async function deleteAccount({ sb, caller, standing }: Work, email: string) {
   if (await dataOf(sb.auth.admin.find(email))) await dataOf(sb.auth.admin.remove(email))
   return { ok: true, deleted }
 }
+
+async function mustManage(sb: Client, caller: string): Promise<void> {
+  if (!(await dataOf(sb.rpc('manages_accounts', { p_caller: caller })))) throw new Refusal(403, 'forbidden')
+}
+
+const rightTo = (sb: Client, caller: string, email: string) =>
+  dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
+
+const isHis = async (sb: Client, caller: string, email: string) =>
+  ['all', 'keys'].includes(String(await rightTo(sb, caller, email)))
+
+/** Whoever moved to such an address would take that person's place. */
+const isKnown = (sb: Client, email: string) => dataOf(sb.rpc('is_known_address', { p_email: email }))
+
+const isCoach = async (sb: Client, email: string) =>
+  (await dataOf(sb.from('coaches').select('email').eq('email', email).maybeOne())) !== null
+
+const isTrainee = async (sb: Client, email: string) =>
+  (await dataOf(sb.from('clients').select('email').eq('email', email).maybeOne())) !== null

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
-import { trainee } from '../../tests/people.ts'
+import { addPeople, coach, deputy, owner, trainee } from '../../tests/people.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
 
 let db: TestDatabase
@@ -9,7 +9,7 @@ let server: TestServer
 
 beforeAll(async () => {
   db = await testDatabase()
-  await db.sql`insert into identity.accounts (email) values (${trainee})`
+  await addPeople(db)
   server = await testServer(db.url)
 })
 afterAll(async () => {
@@ -50,9 +50,21 @@ test('a running copy can be told how its stand-ins answer, by whoever holds the 
   expect((await sent.json()).at(-1).body).toEqual(request)
 })
 
-test('photos and documents fit in, strangers do not', async () => {
+test('the platform pays for coaches and trainees, and for nobody who only asked to be one', async () => {
+  const [applicant, newCoach] = ['applicant@example.test', 'new-coach@example.test']
+  await db.sql`select request_freelancer('אלון', ${applicant}, null, null, 'v1')`
+  await db.sql`insert into coaches (email, role) values (${newCoach}, 'pending')`
+  for (const who of ['guest', 'stranger@example.test', applicant, newCoach]) {
+    expect([who, (await ask(who, request)).status]).toEqual([who, who === 'guest' ? 401 : 403])
+  }
+  await db.as(owner, (sql) => sql`select approve_freelancer(${applicant})`)
+  for (const who of [trainee, coach, deputy, owner, applicant]) {
+    expect([who, (await ask(who, request)).status]).toEqual([who, 200])
+  }
+})
+
+test('photos and documents fit in', async () => {
   const data = 'A'.repeat(27_000_000) // 20 MB
   const content = [{ type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } }]
   expect((await ask(trainee, { ...request, messages: [{ role: 'user', content }] })).status).toBe(200)
-  expect((await ask('guest', request)).status).toBe(401)
 })

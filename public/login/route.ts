@@ -21,16 +21,19 @@ export async function redirect(email: string): Promise<void> {
   location.assign(place)
 }
 
-/** A coach who also trains with somebody opens his trainee app, unless he is at work as a deputy. Null: no way to tell. */
+/**
+ * A coach who also trains with somebody opens his trainee app, unless he is at work as a deputy. Anybody may write him
+ * down as a trainee: he is one once he has been in the app. Null: no way to tell.
+ */
 async function placeOf(email: string): Promise<string | null> {
   const answers = await Promise.all([
     sb.from('coaches').select('email').eq('email', email).maybeOne(),
-    sb.from('clients').select('email').eq('email', email).maybeOne(),
+    sb.from('clients').select('last_seen').eq('email', email).maybeOne(),
     sb.from('coach_deputies').select('id').eq('deputy_email', email).eq('active', true).limit(1),
   ])
   if (answers.some(isUnanswered)) return null
   const [coach, trainee, deputies] = answers
-  const isAtWork = !trainee.data || !!deputies.data?.length
+  const isAtWork = !trainee.data?.last_seen || !!deputies.data?.length
   return coach.data && isAtWork ? COACH_PANEL : TRAINEE_APP
 }
 

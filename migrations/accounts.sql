@@ -1,0 +1,81 @@
+-- Whose sign-in account is whose to manage. The server's function `admin` and the procedures that move addresses
+-- ask here, and nowhere else.
+
+/* Is this the platform's owner? */
+create or replace function private.is_owner(p_email text) returns boolean
+language sql stable as
+$$ select exists (select from private.settings where admin_email <> '' and lower(admin_email) = p_email) $$;
+
+/* May this coach manage accounts at all? */
+create or replace function manages_accounts(p_caller text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select private.is_owner(p_caller)
+    or exists (select from coaches where email = p_caller and role in ('senior', 'studio_owner'))
+$$;
+
+/*
+ * What one person may do with another's account:
+ *   all    set its password, change its address, delete it
+ *   keys   the same, but not delete it: it holds what he logged with an earlier coach, too
+ *   open   give a deputy who has no account his first password
+ *   none
+ * A row that a senior wrote proves little. Whoever has a panel, or works for others, reaches other people's trainees:
+ * his account is no coach's to manage.
+ */
+create or replace function account_right(p_caller text, p_email text) returns text
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  works_for_others constant boolean :=
+    exists (select from coach_deputies
+            where deputy_email = p_email and senior_email <> p_caller and agreed_at is not null)
+    or exists (select from studio_coaches where coach_email = p_email and studio_owner_email <> p_caller);
+begin
+  if private.is_owner(p_caller) then return 'all'; end if;
+  if not manages_accounts(p_caller) or private.is_owner(p_email) then return 'none'; end if;
+
+  if exists (select from clients where email = p_email and p_caller in (coach_email, studio_owner_email))
+     and (p_email = p_caller or not works_for_others and not exists (select from coaches where email = p_email)) then
+    return case when exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
+      then 'keys' else 'all' end;
+  end if;
+
+  if exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
+             and active and agreed_at is not null)
+     and not works_for_others
+     and not exists (select from coaches where email = p_email and role is distinct from 'regular')
+     and not exists (select from clients where email = p_email and coach_email is distinct from p_caller) then
+    return 'open';
+  end if;
+  return 'none';
+end $$;
+
+/* Does this address stand for somebody? Whoever moved to it would take his place. */
+create or replace function is_known_address(p_email text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select private.is_owner(p_email)
+    or exists (select from clients where email = p_email)
+    or exists (select from coaches where email = p_email)
+    or exists (select from coach_deputies where p_email in (senior_email, deputy_email))
+    or exists (select from studio_coaches where coach_email = p_email)
+    or exists (select from private.former_coaches where client_email = p_email)
+$$;
+
+/* Is he a coach or a trainee here, or the owner? Who has only asked to become one is not. */
+create or replace function is_member(p_email text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select private.is_owner(p_email)
+    or exists (select from coaches where email = p_email and role is distinct from 'pending')
+    or exists (select from clients c where email = p_email and not private.is_open_request(c))
+$$;
+
+/* A trainee's account may get its new address before his rows do. When they could not follow, it comes back: is that
+   what happens here, and not somebody else's account that is taken? */
+create or replace function is_way_back(p_caller text, p_from text, p_to text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select exists (select from clients where email = p_to) and account_right(p_caller, p_to) in ('all', 'keys')
+    and not is_known_address(p_from) and not identity.has_proved_key(p_from)
+$$;
+
+grant execute on function
+  manages_accounts(text), account_right(text, text), is_known_address(text), is_member(text),
+  is_way_back(text, text, text) to server;

@@ -1,0 +1,113 @@
+-- An address gets a row: as a trainee, or as a coach. It may have had one before, and others may hold what belongs to
+-- whoever reads its mail. So here is settled what that row finds.
+
+grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
+create index if not exists idx_clients_folder on clients (storage.folder_of(email));
+create index if not exists idx_coaches_folder on coaches (storage.folder_of(email));
+
+/* Does the folder of this address belong to somebody else? Two addresses may differ only in signs that its name
+   leaves out. */
+create or replace function private.is_folder_taken(p_email text, p_old text default null) returns boolean
+language plpgsql as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('folders', 0)); -- of two at once, one is the later
+  return exists (
+    select from clients where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
+    union all
+    select from coaches where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old);
+end $$;
+
+/* Addresses are stored as sign-in reads them, and no two people share a folder. */
+create or replace function private.clean_address() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.email := private.plain_address(new.email);
+  if not private.is_address(new.email) then raise exception 'כתובת מייל לא תקינה'; end if;
+  if tg_op = 'INSERT' and private.is_folder_taken(new.email) then
+    -- Perhaps by somebody who only asked to be let in.
+    delete from clients c where storage.folder_of(email) = storage.folder_of(new.email) and private.is_open_request(c);
+    if private.is_folder_taken(new.email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת'; end if;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_clean_address on clients;
+create trigger trg_clean_address before insert or update of email on clients
+  for each row execute function private.clean_address();
+drop trigger if exists trg_clean_address on coaches;
+create trigger trg_clean_address before insert or update of email on coaches
+  for each row execute function private.clean_address();
+
+/* A coach adds a trainee. What an earlier coach's trainee left behind opens again to that coach alone: before anybody
+   else, his health declarations and photos go, and whoever knew his password is out. He keeps what he logged. */
+create or replace function private.receive_trainee() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  his_last text;
+begin
+  if private.is_open_request(new) then return new; end if; -- anybody may ask, with any address
+  delete from clients c where email = new.email and private.is_open_request(c);
+
+  select coach_email into his_last from private.former_coaches where client_email = new.email
+  order by left_at desc limit 1;
+  if found and his_last is distinct from new.coach_email
+     and not exists (select from clients where email = new.email) then
+    delete from signed_documents where client_email = new.email;
+    delete from body_photos where client_email = new.email;
+    delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
+    delete from peak_week_plans where client_email = new.email;
+    with ended as (delete from cycles where client_email = new.email returning *)
+    insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
+    select client_email, coach_email, status, goal, details, start_date, compounds from ended;
+    if not exists (select from coaches where email = new.email) then
+      perform identity.end_keys(new.email, p_all => true);
+    end if;
+  end if;
+  delete from private.former_coaches where client_email = new.email and coach_email = new.coach_email;
+  return new;
+end $$;
+
+drop trigger if exists trg_receive_trainee on clients;
+create trigger trg_receive_trainee before insert on clients
+  for each row execute function private.receive_trainee();
+
+create or replace function private.remember_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if old.coach_email <> '' and not private.is_open_request(old) then
+    insert into private.former_coaches values (old.email, old.coach_email)
+    on conflict (client_email, coach_email) do update set left_at = now();
+  end if;
+  return null;
+end $$;
+
+drop trigger if exists trg_remember_coach on clients;
+create trigger trg_remember_coach after delete on clients
+  for each row execute function private.remember_coach();
+
+/* Somebody becomes a coach, and reaches other people's trainees. An account may have been opened for his address long
+   before, by whoever wrote a row about it: what was not proved by its mail opens no panel. */
+create or replace function private.receive_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform identity.end_keys(new.email);
+  return null;
+end $$;
+
+drop trigger if exists trg_receive_coach on coaches;
+create trigger trg_receive_coach after insert on coaches
+  for each row execute function private.receive_coach();
+
+-- Trainees who were removed before this was kept: their threads, declarations and photos tell whose they were.
+do $$ begin
+  if private.first_time('coaches of removed trainees are known') then
+    insert into private.former_coaches (client_email, coach_email, left_at)
+    select client_email, coach_email, max(at)
+    from (select client_email, coach_email, created_at as at from messages
+          union all select client_email, coach_email, signed_at from signed_documents
+          union all select client_email, coach_email, uploaded_at from body_photos) left_behind
+    where coach_email <> '' and client_email not in (select email from clients)
+    group by client_email, coach_email
+    on conflict do nothing;
+  end if;
+end $$;

@@ -1,0 +1,174 @@
+/** What a new row for an address finds: somebody else's folder, an earlier coach's records, keys in foreign hands. */
+import { beforeEach, describe, expect, test } from 'vitest'
+import { type TestDatabase, testDatabase } from '../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+
+let db: TestDatabase
+beforeEach(async () => {
+  db = await testDatabase()
+  await addPeople(db)
+  return () => db.close()
+})
+
+const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
+const add = (me: string, email: string) =>
+  db.as(me, (sql) => sql`insert into clients ${sql({ email, coach_email: me, ...period })} returning email`)
+const removeTrainee = () => db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
+
+/** An account with a password that somebody else set, and a device that is signed in with it. */
+async function account(email: string, proved: string | null = null) {
+  const [{ id } = { id: '' }] = await db.sql<{ id: string }[]>`
+    insert into identity.accounts (email, password_hash, proved_email) values (${email}, 'hash', ${proved}) returning id`
+  await db.sql`insert into identity.sessions (secret_hash, account_id, proved_email)
+    values (sha256(${`${email} phone`}), ${id}, ${proved})`
+}
+const keysOf = async (email: string) => {
+  const [keys] = await db.sql`
+    select password_hash is not null as password, (select count(*)::int from identity.sessions where account_id = a.id) as devices
+    from identity.accounts a where email = ${email}`
+  return keys
+}
+
+describe('addresses', () => {
+  test('are stored as sign-in reads them, whoever writes them', async () => {
+    expect(await add(coach, ' \u200fDana@Example.TEST\u00a0')).toEqual([{ email: 'dana@example.test' }])
+    const me = 'new-coach@example.test'
+    await db.as(
+      me,
+      (sql) => sql`insert into coaches (email, role) values (${`\u202a${me}\ufeff `}, 'pending')`,
+    )
+    expect(await db.sql`select from coaches where email = ${me}`).toHaveLength(1)
+    for (const email of ['da na@example.test', 'dana', '', 'a@b@example.test']) {
+      await expect(add(coach, email), email).rejects.toThrow('כתובת מייל לא תקינה')
+    }
+  })
+
+  test('that would share a folder are refused: added, as a coach’s, and as somebody’s new one', async () => {
+    const tooLike = 'הכתובת דומה מדי לכתובת אחרת במערכת'
+    const twin = 'co+ach@example.test'
+    await expect(add(otherCoach, twin)).rejects.toThrow(tooLike)
+    await expect(db.sql`insert into coaches (email) values (${'train/ee@example.test'})`).rejects.toThrow(
+      tooLike,
+    )
+    await expect(
+      db.as('server', (sql) => sql`select rename_client_email(${trainee}, ${twin})`),
+    ).rejects.toThrow(tooLike)
+    await db.as(coach, (sql) => sql`select rename_client_email(${trainee}, 'train+ee@example.test')`) // his own folder
+    // A visitor learns nothing by it, and gets no folder.
+    await db.as('guest', (sql) => sql`select request_freelancer('x', ${twin}, null, null, 'v1')`)
+    expect(await db.sql`select from clients where email = ${twin}`).toHaveLength(0)
+  })
+
+  test('that a visitor asked for, or one with the same folder, are free for a coach', async () => {
+    const ask = (email: string) =>
+      db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1')`)
+    await ask('dana@example.test')
+    expect(await add(coach, 'dana@example.test')).toHaveLength(1)
+    await ask('yo+ni@example.test')
+    expect(await add(coach, 'yoni@example.test')).toHaveLength(1)
+
+    await ask('approved@example.test')
+    await db.as(owner, (sql) => sql`select approve_freelancer('approved@example.test')`)
+    await expect(add(coach, 'approved@example.test')).rejects.toMatchObject({ code: '23505' })
+    await expect(add(otherCoach, 'dana@example.test')).rejects.toMatchObject({ code: '23505' })
+  })
+})
+
+describe('a trainee whom his coach removed', () => {
+  beforeEach(async () => {
+    const row = { client_email: trainee, coach_email: coach }
+    await db.sql`insert into signed_documents ${db.sql({ ...row, id_number: '123456789' })}`
+    await db.sql`insert into body_photos ${db.sql({ ...row, photo_paths: [`${trainee}/1_0.jpg`] })}`
+    await db.sql`insert into storage.files (bucket, path, size) values ('body-photos', ${`${trainee}/1_0.jpg`}, 1)`
+    await db.sql`insert into workout_logs (client_email, log_date) values (${trainee}, '2026-03-01')`
+    await db.sql`insert into progress_entries ${db.sql({ ...row, date: '2026-03-01', weight: 70 })}`
+    await db.sql`insert into messages ${db.sql({ ...row, sender_email: coach, content: 'שלום' })}`
+    await db.sql`insert into client_notes ${db.sql({ ...row, body: 'ברך' })}`
+    await db.sql`insert into client_packages ${db.sql(row)}`
+    await db.sql`insert into client_payments ${db.sql({ ...row, seq: 1, total: 1, period_start: '2026-01-01', period_end: '2026-02-01', amount: 1 })}`
+    await db.sql`insert into client_ai_reports ${db.sql({ ...row, content: 'דוח' })}`
+    await db.sql`insert into cycles ${db.sql({ ...row, status: 'enhanced' })}`
+    await db.sql`insert into coach_meetings ${db.sql({ ...row, starts_at: '2026-03-01' })}`
+    await account(trainee)
+    await removeTrainee()
+  })
+
+  const his = ['workout_logs', 'progress_entries']
+  const guarded = ['signed_documents', 'body_photos', 'storage.files']
+  const coachs = [
+    'messages',
+    'client_notes',
+    'client_packages',
+    'client_payments',
+    'client_ai_reports',
+    'coach_meetings',
+  ]
+  const seenBy = (me: string) =>
+    db.as(me, async (sql) => {
+      const seen: string[] = []
+      for (const table of [...his, ...guarded, ...coachs, 'cycles', 'cycle_history']) {
+        if ((await sql`select from ${sql(table)}`).length) seen.push(table)
+      }
+      return seen
+    })
+
+  test('opens again, whole, to the coach who had him', async () => {
+    await add(coach, trainee)
+    expect(await seenBy(coach)).toEqual([...his, ...guarded, ...coachs, 'cycles'])
+    expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
+  })
+
+  test('brings to another coach what he logged, and neither papers, photos nor what the first one wrote', async () => {
+    await add(otherCoach, trainee)
+    await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
+    await db.as(
+      otherCoach,
+      (sql) =>
+        sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: otherCoach })}`,
+    )
+    expect(await seenBy(otherCoach)).toEqual(his)
+    expect(await seenBy(deputy)).toEqual(his)
+    expect(await seenBy(coach)).toEqual([
+      'progress_entries',
+      ...coachs.filter((table) => table !== 'client_ai_reports'), // read by the coach of the trainee
+      'cycle_history',
+    ])
+    expect(await seenBy(owner)).not.toContain('signed_documents')
+    expect(await keysOf(trainee)).toEqual({ password: false, devices: 0 })
+
+    // Nor does it open to the first coach what the second one was given.
+    await db.sql`insert into signed_documents (client_email, coach_email) values (${trainee}, ${otherCoach})`
+    await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
+    await add(coach, trainee)
+    expect(await seenBy(coach)).not.toContain('signed_documents')
+  })
+
+  test('can not be had by giving his address to one’s own trainee', async () => {
+    await expect(
+      db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${trainee})`),
+    ).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
+  })
+
+  test('who is a coach himself loses no key when somebody adds him', async () => {
+    await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
+    await db.sql`update identity.accounts set password_hash = 'his own' where email = ${trainee}`
+    await add(otherCoach, trainee)
+    expect(await keysOf(trainee)).toEqual({ password: true, devices: 0 })
+  })
+})
+
+test('a coach’s row finds no key that others may hold: what his mail did not prove ends', async () => {
+  const [taken, proved, moved] = ['taken@example.test', 'proved@example.test', 'moved@example.test']
+  await account(taken)
+  await account(proved, proved)
+  await account(moved, 'before@example.test')
+  for (const email of [taken, proved, moved]) {
+    await db.as(owner, (sql) => sql`insert into coaches (email, role) values (${email}, 'senior')`)
+  }
+  const none = { password: false, devices: 0 }
+  expect([await keysOf(taken), await keysOf(proved), await keysOf(moved)]).toEqual([
+    none,
+    { password: true, devices: 1 },
+    none,
+  ])
+})
