@@ -79,8 +79,8 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
   const accounts = exampleAccounts(settings)
   await sql.begin(async (tx) => {
     await tx`update private.settings set admin_email = ${settings.adminEmail}`
-    const signIns = accounts.map(({ email, password }) => createAccount(tx, email, password))
-    await Promise.all([tellChapters(tx, settings), ...signIns])
+    await tellChapters(tx, settings) // a coach's row would end the password of an account that was there before it
+    await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password)))
   })
   mkdirSync(settings.dataDir, { recursive: true })
   writeFileSync(join(settings.dataDir, 'accounts.json'), `${JSON.stringify(accounts, null, 2)}\n`, {
