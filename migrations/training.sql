@@ -132,6 +132,10 @@ create table if not exists workout_logs (
   total_volume numeric,                                -- kilograms
   created_at   timestamptz not null default now()
 );
+-- Its first moment, by the trainee's clock, names the workout: an answer can get lost after the row was stored, and
+-- he saves it again. Logs from before have none.
+alter table workout_logs add column if not exists started_at timestamptz;
+create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
 alter table workout_logs enable row level security;
 call private.people_write('workout_logs');
@@ -236,7 +240,9 @@ begin
          sum(coalesce(total_volume, 0))
   into minutes, remarks, volume from workout_logs where id = any (p_ids);
 
+  -- It is none of its parts any more: a phone that saves one of these again must not write over all of them.
   update workout_logs set
+    started_at = null,
     exercises = merged,
     total_volume = volume,
     notes = nullif(concat_ws(' · ', case when minutes > 0 then format('משך אימון: %s דקות', minutes) end, remarks), '')

@@ -141,6 +141,22 @@ test('the parts of one workout become one log, and the answer tells what was don
   expect(await db.sql`select from workout_logs where id = ${last}`).toHaveLength(0)
 })
 
+test('a workout that is saved again is one log, until it was merged with another', async () => {
+  const save = (day_name: string, started_at: string) =>
+    db.as(
+      trainee,
+      (sql) => sql`
+        insert into workout_logs ${sql({ client_email: trainee, log_date: '2026-04-20', day_name, started_at })}
+        on conflict (client_email, started_at) do update set day_name = excluded.day_name returning id::int`,
+    )
+  const [first] = await save('רגליים', '2026-04-20T17:00:00.123Z')
+  expect(await save('רגליים וגב', '2026-04-20T17:00:00.123Z')).toEqual([first])
+  const [second] = await save('גב', '2026-04-20T17:00:00.124Z')
+  await merge(coach, [first!.id, second!.id])
+  const [again] = await save('גב', '2026-04-20T17:00:00.123Z')
+  expect(again!.id).toBeGreaterThan(second!.id)
+})
+
 test('a merge that may not be, or does not fit, changes nothing', async () => {
   const [a, b] = [await log(trainee, '2026-05-01', []), await log(trainee, '2026-05-01', [])]
   const stranger = await log(otherTrainee, '2026-05-01', [])

@@ -1222,6 +1222,7 @@ export interface Tables {
       notes: string | null
       total_volume: number | null
       created_at: string
+      started_at: string | null
     }
     needed: 'client_email' | 'log_date'
   }
