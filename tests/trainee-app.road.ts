@@ -98,10 +98,11 @@ test('after his last day the plan is covered, for fingers and keys', async ({ pa
   await expect(renewCard(page)).toContainText('0 ימים')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await expect(page.getByText('תוכנית נעולה')).toBeVisible()
-  await expect(page.locator('summary').first()).toBeAttached()
+  await expect(page.locator('#plan-training-section button').first()).toBeAttached()
   for (let key = 0; key < 20; key++) {
     await page.keyboard.press('Tab')
-    expect(await page.evaluate(() => document.activeElement?.localName)).not.toBe('summary')
+    const isUnderCover = () => !!document.activeElement?.closest('#plan-training-section')
+    expect(await page.evaluate(isUnderCover)).toBe(false)
   }
 })
 

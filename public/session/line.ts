@@ -13,14 +13,19 @@ export function within<T>(seconds: number, work: PromiseLike<T>): Promise<T | nu
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
-const ASK_AGAIN = 15_000
+const SOON = 15_000
+const LONGEST = 60_000
 
 const waiting = new Set<() => unknown>()
 let timer: ReturnType<typeof setTimeout> | undefined
+/** Grows from one question to the next: a server in trouble is not asked by everybody all the time. */
+let pause = SOON
+let lastAsked = 0
 
 /** Runs something once, when the server can be reached again. Returns what calls it off. */
 export function whenLineIsBack(run: () => unknown): () => void {
   if (!waiting.size) {
+    if (Date.now() - lastAsked > 2 * LONGEST) pause = SOON
     addEventListener('online', ask)
     document.addEventListener('visibilitychange', ask)
   }
@@ -33,6 +38,8 @@ export function whenLineIsBack(run: () => unknown): () => void {
 }
 
 async function ask(): Promise<void> {
+  pause = Math.min(2 * pause, LONGEST)
+  lastAsked = Date.now()
   if (document.hidden || !(await within(5, isReachable()))) return askLater()
   const back = [...waiting]
   waiting.clear()
@@ -48,7 +55,7 @@ const isReachable = (): Promise<boolean> =>
 
 function askLater(): void {
   clearTimeout(timer)
-  if (waiting.size) timer = setTimeout(ask, ASK_AGAIN)
+  if (waiting.size) timer = setTimeout(ask, pause)
 }
 
 function rest(): void {

@@ -1,6 +1,6 @@
 /** Where he is in the app, and the moves between its screens. */
 import { onBack } from '../../ui/back.ts'
-import { changed, redraw } from '../../ui/draw.ts'
+import { redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { contentIsLocked } from '../coaching/period.ts'
 
@@ -31,44 +31,38 @@ export function goHomeScreen(): void {
 }
 
 /** Opens a tab, or the one that was open last, and scrolls to a section of it. */
-export function goDetail(tab?: TabName, scrollId?: string): void {
-  where.screen = 'detail'
-  releaseBack ??= onBack(goHomeScreen)
-  clearWorkoutScope()
-  if (tab) switchTab(tab)
-  else arrive()
+export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
+  enter(tab)
   if (scrollId) setTimeout(showSection, SETTLED, scrollId)
 }
 
 const SETTLED = 140
 
-export const showSection = (id: string): void =>
+const showSection = (id: string): void =>
   document.getElementById(id)?.scrollIntoView({ behavior: 'smooth', block: 'start' })
 
-/** Changes the tab, not the screen. */
-export function switchTab(name: TabName): void {
-  if (name === 'nutrition' && contentIsLocked()) {
-    toast('🔒 התוכן נעול — חדש את הליווי כדי לגשת לתזונה', 'info', { seconds: 4 })
-    changed()
-    return
-  }
-  clearWorkoutScope()
-  where.tab = name
-  arrive()
-  void tabOpened(name)
-}
-
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
-export function scopeWorkouts(keepIds: readonly string[]): void {
-  goDetail('workouts')
-  where.workoutScope = keepIds
-  changed()
-}
+export const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
 
 export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'plan-training-section'])
 
-export function clearWorkoutScope(): void {
-  where.workoutScope = null
+function enter(tab: TabName, scope: readonly string[] | null = null): void {
+  where.screen = 'detail'
+  releaseBack ??= onBack(goHomeScreen)
+  if (!switchTab(tab, scope)) arrive()
+}
+
+/** Changes the tab, not the screen. False when the tab is locked: then he stays where he was. */
+export function switchTab(name: TabName, scope: readonly string[] | null = null): boolean {
+  if (name === 'nutrition' && contentIsLocked()) {
+    toast('🔒 התוכן נעול — חדש את הליווי כדי לגשת לתזונה', 'info', { seconds: 4 })
+    return false
+  }
+  where.tab = name
+  where.workoutScope = scope
+  arrive()
+  void tabOpened(name)
+  return true
 }
 
 /** The house in the top bar changes no screen: it leads to the top of the workouts tab. */

@@ -10,7 +10,7 @@ import { accountWays, homeCards, homeSlots, shortcuts, tabs, tiles } from '../pl
 import { arrived } from '../soon.ts'
 import { app, type Today } from '../state.ts'
 import { goDetail, type TabName } from './go.ts'
-import './launcher.css'
+import './home.css'
 
 /** What stays away while his coach's account awaits its approval. */
 const HELD_BACK = ['hl-weigh', 'hl-debt']
