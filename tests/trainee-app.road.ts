@@ -61,6 +61,19 @@ test('a coach without a trainee row waits for a coach, with the way to his panel
   await page.waitForURL('/coach/')
 })
 
+test('a trainee whom a coach asked to be his deputy is offered the way to the panel', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`insert into coach_deputies (senior_email, deputy_email, agreed_at)
+    values ('galit@example.test', 'uri@example.test', null)`
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await expect(page.getByText('הוזמנת להיות סגן של גלית אדלר')).toBeVisible()
+  await page.getByRole('link', { name: 'לפאנל המאמן' }).click()
+  await page.waitForURL('/coach/')
+})
+
 test('who is not signed in comes to the sign-in page', async ({ page }) => {
   await page.goto('/dashboard/')
   await page.waitForURL('/login/')

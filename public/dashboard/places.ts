@@ -18,6 +18,7 @@
 import { loadCoachBranding } from './brand/brand.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
+import { invitationCard } from './deputy/invitation.ts'
 import { goTrainingPlan } from './home/go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
@@ -25,8 +26,8 @@ import { soon } from './soon.ts'
 /** On top of every tab: countdown, package, peak week, money, notices. */
 export const heads: readonly Place[] = [countdown]
 
-/** Home, above the tiles: self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
-export const homeSlots: readonly Place[] = []
+/** Home, above the tiles: deputy's invitation, self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
+export const homeSlots: readonly Place[] = [invitationCard]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [

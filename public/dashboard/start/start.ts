@@ -5,6 +5,7 @@ import { loadRow } from '../../session/load-row.ts'
 import { zvTokenDiag } from '../../session/session.ts'
 import { redraw } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
+import { loadInvitation } from '../deputy/invitation.ts'
 import { where } from '../home/go.ts'
 import { wishes } from '../places.ts'
 import { bringAll } from '../soon.ts'
@@ -29,6 +30,7 @@ export async function init(): Promise<void> {
   if (trainee.data) beginEarly()
   redraw()
   hideLoader()
+  if (!trainee.error) void loadInvitation()
   if (!trainee.data) return
 
   watchDays()

@@ -7,6 +7,7 @@ import { errLine, isAuthErr } from '../../session/load-row.ts'
 import { zvRelogin } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
+import { invitation } from '../deputy/invitation.ts'
 import './stopped.css'
 
 export interface LoadError {
@@ -42,7 +43,8 @@ export const waiting = (): TemplateResult =>
           <p class="quiet">נרשמת ועדיין לא שויכת למאמן?
             <a href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a></p>`
         : nothing
-    }`,
+    }
+    ${invitation()}`,
   )
 
 const stopped = (emblem: string, title: string, content: unknown) =>
