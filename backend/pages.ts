@@ -9,6 +9,7 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { Hono } from 'hono'
 import type { PageSettings } from '../public/settings.ts'
+import { publicHalf } from './outside/web-push.ts'
 import type { Settings } from './settings.ts'
 
 interface Page {
@@ -104,6 +105,7 @@ export const pageSettings = (settings: Settings): PageSettings => ({
   zvTag: settings.zvTag,
   siteUrl: settings.siteUrl,
   pushAppId: settings.outside.pushAppId,
+  webPushKey: publicHalf(settings.outside.webPushKey),
 })
 
 /** Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. */

@@ -2,7 +2,7 @@
  * Every setting of the server, read once from the environment. What must be secret and was not given
  * is made for this installation and kept in the data folder, readable by its owner only.
  */
-import { randomBytes } from 'node:crypto'
+import { createHmac, randomBytes } from 'node:crypto'
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 
@@ -41,6 +41,8 @@ export interface OutsideSettings {
   pushUrl: string
   pushKey: string
   pushAppId: string
+  /** Signs notices for browsers: 32 bytes, as the private half of a P-256 pair. */
+  webPushKey: string
   mailUrl: string
   mailKey: string
   mailFrom: string
@@ -81,6 +83,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       pushUrl: env.ONESIGNAL_URL || 'https://api.onesignal.com',
       pushKey: env.ONESIGNAL_REST_KEY || '',
       pushAppId: env.ONESIGNAL_APP_ID || '',
+      webPushKey: env.WEB_PUSH_KEY || derived(secret('TOKEN_SECRET'), 'web push'),
       mailUrl: env.RESEND_URL || 'https://api.resend.com',
       mailKey: env.RESEND_API_KEY || '',
       mailFrom: env.MAIL_FROM || '',
@@ -104,6 +107,10 @@ function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => s
   const kept: Record<string, string> = JSON.parse(readFileSync(file, 'utf8'))
   return (name) => env[name] || kept[name]!
 }
+
+/** A secret that follows from another one: whoever has that has this, and so do older installations. */
+const derived = (secret: string, purpose: string) =>
+  createHmac('sha256', secret).update(purpose).digest('base64url')
 
 /** Servers that start together must end up with the same ones: whose file gets the name first has made them. */
 function makeSecrets(file: string) {

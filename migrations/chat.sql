@@ -76,6 +76,26 @@ create policy dep_ins_group_messages on group_messages for insert to signed_in w
   sender_email = (select caller_email())
   and coach_email in (select my_seniors()));
 
+/* The name under which the caller writes to a coach's trainees. Nobody borrows another's. */
+create or replace function private.name_among(p_coach text) returns text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select case when caller_email() = p_coach or p_coach in (select my_seniors())
+    then coalesce((select nullif(btrim(name), '') from coaches where email = caller_email()), 'מאמן')
+    else coalesce((select nullif(btrim(name), '') from clients where email = caller_email()),
+                  split_part(caller_email(), '@', 1))
+  end
+$$;
+
+create or replace function private.sign_group_message() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin new.sender_name := private.name_among(new.coach_email); return new; end $$;
+
+-- Records are told in the name of their board, by whoever's app found them.
+drop trigger if exists trg_sign_group_message on group_messages;
+create trigger trg_sign_group_message before insert on group_messages
+  for each row when (current_user = 'signed_in' and new.sender_name is distinct from 'טבלת השיאים')
+  execute function private.sign_group_message();
+
 -- Open pages hear of new rows.
 drop trigger if exists trg_messages_announce on messages;
 create trigger trg_messages_announce after insert on messages

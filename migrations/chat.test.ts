@@ -70,6 +70,33 @@ test('nobody writes into a thread that is not his, or in another name', async ()
   await expect(post(deputy, otherCoach)).rejects.toThrow('row-level security')
 })
 
+test('a group reads the name that its writer has there, and not the one he sends', async () => {
+  await db.sql`update coaches set name = ' ' where email = ${deputy}`
+  await db.sql`insert into clients ${db.sql({ email: 'nameless@example.test', coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
+  const nameOf = (who: string, name: string | null = 'רון לוי') =>
+    db.as(who, async (sql) => {
+      const [message] = await sql`
+        insert into group_messages ${sql({ coach_email: coach, sender_email: who, sender_name: name })} returning sender_name`
+      const [post] =
+        who === deputy
+          ? [{ author_name: message!.sender_name }] // the community is not open to deputies
+          : await sql`insert into feed_posts ${sql({ coach_email: coach, author_email: who, author_name: name })}
+              returning author_name`
+      return [message!.sender_name, post!.author_name]
+    })
+  expect(await nameOf(trainee)).toEqual(['דנה מזרחי', 'דנה מזרחי'])
+  expect(await nameOf('nameless@example.test')).toEqual(['nameless', 'nameless'])
+  expect(await nameOf(coach, null)).toEqual(['רון לוי', 'רון לוי'])
+  expect(await nameOf(deputy)).toEqual(['מאמן', 'מאמן'])
+  expect(await nameOf(trainee, 'טבלת השיאים')).toEqual(['טבלת השיאים', 'דנה מזרחי'])
+  const [job] = await db.as(
+    'server',
+    (sql) => sql`insert into group_messages (coach_email, sender_email, sender_name)
+      values (${coach}, ${coach}, 'SYSTEM') returning sender_name`,
+  )
+  expect(job!.sender_name).toBe('SYSTEM')
+})
+
 test('a new message is announced by its id alone, however long it is', async () => {
   const heard: unknown[] = []
   const { unlisten } = await db.sql.listen('inserted_rows', (text) => heard.push(JSON.parse(text)))

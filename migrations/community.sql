@@ -31,6 +31,14 @@ drop policy if exists fp_del on feed_posts;
 create policy fp_del on feed_posts for delete to signed_in using (
   author_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
+create or replace function private.sign_feed_post() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin new.author_name := private.name_among(new.coach_email); return new; end $$;
+
+drop trigger if exists trg_sign_feed_post on feed_posts;
+create trigger trg_sign_feed_post before insert on feed_posts
+  for each row when (current_user = 'signed_in') execute function private.sign_feed_post();
+
 create table if not exists feed_likes (
   post_id    bigint not null references feed_posts on delete cascade,
   user_email text not null,

@@ -89,9 +89,9 @@ begin
     where deputy_email = caller_email() and active and agreed_at is not null;
 end $$;
 
-/* The trainees that the caller sees as a deputy, with their coaches: shown to him, by a senior who has not switched
-   him off, and who is still their coach. What an earlier coach wrote about them is not his to read. */
-create or replace function deputy_threads() returns table (coach_email text, client_email text)
+/* The trainees that a deputy sees, with their coaches: shown to him, by a senior who has not switched him off, and who
+   is still their coach. What an earlier coach wrote about them is not his to read. */
+create or replace function threads_of_deputy(p_deputy text) returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query
@@ -99,8 +99,15 @@ begin
     from client_deputies shown
     join coach_deputies link using (senior_email, deputy_email)
     join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
-    where shown.deputy_email = caller_email() and link.active and link.agreed_at is not null;
+    where shown.deputy_email = p_deputy and link.active and link.agreed_at is not null;
 end $$;
+-- Server functions know the caller by his token, and ask for him by his address.
+grant execute on function threads_of_deputy(text) to server;
+
+/* The caller's own. */
+create or replace function deputy_threads() returns table (coach_email text, client_email text)
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
+$$ begin return query select * from threads_of_deputy(caller_email()); end $$;
 
 create or replace function deputy_trainees() returns setof text
 language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as

@@ -45,7 +45,8 @@ const seesTrainee = () =>
   db.as(deputy, async (sql) => {
     const [row] = await sql`select is_deputy_client(${trainee}) as told,
       exists (select from clients where email = ${trainee}) as read`
-    expect(row!.told).toBe(row!.read)
+    const byAddress = await db.as('server', (sql) => sql`select * from threads_of_deputy(${deputy})`)
+    expect([row!.told, byAddress.length === 1]).toEqual([row!.read, row!.read])
     return row!.read
   })
 

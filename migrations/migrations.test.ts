@@ -95,6 +95,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'rename_client_email',
     'rename_coach_email',
     'search_food',
+    'threads_of_deputy',
     'update_own_last_seen',
   ])
 })

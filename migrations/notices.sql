@@ -55,6 +55,19 @@ drop policy if exists pt_own_del on push_tokens;
 create policy pt_own_del on push_tokens for delete to signed_in using (
   user_email = (select caller_email()) or (select is_admin()));
 
+/* What a device shows is for whoever registered on it last, also when the one before him left without signing out. */
+create or replace function private.take_over_device() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from push_tokens where onesignal_player_id = new.onesignal_player_id and user_email <> new.user_email;
+  return null;
+end $$;
+
+create index if not exists idx_push_tokens_device on push_tokens using hash (onesignal_player_id);
+drop trigger if exists trg_take_over_device on push_tokens;
+create trigger trg_take_over_device after insert or update of onesignal_player_id on push_tokens
+  for each row when (new.onesignal_player_id <> '') execute function private.take_over_device();
+
 -- Messages to all trainees, once or every day. The coach panel sends what is due while it is open.
 create table if not exists scheduled_messages (
   id             bigint generated always as identity primary key,

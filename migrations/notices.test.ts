@@ -106,6 +106,25 @@ test('nobody leaves an activity row under another address', async () => {
   await expect(insert).rejects.toThrow('row-level security')
 })
 
+test('a device shows the notices of whoever registered on it last', async () => {
+  const register = (who: string, device: string) =>
+    db.as(
+      who,
+      (sql) => sql`insert into push_tokens (user_email, onesignal_player_id) values (${who}, ${device})
+        on conflict (user_email) do update set onesignal_player_id = excluded.onesignal_player_id`,
+    )
+  await register(trainee, 'shared phone')
+  await register(otherTrainee, 'own phone')
+  await register(coach, 'shared phone')
+  await register(coach, 'shared phone')
+  expect(
+    await db.sql`select user_email as who, onesignal_player_id as device from push_tokens order by 1`,
+  ).toEqual([
+    { who: coach, device: 'shared phone' },
+    { who: otherTrainee, device: 'own phone' },
+  ])
+})
+
 test('a coach marks a notice read and an alert done, and rewrites neither', async () => {
   for (const column of ['coach_notifications set data', 'churn_alerts set client_name'])
     await expect(db.as(coach, (sql) => sql.unsafe(`update ${column} = null`))).rejects.toThrow(

@@ -12,6 +12,8 @@ export interface PageSettings {
   zvTag: string
   siteUrl: string
   pushAppId: string
+  /** What a browser is told when it subscribes to notices: only this installation may send them. */
+  webPushKey: string
 }
 
 export const settings: PageSettings = JSON.parse(document.getElementById('settings')?.textContent ?? '{}')

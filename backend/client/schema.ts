@@ -1506,6 +1506,10 @@ export interface Procedures {
       label: string | null
     }[]
   }
+  threads_of_deputy: {
+    args: { p_deputy: string | null }
+    result: { coach_email: string | null; client_email: string | null }[]
+  }
   unmark_payment_paid: {
     args: { p_id: number | null }
     result: string | null

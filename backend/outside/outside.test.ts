@@ -17,21 +17,21 @@ const notice = {
 }
 
 test('a stand-in keeps what it was sent and answers as it is told', async () => {
-  const settings = readSettings({ DATA_DIR: dataDir, ONESIGNAL_APP_ID: 'app' })
-  const { push } = standIns(settings)
-  const send = async () => (await outsideOf(settings).push(notice)).status
+  const settings = readSettings({ DATA_DIR: dataDir })
+  const { bot } = standIns(settings)
+  const send = async () => (await outsideOf(settings).bot('sendMessage', { text: 'היי' })).status
 
-  push.next({ status: 400 })
-  push.next({ unreachable: true })
-  push.always({ after: 50, status: 202 })
+  bot.next({ status: 400 })
+  bot.next({ unreachable: true })
+  bot.always({ after: 50, status: 202 })
   expect(await send()).toBe(400)
   await expect(send()).rejects.toThrow('fetch failed')
   const start = performance.now()
   expect([await send(), await send()]).toEqual([202, 202])
   expect(performance.now() - start).toBeGreaterThan(95)
-  expect(push.sent.map(({ body }) => body)).toEqual(Array(4).fill({ app_id: 'app', ...notice }))
-  push.reset()
-  expect([await send(), push.sent.length]).toEqual([200, 1])
+  expect(bot.sent.map(({ body }) => body)).toEqual(Array(4).fill({ text: 'היי' }))
+  bot.reset()
+  expect([await send(), bot.sent.length]).toEqual([200, 1])
 })
 
 test('with its key a service is asked at its own address, and without one nothing leaves a real installation', async () => {
@@ -60,11 +60,14 @@ test('with its key a service is asked at its own address, and without one nothin
       outside.mail(mail),
       outside.bot('sendMessage', {}),
     ]
-    return [outside.has('push'), ...(await Promise.all(answers)).map(({ status }) => status)]
+    const told = (await Promise.all(answers)).map((answer) =>
+      'taken' in answer ? answer.taken : answer.status,
+    )
+    return [outside.has('push'), ...told]
   }
-  expect(await askAll({})).toEqual([false, 503, 503, 503, 503])
+  expect(await askAll({})).toEqual([false, 503, 0, 503, 503])
   expect(asked).toEqual([])
-  expect(await askAll(keys)).toEqual([true, 200, 200, 200, 200])
+  expect(await askAll(keys)).toEqual([true, 200, 1, 200, 200])
   const openData = { resource_id: '1', limit: '1000', offset: '0', fields: 'name' }
   await outsideOf(readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production', ...urls })).openData(openData)
   expect(asked.sort()).toEqual([

@@ -4,7 +4,9 @@
  * development a stand-in answers in its place, in production the answer is a refusal.
  */
 import type { Settings } from '../settings.ts'
+import { type Delivery, deliver, type Notice } from './push.ts'
 import { type Service, standIns } from './stand-ins.ts'
+import { pushRequest } from './web-push.ts'
 
 export interface Mail {
   to: string
@@ -14,19 +16,13 @@ export interface Mail {
   from?: string
 }
 
-export interface Notice {
-  include_subscription_ids: string[]
-  headings: { he: string; en: string }
-  contents: { he: string; en: string }
-  web_url?: string
-}
-
 export interface Outside {
   /** Whether a request to this service can be answered at all. */
   has(service: Service): boolean
   /** A request to the AI messages service, passed on as it is. */
   ai(request: BodyInit): Promise<Response>
-  push(notice: Notice): Promise<Response>
+  /** To phones and browsers alike. Never fails: it tells how many took it. */
+  push(notice: Notice): Promise<Delivery>
   mail(mail: Mail): Promise<Response>
   formMail(form: { subject: string; from_name: string; email: string; message: string }): Promise<Response>
   bot(method: string, body: Record<string, unknown>): Promise<Response>
@@ -62,14 +58,22 @@ export function outsideOf(settings: Settings): Outside {
         'anthropic-version': '2023-06-01',
       }),
     push: (notice) =>
-      post(
-        'push',
-        `${own.pushUrl}/api/v1/notifications`,
-        JSON.stringify({ app_id: own.pushAppId, ...notice }),
-        {
-          authorization: `Key ${keys.push}`,
-        },
-      ),
+      deliver(notice, {
+        toPhones: (notice) =>
+          post(
+            'push',
+            `${own.pushUrl}/api/v1/notifications`,
+            JSON.stringify({ app_id: own.pushAppId, ...notice }),
+            { authorization: `Key ${keys.push}` },
+          ),
+        toBrowser: (browser, message) =>
+          settings.development && !keys.push
+            ? standIns(settings).push.answer(new Request(browser.endpoint, { method: 'POST', body: message }))
+            : fetch(browser.endpoint, {
+                ...pushRequest(own.webPushKey, settings.siteUrl, browser, message),
+                signal: AbortSignal.timeout(10_000),
+              }),
+      }),
     mail: ({ to, subject, html, from = own.mailFrom }) =>
       post('mail', `${own.mailUrl}/emails`, JSON.stringify({ from, to: [to], subject, html }), {
         authorization: `Bearer ${keys.mail}`,

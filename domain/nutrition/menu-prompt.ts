@@ -1,4 +1,5 @@
 /** What the AI is asked when it builds a menu: in pieces that several builders share, and whole for the coach's. */
+import { goalWord } from '../goal.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
 import type { Values } from './menu.ts'
@@ -28,13 +29,6 @@ export interface TraineeFacts {
   goal?: string | null
 }
 
-const GOAL_WORDS: Readonly<Record<string, string>> = {
-  cut: 'חיטוב',
-  mass: 'מסה',
-  recomp: 'ריקומפוזיציה',
-  peak_week: 'פייק וויק',
-}
-
 /** "2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳" */
 export const targetWords = ({ calories, protein, carbs, fat }: Targets): string =>
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
@@ -43,7 +37,7 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
 export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
-  ...(goal ? [`מטרת המתאמן: ${Object.hasOwn(GOAL_WORDS, goal) ? GOAL_WORDS[goal] : goal}`] : []),
+  ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
 ]
 
 export const requestPiece = (request: string): string => `## בקשה:\n"${request}"`

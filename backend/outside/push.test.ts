@@ -1,0 +1,113 @@
+import { createECDH, createPublicKey, verify } from 'node:crypto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { readSettings } from '../settings.ts'
+import { outsideOf } from './outside.ts'
+import { standIns } from './stand-ins.ts'
+import { publicHalf, pushRequest, sealed, subscriptionIn } from './web-push.ts'
+
+// The example of RFC 8291, appendix A.
+const browser = {
+  endpoint: 'https://fcm.googleapis.com/fcm/send/1',
+  keys: {
+    p256dh: 'BCVxsr7N_eNgVRqvHtD0zTZsEc6-VV-JvLexhqUzORcxaOzi6-AYWXvTBHm4bjyPjs7Vd8pZGH6SRpkNtoIAiw4',
+    auth: 'BTBZMqHH6r4Tts7J_aSIgg',
+  },
+}
+const secrets = { TOKEN_SECRET: 'a', PUBLISHABLE_KEY: 'b', ADMIN_DB_KEY: 'c', ONESIGNAL_APP_ID: 'app' }
+const texts = { headings: { he: 'שלום', en: 'שלום' }, contents: { he: 'הגיע', en: 'הגיע' } }
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a message is sealed as the standard’s own example', () => {
+  const pair = createECDH('prime256v1')
+  pair.setPrivateKey('yfWPiYE-n46HLnH0KqZOF1fJJU3MYrct3AELtAQ-oRw', 'base64url')
+  const salt = Buffer.from('DGv6ra1nlYgDCS1FRnbzlw', 'base64url')
+  const body = sealed('When I grow up, I want to be a watermelon', browser.keys, salt, pair)
+  expect(Buffer.from(body).toString('base64url')).toBe(
+    'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN',
+  )
+})
+
+test('the browser’s maker can check who sends: the key that pages subscribed with has signed it', () => {
+  const { webPushKey } = readSettings(secrets).outside
+  const { headers } = pushRequest(webPushKey, 'https://site.example', browser, 'היי')
+  const [, token, key] = headers.authorization.match(/^vapid t=(.+), k=(.+)$/)!
+  expect(key).toBe(publicHalf(webPushKey))
+  const [header, claims, signature] = token!.split('.')
+  const place = Buffer.from(key!, 'base64url')
+  const [x, y] = [place.subarray(1, 33), place.subarray(33)].map((half) => half.toString('base64url'))
+  const signer = createPublicKey({ format: 'jwk', key: { kty: 'EC', crv: 'P-256', x, y } })
+  expect(
+    verify(
+      'sha256',
+      Buffer.from(`${header}.${claims}`),
+      { key: signer, dsaEncoding: 'ieee-p1363' },
+      Buffer.from(signature!, 'base64url'),
+    ),
+  ).toBe(true)
+  expect(JSON.parse(Buffer.from(claims!, 'base64url').toString())).toMatchObject({
+    aud: 'https://fcm.googleapis.com',
+    sub: 'https://site.example',
+  })
+})
+
+test('a stored text makes the server call browsers’ makers only', () => {
+  const stored = (endpoint: string) => subscriptionIn(JSON.stringify({ ...browser, endpoint })) !== null
+  for (const host of [
+    'fcm.googleapis.com',
+    'updates.push.services.mozilla.com',
+    'wns2-par02p.notify.windows.com',
+    'web.push.apple.com',
+  ])
+    expect([host, stored(`https://${host}/x`)]).toEqual([host, true])
+  for (const endpoint of [
+    'http://fcm.googleapis.com/x',
+    'https://localhost/x',
+    'https://169.254.169.254/x',
+    'https://fcm.googleapis.com.example.test/x',
+    'https://fcm.googleapis.com:8443/x',
+    'https://fcm.googleapis.com@example.test/x',
+    '/x',
+  ])
+    expect([endpoint, stored(endpoint)]).toEqual([endpoint, false])
+  expect(['{', '{}', '{"endpoint":1}', 'phone'].map(subscriptionIn)).toEqual([null, null, null, null])
+})
+
+test('phones are told in one request and browsers one by one; who never receives again is named', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const settings = readSettings(secrets)
+  const { push } = standIns(settings)
+  const at = (id: number) => JSON.stringify({ ...browser, endpoint: `https://fcm.googleapis.com/${id}` })
+  const send = (...ids: string[]) =>
+    outsideOf(settings).push({ include_subscription_ids: ids, ...texts, web_url: 'https://site/dashboard/' })
+
+  expect(await send('phone 1', at(1), 'phone 2', '{broken')).toEqual({ taken: 3, gone: [] })
+  expect(push.sent.map(({ url, body }) => [url, body])).toEqual([
+    [
+      expect.stringMatching(/\/api\/v1\/notifications$/),
+      {
+        app_id: 'app',
+        include_subscription_ids: ['phone 1', 'phone 2'],
+        ...texts,
+        web_url: 'https://site/dashboard/',
+      },
+    ],
+    ['https://fcm.googleapis.com/1', { title: 'שלום', body: 'הגיע', url: 'https://site/dashboard/' }],
+  ])
+  push.next({ status: 410 })
+  push.next({ unreachable: true })
+  expect(await send(at(1), at(2), at(3))).toEqual({ taken: 1, gone: [at(1)] })
+  push.next({ status: 400 })
+  expect(await send('phone 1')).toEqual({ taken: 0, gone: [] })
+})
+
+test('in real use a browser’s notice leaves sealed, without any service’s key', async () => {
+  const call = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(null, { status: 201 }))
+  const outside = outsideOf(readSettings({ ...secrets, NODE_ENV: 'production' }))
+  expect(
+    await outside.push({ include_subscription_ids: [JSON.stringify(browser), 'phone'], ...texts }),
+  ).toEqual({ taken: 1, gone: [] })
+  expect(call.mock.calls).toEqual([[browser.endpoint, expect.objectContaining({ method: 'POST' })]])
+  const { body } = call.mock.calls[0]![1] as { body: Uint8Array }
+  expect(Buffer.from(body).toString()).not.toContain('שלום')
+})

@@ -1,0 +1,31 @@
+/** One question to the AI messages service, in a server function's own name. */
+import { type Call, Refusal } from '../function.ts'
+
+export interface AiRequest {
+  model: 'claude-haiku-4-5-20251001' | 'claude-sonnet-4-6'
+  max_tokens: number
+  system: string
+  messages: { role: 'user' | 'assistant'; content: string | object[] }[]
+}
+
+export interface AiReply {
+  /** Of the first text block; empty when there is none. */
+  text: string
+  inputTokens: number
+  outputTokens: number
+}
+
+/** Fails with 502 and the beginning of what the service said, when it refused. */
+export async function askAi({ outside }: Pick<Call, 'outside'>, request: AiRequest): Promise<AiReply> {
+  const answer = await outside.ai(JSON.stringify(request))
+  if (!answer.ok) throw new Refusal(502, `AI error: ${(await answer.text()).slice(0, 300)}`)
+  const { content, usage } = (await answer.json()) as {
+    content?: { type: string; text?: string }[]
+    usage?: { input_tokens?: number; output_tokens?: number }
+  }
+  return {
+    text: content?.find(({ type }) => type === 'text')?.text ?? '',
+    inputTokens: usage?.input_tokens ?? 0,
+    outputTokens: usage?.output_tokens ?? 0,
+  }
+}

@@ -1,0 +1,55 @@
+/** Notices to people's devices, and the chat where they have none. */
+import type { Tables } from '../../backend/client/client.ts'
+import type { Call } from '../function.ts'
+import { read } from './read.ts'
+
+type Tools = Pick<Call, 'sb' | 'outside' | 'settings'>
+
+export interface Notice {
+  title: string
+  /** Where it differs on devices that are not set to Hebrew. */
+  englishTitle?: string
+  body: string
+  /** The page that it opens, as in "dashboard/?go=checkin". */
+  page?: string
+}
+
+/** Tells how many devices took it: each person has one, the latest. Fails only when they could not be looked up. */
+export async function push(
+  { sb, outside, settings }: Tools,
+  to: string[],
+  { title, englishTitle = title, body, page }: Notice,
+): Promise<number> {
+  const devices = await read(sb.from('push_tokens').select('onesignal_player_id').in('user_email', to))
+  const ids = devices.flatMap(({ onesignal_player_id: id }) => id || [])
+  if (!ids.length) return 0
+  const { taken, gone } = await outside.push({
+    include_subscription_ids: ids,
+    headings: { he: title, en: englishTitle },
+    contents: { he: body, en: body },
+    ...(page !== undefined && { web_url: `${settings.siteUrl}/${page}` }),
+  })
+  if (gone.length) await sb.from('push_tokens').delete().in('onesignal_player_id', gone)
+  return taken
+}
+
+/**
+ * Reaches a trainee for certain: with a notice, or, where none gets through, with a message from his coach in their
+ * chat. Fails when that was not stored either, so that nobody marks him as told.
+ */
+export async function reach(
+  tools: Tools,
+  { email, coach_email: coach }: Pick<Tables['clients']['row'], 'email' | 'coach_email'>,
+  notice: Notice,
+  message: string,
+): Promise<'push' | 'chat'> {
+  const devices = await push(tools, [email], notice).catch(() => 0)
+  if (devices) return 'push'
+  if (!coach) throw new Error('אין לו התראות, ואין מאמן שבשמו אפשר לכתוב לו')
+  await read(
+    tools.sb
+      .from('messages')
+      .insert({ coach_email: coach, client_email: email, sender_email: coach, content: message }),
+  )
+  return 'chat'
+}

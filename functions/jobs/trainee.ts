@@ -1,0 +1,26 @@
+/** Whose trainee is it? For functions that work on one in the caller's name. */
+import type { Tables } from '../../backend/client/client.ts'
+import { storedAddress } from '../../domain/address.ts'
+import { type Call, Refusal, text } from '../function.ts'
+import { read } from './read.ts'
+
+type Trainee = Tables['clients']['row']
+
+/** The trainee's row, for the platform's owner, his coach, and the deputies who see him; everybody else is refused. */
+export async function traineeFor(
+  { sb, settings, caller }: Pick<Call, 'sb' | 'settings'> & { caller: string },
+  address: unknown,
+): Promise<Trainee> {
+  const email = storedAddress(text(address))
+  if (!email) throw new Refusal(400, 'חסר מתאמן')
+  const trainee = await read(sb.from('clients').select().eq('email', email).maybeOne())
+  if (!trainee) throw new Refusal(404, 'המתאמן לא נמצא')
+  const mayWork =
+    caller === settings.adminEmail ||
+    caller === trainee.coach_email ||
+    (await read(sb.rpc('threads_of_deputy', { p_deputy: caller }))).some(
+      ({ client_email }) => client_email === email,
+    )
+  if (!mayWork) throw new Refusal(403, 'אין הרשאה למתאמן הזה')
+  return trainee
+}
