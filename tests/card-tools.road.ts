@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, notice, openTrainee, test } from './road.ts'
+import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 /** The same card once more. */
 async function secondTab(panel: Page, name: string) {
@@ -83,6 +83,7 @@ test('a note is written, and deleted; what could not be read is not shown as an 
   sql,
 }) => {
   await openTrainee(panel, 'גיא חדד')
+  await unfold(panel, 'יומן הערות פרטי')
   const diary = panel.locator('#notes')
   await expect(diary).toContainText('אין הערות עדיין')
   await diary.getByLabel('סוג').selectOption('📞 שיחה')
@@ -127,20 +128,21 @@ test('a plan kept as a template goes on another trainee, and waits there for a s
   sql,
 }) => {
   await openTrainee(panel, 'עידו שפירא')
-  await panel.getByRole('button', { name: '💾 שמור כתבנית' }).click()
+  await panel.locator('#training').getByRole('button', { name: '💾 שמור כתבנית' }).click()
   await panel.getByRole('textbox', { name: 'שם התבנית' }).fill('כוח לחורף')
   await panel.keyboard.press('Enter')
   await notice(panel, 'התבנית נשמרה 📚 ✓')
 
   await openTrainee(panel, 'בן רביבו')
-  await panel.getByRole('button', { name: '📚 תבניות' }).click()
+  const templates = panel.locator('#training').getByRole('button', { name: '📚 תבניות' })
+  await templates.click()
   const template = panel.getByRole('listitem').filter({ hasText: 'כוח לחורף' })
   await template.getByRole('button', { name: '↧ החל על המתאמן' }).click()
   await notice(panel, 'התבנית הוחלה — בדוק ולחץ שמור ✓')
   await expect(panel.locator('#training')).toContainText('יש שינויים שלא נשמרו')
   expect(await sql`select from training_plans where client_email = 'ben@example.test'`).toHaveLength(0)
 
-  await panel.getByRole('button', { name: '📚 תבניות' }).click()
+  await templates.click()
   await template.getByRole('button', { name: 'מחק את כוח לחורף' }).click()
   await panel.getByRole('button', { name: 'מחק', exact: true }).click()
   await expect(template).toHaveCount(0)

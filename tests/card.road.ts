@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { expect, notice, openTrainee, test, trainee } from './road.ts'
+import { expect, notice, openTrainee, test, trainee, unfold } from './road.ts'
 
 const uri = 'uri@example.test'
 const dana = 'dana@example.test'
@@ -12,6 +12,7 @@ const save = (page: Page) => page.getByRole('button', { name: 'שמור פרטי
 
 test('a save writes what was changed, and keeps what changed elsewhere meanwhile', async ({ panel, sql }) => {
   await openTrainee(panel, 'אורי כהן')
+  await unfold(panel, 'פרופיל ומנוי')
   await sql`update clients set current_weight = 79.5, coaching_end = '2099-01-31' where email = ${uri}`
 
   await panel.getByLabel('שם', { exact: true }).fill('אורי כהן-לוי')
@@ -33,6 +34,7 @@ test('a free password opens the app for the trainee, and is stored nowhere to be
   town,
 }) => {
   await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'פרופיל ומנוי')
   const { email, phone } = (await sql`select email, phone from clients where name = 'איתן שרון'`)[0]!
   const field = panel.getByLabel('טלפון (סיסמה)')
   await field.fill('gym-2024!')
@@ -51,6 +53,7 @@ test('a peak week appears with its goal, its days are kept, and no click loses w
   panel,
 }) => {
   await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'פרופיל ומנוי')
   await panel.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
   await panel.getByLabel('תחילת פייק וויק').fill('2027-03-01')
   await panel.getByRole('tab', { name: 'יום 3' }).click()
@@ -80,6 +83,7 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
     await route.continue()
   })
   await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
   await panel.evaluate(() => {
     const click = (name: string) =>
       [...document.querySelectorAll('button')]
@@ -124,6 +128,7 @@ test('a refused save says why, claims nothing, and what was typed is not lost by
   sql,
 }) => {
   await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
   await sql`update clients set coach_email = 'amit@example.test' where email = ${dana}`
   await panel.getByLabel('שם', { exact: true }).fill('דנה')
   await save(panel)
@@ -137,6 +142,7 @@ test('a refused save says why, claims nothing, and what was typed is not lost by
 
 test('a new address takes everything along, and a deletion leaves no half', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
   await panel.getByLabel('מייל', { exact: true }).fill('Dana.Levi@example.test ')
   await panel.getByLabel('חלבון (g)').fill('120')
   await save(panel)

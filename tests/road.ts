@@ -99,6 +99,12 @@ export async function openTrainee(page: Page, name: string): Promise<void> {
   await expect(page.getByRole('heading', { level: 1, name })).toBeVisible()
 }
 
+/** Opens a section of a card, unless it is open: what one opens stays open on this device. */
+export async function unfold(page: Page, title: string): Promise<void> {
+  const line = page.getByRole('heading', { name: title }).getByRole('button')
+  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+}
+
 /** The one-time link in the last mail to somebody. */
 export async function newestLink({ settings }: Town, email: string): Promise<string> {
   const outbox = join(settings.dataDir, 'outbox')

@@ -38,6 +38,7 @@ export const panel = {
 
   /** His trainees and those exposed to him, sorted by name. */
   clients: [] as Trainee[],
+  clientsRead: 'loading' as Read,
   /** Why the list could not be loaded the last time; those who were known stay in it. */
   clientsLoadError: null as Failure | null,
   /** Packages and debts, and churn alerts: all that a trainee's score is worked out from. */

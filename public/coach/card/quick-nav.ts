@@ -3,7 +3,6 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { jumpTo } from '../../ui/fold.ts'
 import type { Shown } from '../../ui/sections.ts'
 import type { Card } from './card.ts'
-import { quickButtons } from './sections.ts'
 
 /** A button that opens something of its own instead of jumping. */
 export interface QuickButton {
@@ -11,11 +10,15 @@ export interface QuickButton {
   run(card: Card): unknown
 }
 
-export function quickNav(card: Card, shown: readonly Shown<Card>[]): TemplateResult | typeof nothing {
+export function quickNav(
+  card: Card,
+  own: readonly QuickButton[],
+  shown: readonly Shown<Card>[],
+): TemplateResult | typeof nothing {
   const jumps = shown.flatMap(({ section: { id, jump } }) =>
     jump ? { label: jump, run: () => jumpTo(id) } : [],
   )
-  const buttons: QuickButton[] = [...quickButtons, ...jumps]
+  const buttons: QuickButton[] = [...own, ...jumps]
   if (!buttons.length) return nothing
   return html`
     <nav class="quick-nav" aria-label="ניווט בכרטיס">

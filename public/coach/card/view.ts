@@ -6,13 +6,13 @@ import type { Card } from './card.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
-import { chips, ownSections, sections } from './sections.ts'
+import { chips, ownSections, quickButtons, sections } from './sections.ts'
 
 export function cardView(card: Card): TemplateResult {
   const groups = (panel.selfMode ? ownSections : sections).map((group) => shownSections(group, card))
   if (panel.selfMode) return inColumns(groups)
   return html`
     ${cardHead(card, viewsOf(shownSections(chips, card)))}
-    ${quickNav(card, groups.flat())}
+    ${quickNav(card, quickButtons, groups.flat())}
     ${inColumns(groups)}`
 }

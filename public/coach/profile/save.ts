@@ -1,6 +1,6 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { sb } from '../../backend.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { withCardLocked } from '../card/lock.ts'
@@ -18,11 +18,12 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!requireChange(form.card.email)) return
   const change = changes(form.painted, form.typed)
   form.mistakes = mistakes(change)
-  changed()
+  redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
-  if (wrong) {
-    wrong.focus()
-    return toast(Object.values(form.mistakes)[0] ?? wrong.validationMessage, 'err')
+  const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
+  if (why) {
+    wrong?.focus()
+    return toast(why, 'err')
   }
 
   const { email, ...columns } = change

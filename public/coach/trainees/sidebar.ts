@@ -7,7 +7,7 @@ import { onBack } from '../../ui/back.ts'
 import { ago } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
-import { empty, loadFailed } from '../../ui/loading.ts'
+import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { countMark, drawer } from '../../ui/nav.ts'
 import { number } from '../../ui/numbers.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
@@ -70,6 +70,7 @@ function list(): unknown {
 export function noList(): TemplateResult | typeof nothing {
   const { clientsLoadError: error, clients, canEdit } = panel
   if (error) return loadFailed(loadClients, 'הרשימה לא נטענה', errLine(error))
+  if (panel.clientsRead === 'loading') return skeleton(6)
   if (clients.length) return nothing
   const add = { label: '+ הוסף', run: openAddModal }
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })

@@ -24,6 +24,7 @@ export async function loadClients(): Promise<void> {
   panel.clientsLoadError = error
   if (data) {
     panel.clients = data
+    panel.clientsRead = 'loaded'
     readAt = Date.now()
   }
   redraw()

@@ -1,10 +1,10 @@
 /** A coach's lobby with his list of trainees, made of the parts. */
 import { html } from 'lit-html'
+import { redraw } from '../draw.ts'
 import { searchField } from '../field.ts'
 import { bottomBar, countMark, drawer } from '../nav.ts'
 import { money } from '../numbers.ts'
 import { toast } from '../toast.ts'
-import { redraw } from './main.ts'
 
 const state = { open: false, find: '' }
 

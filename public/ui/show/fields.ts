@@ -1,5 +1,6 @@
 /** Everything that is filled in. */
 import { html } from 'lit-html'
+import { redraw } from '../draw.ts'
 import {
   checkField,
   dateField,
@@ -14,7 +15,6 @@ import {
 import { number } from '../numbers.ts'
 import { endSuggestions, suggest } from '../suggest.ts'
 import { choice } from '../tabs.ts'
-import { redraw } from './main.ts'
 
 const record = {
   name: 'נועם פרץ',

@@ -1,7 +1,7 @@
 /** Shows the whole look on one page: every part by itself, and three screens made of them. Development only. */
 import { html } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { draw } from '../draw.ts'
+import { draw, drawnBy, redraw } from '../draw.ts'
 import { tabs } from '../tabs.ts'
 import { coach } from './coach.ts'
 import { fields } from './fields.ts'
@@ -15,7 +15,7 @@ type View = keyof typeof views
 
 const accents = ['#ff6b00', '#22c55e', '#3b82f6', '#e11d48', '#1e3a8a', '#fde047']
 
-export function redraw(): void {
+function show(): void {
   const hash = location.hash.slice(1)
   const view: View = hash in views ? (hash as View) : 'parts'
   const chooser = html`
@@ -50,4 +50,4 @@ export function redraw(): void {
 }
 
 addEventListener('hashchange', redraw)
-redraw()
+drawnBy(show)

@@ -1,9 +1,9 @@
 /** A live workout, made of the parts. */
 import { html } from 'lit-html'
+import { redraw } from '../draw.ts'
 import { numberInput } from '../field.ts'
 import { checkIcon, closeIcon, playIcon } from '../icons.ts'
 import { bar } from '../progress.ts'
-import { redraw } from './main.ts'
 
 const sets = [
   { no: '1', weight: 40 as number | null, reps: 12 as number | null, done: true, last: 40 },
