@@ -1,0 +1,77 @@
+/**
+ * Files that go to the AI with a request, as the blocks of its message. What may be attached, and in which words
+ * the rest is refused, is the page's to say.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { tell } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { chooseFiles } from '../../ui/choose-file.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { smaller } from '../photos/smaller.ts'
+
+export interface Attachment {
+  name: string
+  block: object
+}
+
+export interface Wanted {
+  /** As a file input takes it. */
+  accept: string
+  several?: boolean
+  /** In their order: the first one that a choice does not pass refuses all of it, in these words. */
+  checks: readonly (readonly [passes: (files: readonly File[]) => boolean, refusal: string])[]
+}
+
+interface Row {
+  label: string
+  wanted: Wanted
+  attached: readonly Attachment[]
+  /** Hears what is attached from now on: a refused choice leaves nothing. */
+  attach(attached: Attachment[]): void
+}
+
+/** The button, and once something is attached, its name and the way to remove it. */
+export const attachmentRow = ({ label, wanted, attached, attach }: Row): TemplateResult => html`
+  <div class="row">
+    <button type="button" class="button small" @click=${press(() => choose(wanted, attach))}>${label}</button>
+    ${
+      attached.length
+        ? html`
+          <bdi class="clip">${attached.length > 1 ? `${attached.length} קבצים מצורפים` : attached[0]!.name}</bdi>
+          <button
+            type="button" class="button bare icon" title="הסר קובץ" aria-label="הסר קובץ" @click=${() => attach([])}
+          >${closeIcon}</button>`
+        : nothing
+    }
+  </div>`
+
+async function choose({ accept, several, checks }: Wanted, attach: Row['attach']): Promise<void> {
+  const files = await chooseFiles({ accept, several })
+  if (!files.length) return
+  const refusal = checks.find(([passes]) => !passes(files))?.[1]
+  const read = refusal ? null : await Promise.all(files.map(attachmentOf)).catch(() => null)
+  attach(read ?? [])
+  if (!read) await tell(refusal ?? 'הקובץ לא נקרא')
+}
+
+/** The service refuses photos as large as phones take them, and reads them no better for it. */
+const LONGEST = 2048
+
+async function attachmentOf(file: File): Promise<Attachment> {
+  const isImage = file.type.startsWith('image/')
+  const content = (isImage && (await smaller(file, { longest: LONGEST }))) || file
+  const source = { type: 'base64', media_type: file.type, data: await base64Of(content) }
+  return { name: file.name, block: { type: isImage ? 'image' : 'document', source } }
+}
+
+export const base64Of = (content: Blob): Promise<string> =>
+  new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done((reader.result as string).replace(/^.*?,/, ''))
+    reader.onerror = () => fail(reader.error)
+    reader.readAsDataURL(content)
+  })
+
+/** The content of a message: the files, and then the words. */
+export const withFiles = (text: string, attached: readonly Attachment[]): string | object[] =>
+  attached.length ? [...attached.map(({ block }) => block), { type: 'text', text }] : text
