@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 /** The same card once more. */
 async function secondTab(panel: Page, name: string) {
@@ -128,7 +128,8 @@ test('a plan kept as a template goes on another trainee, and waits there for a s
   sql,
 }) => {
   await openTrainee(panel, 'עידו שפירא')
-  await panel.locator('#training').getByRole('button', { name: '💾 שמור כתבנית' }).click()
+  await (await openPlan(panel)).getByRole('button', { name: 'עוד לתוכנית' }).click()
+  await panel.getByRole('menuitem', { name: '💾 שמור כתבנית' }).click()
   await panel.getByRole('textbox', { name: 'שם התבנית' }).fill('כוח לחורף')
   await panel.keyboard.press('Enter')
   await notice(panel, 'התבנית נשמרה 📚 ✓')
@@ -142,7 +143,8 @@ test('a plan kept as a template goes on another trainee, and waits there for a s
   await expect(panel.locator('#training')).toContainText('יש שינויים שלא נשמרו')
   expect(await sql`select from training_plans where client_email = 'ben@example.test'`).toHaveLength(0)
 
-  await templates.click()
+  await panel.getByRole('button', { name: 'עוד לתוכנית' }).click()
+  await panel.getByRole('menuitem', { name: '📚 תבניות' }).click()
   await template.getByRole('button', { name: 'מחק את כוח לחורף' }).click()
   await panel.getByRole('button', { name: 'מחק', exact: true }).click()
   await expect(template).toHaveCount(0)

@@ -1,17 +1,15 @@
 /** The exercise library on a trainee's card: demo films, the coach's own uploads, and the trainee's notes. */
 import type { Locator, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, notice, openTrainee, test } from './road.ts'
+import { expect, notice, openPlan, openTrainee, test } from './road.ts'
 
 const FILM = 'example/films/curl.mp4'
 
-/** The row of an exercise in the training editor. */
+/** An exercise of the open trainee's plan, with its fields. */
 async function rowOf(page: Page, exercise: string): Promise<Locator> {
-  const fields = page.locator('#training').getByLabel('שם תרגיל')
-  await expect(fields.first()).toBeVisible()
-  const names = await fields.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value))
-  expect(names).toContain(exercise)
-  return page.locator('#training article').nth(names.indexOf(exercise))
+  const row = (await openPlan(page)).getByRole('article', { name: exercise, exact: true }).first()
+  await row.locator('.line').click()
+  return row
 }
 
 const sheet = (page: Page) => page.locator('dialog.sheet[open]')
@@ -142,7 +140,7 @@ test('without the exercise file the panel starts anew once, then works on and of
   panel,
 }) => {
   await openTrainee(panel, 'נועם פרץ')
-  await expect(panel.locator('#training')).toContainText('תוכנית אימונים')
+  await openPlan(panel)
   let starts = 0
   panel.on('domcontentloaded', () => starts++)
   const file = '**/data/strength_exercises.json'

@@ -4,7 +4,7 @@
  */
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
+import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { copyOf, type Installation, install, openTown, remove, type Town } from './town.ts'
@@ -103,6 +103,12 @@ export async function openTrainee(page: Page, name: string): Promise<void> {
 export async function unfold(page: Page, title: string): Promise<void> {
   const line = page.getByRole('heading', { name: title }).getByRole('button')
   if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+}
+
+/** The training plan on the open card, with its editor. */
+export async function openPlan(page: Page): Promise<Locator> {
+  await page.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: 'אימון' }).click()
+  return page.locator('#training')
 }
 
 /** The one-time link in the last mail to somebody. */

@@ -1,10 +1,16 @@
 /** A coach builds training plans with his hands, on a phone and on a desk. */
-import type { Locator, Page } from '@playwright/test'
-import { expect, notice, openTrainee, test } from './road.ts'
+import type { Locator } from '@playwright/test'
+import { expect, notice, openPlan, openTrainee, test } from './road.ts'
 
-const editor = (page: Page) => page.locator('#training')
-const day = (page: Page, title: string) => editor(page).getByRole('region', { name: title, exact: true })
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
+
+/** What is done more rarely stands in a menu; on a phone also what a desk has room for beside the name. */
+async function choose(place: Locator, name: string) {
+  const button = place.getByRole('button', { name }).first()
+  if (await button.isVisible()) return button.click()
+  await press(place, 'עוד ל')
+  await place.page().getByRole('menuitem', { name }).click()
+}
 
 async function addExercise(place: Locator, name: string): Promise<Locator> {
   const exercises = place.getByRole('article')
@@ -14,15 +20,12 @@ async function addExercise(place: Locator, name: string): Promise<Locator> {
   return added
 }
 
-/** Everything that the editor's fields say, day by day. */
-const written = (page: Page) =>
-  editor(page)
-    .locator('.day')
-    .evaluateAll((days) =>
-      days.map((place) =>
-        [...place.querySelectorAll<HTMLInputElement>('input, select, textarea')].map(({ value }) => value),
-      ),
-    )
+/** What the lines say of each day, when none is open. */
+async function written(plan: Locator) {
+  const open = plan.getByRole('button', { name: 'סגור את התרגיל' })
+  if (await open.isVisible()) await open.click()
+  return plan.locator('.training-day').allInnerTexts()
+}
 
 const screens = {
   phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
@@ -38,9 +41,13 @@ for (const [name, screen] of Object.entries(screens)) {
       sql,
     }) => {
       await openTrainee(panel, 'בן רביבו')
-      await press(editor(panel), 'הוסף יום')
+      const plan = panel.locator('#training')
+      // Without a plan the card offers the first step by itself.
+      await press(plan, '+ הוסף יום')
       await panel.keyboard.type('יום א׳ — חזה')
-      const chest = editor(panel).locator('.day').first()
+      const chest = plan.locator('.training-day').first()
+      await press(chest, 'חזה')
+      await chest.getByLabel('שם יום').click()
 
       // Enter goes on from field to field, as in a sheet, and to the next exercise.
       const bench = chest.getByRole('article').first()
@@ -54,60 +61,67 @@ for (const [name, screen] of Object.entries(screens)) {
       await expect(bench.getByLabel('סט 1: משקל מומלץ')).toHaveValue('20')
       await expect(bench.getByLabel('סט 1: חזרות מ')).toHaveValue('15')
 
-      await press(chest, 'חזה')
       await bench.getByLabel('סט 4: משקל מומלץ').click()
       await panel.keyboard.type('150')
       await press(bench, 'הוסף סט')
       await expect(bench.getByLabel('סט 5: משקל מומלץ')).toHaveValue('150')
+      await choose(bench, 'הדגמה')
+      await panel.getByRole('dialog').getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
 
+      // One is open at a time: the one before it is a line again.
       const fly = await addExercise(chest, 'פרפר חזה במכונה (פק דק)')
+      await expect(bench).toContainText('4×8-12')
       await fly.getByLabel('סט 3: סוג').selectOption('דרופ')
       await expect(fly.getByLabel('סט 2.5: סוג')).toHaveValue('drop')
       const plank = await addExercise(chest, 'פלאנק על המרפקים')
       await plank.getByLabel('סט 1: סוג').selectOption('זמן')
       await expect(plank.getByLabel('סט 1: שניות עבודה')).toHaveValue('60')
 
-      await press(bench, 'חבר לתרגיל הבא')
-      await press(fly, 'חבר לתרגיל הבא')
+      const open = (exercise: Locator) => exercise.locator('.line[aria-expanded="false"]').click()
+      await open(bench)
+      await choose(bench, 'חבר לתרגיל הבא')
+      await open(fly)
+      await choose(fly, 'חבר לתרגיל הבא')
       await expect(chest.getByText('טריפל-סט')).toBeVisible()
       await addExercise(chest, 'מקבילים')
-      await press(plank, 'חבר לתרגיל הבא')
+      await open(plank)
+      await choose(plank, 'חבר לתרגיל הבא')
       await notice(panel, 'מקסימום 3 תרגילים')
-      await press(plank, 'הסר תרגיל')
+      await choose(plank, 'הסר תרגיל')
       await expect(chest.getByText('סופר-סט', { exact: false })).toBeVisible()
       await panel.getByRole('button', { name: 'בטל', exact: true }).click()
       await expect(chest.getByText('טריפל-סט')).toBeVisible()
 
-      await press(bench, 'הדגמה')
-      await panel.getByRole('dialog').getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
-      await expect(bench.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
-
-      await press(chest, 'העתק אימון')
-      await press(editor(panel), 'הדבק — יום א׳ — חזה')
-      await press(editor(panel), 'הוסף יום')
+      await choose(plan.locator('.fold').first(), 'העתק אימון')
+      await press(plan, 'הדבק — יום א׳ — חזה')
+      await press(plan, 'הוסף יום')
       await panel.keyboard.type('יום ג׳')
-      const built = await written(panel)
+      await panel.keyboard.press('Tab')
+      await press(plan.locator('.fold').nth(2), 'זמן וקבוצות שריר')
+      const built = await written(plan)
       expect(built).toHaveLength(3)
 
-      await press(editor(panel), 'שמור תוכנית')
+      await press(plan, 'שמור תוכנית')
       await notice(panel, 'תוכנית נשמרה ✓')
       await panel.reload()
-      await expect(editor(panel).locator('.day')).toHaveCount(3)
-      expect(await written(panel)).toEqual(built)
+      await openPlan(panel)
+      await expect(plan.locator('.training-day')).toHaveCount(3)
+      expect(await written(plan)).toEqual(built)
 
-      await press(editor(panel), 'ארכב תוכנית נוכחית')
+      await choose(plan, 'ארכב תוכנית נוכחית')
       await expect(panel.getByRole('dialog').getByRole('textbox')).toHaveValue('בלוק 1')
       await panel.keyboard.press('Enter')
       await notice(panel, 'התוכנית הועברה לארכיון ✓')
-      await expect(editor(panel)).toContainText('אין ימים עדיין')
-      await press(editor(panel), 'שחזר לפעיל')
+      await expect(plan).toContainText('אין ימים עדיין')
+      await press(plan, 'ארכיון תוכניות')
+      await press(plan, 'שחזר לפעיל')
       await notice(panel, 'הבלוק שוחזר לתוכנית הפעילה ✓')
-      expect(await written(panel)).toEqual(built)
+      expect(await written(plan)).toEqual(built)
 
-      await press(day(panel, 'יום א׳ — חזה'), 'העתק אימון')
+      await choose(plan.locator('.fold').first(), 'העתק אימון')
       await openTrainee(panel, 'ליאת ממן')
-      await press(editor(panel), 'הדבק — יום א׳ — חזה')
-      await press(editor(panel), 'שמור תוכנית')
+      await press(plan, 'הדבק — יום א׳ — חזה')
+      await press(plan, 'שמור תוכנית')
       await notice(panel, 'תוכנית נשמרה ✓')
       const [row] = await sql`
         select plan from training_plans join clients on email = client_email where name = 'ליאת ממן'`
@@ -118,12 +132,13 @@ for (const [name, screen] of Object.entries(screens)) {
 
 test('a plan that could not be read is not wiped by a save', async ({ panel }) => {
   await panel.route(/training_plans/, (route) => route.abort())
-  await panel.getByRole('button', { name: 'אורי כהן', exact: true }).click()
-  await expect(editor(panel)).toContainText('התוכנית לא נטענה')
-  await expect(editor(panel).getByRole('button', { name: 'שמור תוכנית' })).toBeHidden()
+  await openTrainee(panel, 'אורי כהן')
+  const plan = await openPlan(panel)
+  await expect(plan).toContainText('התוכנית לא נטענה')
+  await expect(plan.getByRole('button', { name: /שמור תוכנית|הוסף יום/ })).toHaveCount(0)
   await panel.unroute(/training_plans/)
-  await press(editor(panel), 'נסה שוב')
-  await expect(editor(panel).locator('.day')).toHaveCount(3)
+  await press(plan, 'נסה שוב')
+  await expect(plan.locator('.training-day')).toHaveCount(3)
 })
 
 test('a deputy proposes, and the plan itself stays', async ({ panelOf, sql }) => {
@@ -132,8 +147,10 @@ test('a deputy proposes, and the plan itself stays', async ({ panelOf, sql }) =>
   const before = await planOf()
   const panel = await panelOf('deputy')
   await openTrainee(panel, 'אורי כהן')
-  await editor(panel).getByLabel('סט 1: משקל מומלץ').first().fill('42,5')
-  await press(editor(panel), 'שמור תוכנית')
+  const plan = await openPlan(panel)
+  await plan.getByRole('article').first().locator('.line').click()
+  await plan.getByLabel('סט 1: משקל מומלץ').fill('42,5')
+  await press(plan, 'שמור תוכנית')
   await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
   expect(await planOf()).toBe(before)
   const [change] = await sql`
@@ -154,8 +171,10 @@ test('a key press in a plan of 7 days with 10 exercises each stays within one fr
         from generate_series(1, 10) place) e)
     where client_email = 'noam@example.test'`
   await openTrainee(panel, 'נועם פרץ')
-  await expect(editor(panel).getByRole('article')).toHaveCount(70)
-  const field = editor(panel).getByLabel('סט 3: משקל מומלץ').nth(35)
+  const plan = await openPlan(panel)
+  await expect(plan.getByRole('article')).toHaveCount(70)
+  await plan.getByRole('article').nth(35).locator('.line').click()
+  const field = plan.getByLabel('סט 3: משקל מומלץ')
   await field.click()
   const milliseconds = await field.evaluate((input: HTMLInputElement) =>
     Array.from({ length: 21 }, (_, i) => {

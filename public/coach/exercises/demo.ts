@@ -15,25 +15,18 @@ import { mayEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
 import { downloadDemoVideo } from './download.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from './library.ts'
-import { pickExerciseVideo } from './upload.ts'
+import { type FilmUse, pickExerciseVideo } from './upload.ts'
 import './demo.css'
-
-/** What the training editor takes back: only these keys of the exercise change. */
-export type Demo = Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>
-
-type Choose = (demo: Demo) => void
 
 interface Picker {
   exercise: Exercise
-  choose: Choose
-  muscle: string
+  use: FilmUse
   search: string
   sheet?: Dialog
 }
 
-/** `muscle`: under which a film is filed that the coach adds here. */
-export function openDemoPicker(exercise: Exercise, choose: Choose, muscle = ''): void {
-  const picker: Picker = { exercise, choose, muscle, search: '' }
+export function openDemoPicker(exercise: Exercise, use: FilmUse): void {
+  const picker: Picker = { exercise, use, search: '' }
   picker.sheet = openSheet(
     { title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, place: 'side' },
     pickerView(picker),
@@ -73,7 +66,7 @@ function demoList(picker: Picker): TemplateResult {
   }
   const choices = demoChoices(exerciseLibrary(), search, exercise.name)
   if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
-  const wayOn = search.trim() ? {} : ownFilm(exercise, picker.muscle, () => picker.sheet?.close())
+  const wayOn = search.trim() ? {} : ownFilm(exercise, picker.use, () => picker.sheet?.close())
   return empty({ icon: '🎬', text: 'לא נמצאו תרגילים עם סרטון', ...wayOn })
 }
 
@@ -87,30 +80,30 @@ function demoRow(choice: LibraryExercise, picker: Picker): TemplateResult {
     </button></li>`
 }
 
-function setDemoVideo({ id, video, cues }: LibraryExercise, { choose, sheet }: Picker): void {
-  choose({ video_url: video, demo_ex_id: id, cues: cues || null })
+function setDemoVideo({ id, video, cues }: LibraryExercise, { use, sheet }: Picker): void {
+  use.choose({ video_url: video, demo_ex_id: id, cues: cues || null })
   void sheet?.close()
 }
 
 /** Cues are those of the film's exercise, so they go with it; a save finds the exercise's own. */
 function clearDemoVideo(picker: Picker): void {
   const none = { video_url: '', demo_ex_id: null, cues: null }
-  picker.choose(none)
+  picker.use.choose(none)
   picker.exercise = { ...picker.exercise, ...none }
   redraw(picker)
 }
 
 /** The way on for an exercise without a film: the coach adds his own. */
-function ownFilm(exercise: Exercise, muscle: string, done: () => unknown): Pick<Empty, 'more' | 'action'> {
+function ownFilm(exercise: Exercise, use: FilmUse, done: () => unknown): Pick<Empty, 'more' | 'action'> {
   if (panel.selfMode || !mayEdit() || !exNeedsVideo(exercise, exerciseLibrary())) return {}
   const run = async () => {
-    if (await pickExerciseVideo(exercise, muscle)) await done()
+    if (await pickExerciseVideo(exercise, use)) await done()
   }
   return { more: 'סרטון שתעלה יישמר במאגר שלך', action: { label: 'העלה סרטון', run } }
 }
 
 /** Shows the film that the trainee will see. Nothing happens for an exercise that the library does not know. */
-export function previewExerciseMedia(exercise: Exercise, choose: Choose, muscle = ''): void {
+export function previewExerciseMedia(exercise: Exercise, use: FilmUse): void {
   const media = resolveExerciseMedia(exercise, exerciseLibrary())
   if (!media) return
   const { label } = media
@@ -119,7 +112,7 @@ export function previewExerciseMedia(exercise: Exercise, choose: Choose, muscle 
   const how = media.source === 'manual' ? '🎬 הדגמה שנבחרה ע״י המאמן' : '🔎 התאמה אוטומטית'
   const change = async () => {
     await sheet.close()
-    openDemoPicker(exercise, choose, muscle)
+    openDemoPicker(exercise, use)
   }
   const view = (isBroken = false): TemplateResult => html`
     ${
@@ -128,7 +121,7 @@ export function previewExerciseMedia(exercise: Exercise, choose: Choose, muscle 
         : empty({
             icon: '🎬',
             text: isBroken ? 'הסרטון לא נטען' : 'אין סרטון זמין',
-            ...ownFilm(exercise, muscle, () => sheet.close()),
+            ...ownFilm(exercise, use, () => sheet.close()),
           })
     }
     ${cuesView(cues)}

@@ -10,9 +10,8 @@ import {
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../session/self-heal.ts'
+import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
-import { renderTrainingEditor } from '../training/editor.ts'
-import { training } from '../training/plan.ts'
 
 /** File and platform entries as they were loaded; null when the file could not be read. */
 let base: readonly LibraryExercise[] | null = []
@@ -59,8 +58,7 @@ async function readOwn() {
   return data
 }
 
-/** Whatever shows an exercise's film is drawn again. */
 function show(next: readonly LibraryExercise[]): void {
   library = next
-  if (training.card) renderTrainingEditor()
+  changed()
 }

@@ -8,6 +8,7 @@ import { ask, askText } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
 import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
 import { textAreaInput } from '../../ui/field.ts'
 import { editIcon } from '../../ui/icons.ts'
 import { empty, loadFailed, loading } from '../../ui/loading.ts'
@@ -16,8 +17,6 @@ import { toast } from '../../ui/toast.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { panel } from '../state.ts'
-import { renderTrainingEditor } from '../training/editor.ts'
-import { training } from '../training/plan.ts'
 import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
@@ -32,18 +31,21 @@ export async function loadCoachExNoteKeys({ email, isOpen }: Card): Promise<void
   const { data } = await sb.from('exercise_notes').select('exercise_key').eq('client_email', email)
   if (!data?.length || !isOpen()) return
   notedExercises = new Set(data.map((note) => note.exercise_key))
-  if (training.card) renderTrainingEditor()
+  changed()
 }
 
-/** The button on an exercise's row in the training editor, with a dot where he wrote something. */
-export const coachExNoteBtn = (name: string): TemplateResult => {
-  const hasNotes = notedExercises.has(exerciseKey(name))
+export const hasExerciseNotes = (name: string): boolean => notedExercises.has(exerciseKey(name))
+
+/** The way to them among the tools of an exercise, with a dot where he wrote something. */
+export function coachExNoteBtn(name: string) {
+  const hasDot = hasExerciseNotes(name)
   const title = 'הערות אישיות של המתאמן'
-  return html`
-    <button
-      class="button small icon exercise-notes" title=${title} aria-label=${hasNotes ? `${title}: יש הערות` : title}
-      @click=${() => openExNotesCoach(name)}
-    >📝${hasNotes ? html`<span class="dot accent"></span>` : nothing}</button>`
+  return {
+    icon: '📝',
+    label: hasDot ? `${title}: יש הערות` : title,
+    hasDot,
+    run: () => openExNotesCoach(name),
+  }
 }
 
 interface Journal {
@@ -56,7 +58,7 @@ interface Journal {
   sheet: Dialog
 }
 
-export function openExNotesCoach(name: string): void {
+function openExNotesCoach(name: string): void {
   const replies: Journal['replies'] = new Map()
   const sheet = openSheet(
     {

@@ -1,17 +1,30 @@
 /** The coach's own film for an exercise that has none. It is kept in his library under the exercise's name. */
 import { coachVideo } from '../../../domain/training/coach-video.ts'
-import { withOwnVideos } from '../../../domain/training/exercise-media.ts'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { sb } from '../../backend.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { toast } from '../../ui/toast.ts'
 import { requireEdit } from '../edit-rights.ts'
 import { panel } from '../state.ts'
-import { changePlan } from '../training/plan.ts'
-import { exerciseLibrary, loadCoachExercises } from './library.ts'
+import { loadCoachExercises } from './library.ts'
+
+/** Only these keys of an exercise change with its film. */
+export type Demo = Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>
+
+/** What the editor of a plan lends to whoever gives one of its exercises a film. */
+export interface FilmUse {
+  /** Under which the coach's own film is filed. */
+  muscle: string
+  choose(demo: Demo): void
+  /** The library has a new film of the exercise's name. */
+  uploaded(): void
+}
 
 /** Lets him pick a file and stores it. Gives the film's address, or null when there is none. */
-export async function pickExerciseVideo({ name }: Exercise, muscle: string): Promise<string | null> {
+export async function pickExerciseVideo(
+  { name }: Exercise,
+  { muscle, uploaded }: FilmUse,
+): Promise<string | null> {
   if (!requireEdit()) return null
   if (!name.trim()) {
     toast('הזן שם תרגיל קודם', 'err')
@@ -21,7 +34,7 @@ export async function pickExerciseVideo({ name }: Exercise, muscle: string): Pro
   if (!file) return null
   toast('מעלה סרטון...', 'info', { seconds: 600 })
   const address = await uploadExerciseVideo(file, name, muscle)
-  if (address) showInPlan()
+  if (address) uploaded()
   return address
 }
 
@@ -54,13 +67,3 @@ export async function uploadExerciseVideo(
   toast(`הסרטון נשמר תחת "${name}" במאגר שלך ✓`)
   return video_url
 }
-
-/**
- * Exercises find the film by their name. Those that a save had pinned to the film-less record of that name are
- * pointed at the new one, or they would go on asking for a film.
- */
-const showInPlan = (): void =>
-  changePlan((plan) => {
-    const active = withOwnVideos(plan.active, exerciseLibrary())
-    return active === plan.active ? plan : { ...plan, active }
-  })

@@ -2,7 +2,7 @@
  * A coach's library of plans and menus. A template is a copy in both directions: what is edited later, here
  * or there, never touches the other.
  */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { ask, askText } from '../../ui/ask.ts'
@@ -47,14 +47,6 @@ const words = {
     replace: 'להחליף את התפריט הנוכחי בתבנית? (עדיין לא נשמר)',
   },
 }
-
-/** The two buttons of an editor's toolbar. A self-serve trainee keeps no templates. */
-export const templateButtons = (editor: TemplateEditor): TemplateResult | typeof nothing =>
-  panel.selfMode
-    ? nothing
-    : html`
-      <button class="button" @click=${press(() => saveAsTemplate(editor))}>💾 שמור כתבנית</button>
-      <button class="button" @click=${() => openTemplates(editor)}>📚 תבניות</button>`
 
 export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise<void> {
   if (!requireEdit()) return

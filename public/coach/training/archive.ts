@@ -1,5 +1,5 @@
 /** The trainee's replaced plans: blocks that can be looked up, brought back or deleted. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   archived,
   blockCounts,
@@ -11,21 +11,25 @@ import type { ArchiveBlock } from '../../../domain/training/plan.ts'
 import { ask, askText } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import { fold } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
-import { requireEdit } from '../edit-rights.ts'
-import { editable } from './editable.ts'
+import { mayEdit, requireEdit } from '../edit-rights.ts'
 import { changePlan, training } from './plan.ts'
 import { saveTraining } from './save.ts'
 
-export const renderArchiveList = (): TemplateResult => html`
-  <section class="card">
-    <h3>📂 ארכיון תוכניות (בלוקים)</h3>
-    ${
-      training.plan.archive.length
-        ? html`<ul class="list">${training.plan.archive.map(blockRow)}</ul>`
-        : html`<p class="quiet">אין בלוקים בארכיון</p>`
-    }
-  </section>`
+export function renderArchiveList(): TemplateResult {
+  const { archive } = training.plan
+  return fold({
+    id: 'training-archive',
+    level: 3,
+    title: '📂 ארכיון תוכניות (בלוקים)',
+    summary: archive.length || 'אין בלוקים בארכיון',
+    body: () =>
+      archive.length
+        ? html`<ul class="list">${archive.map(blockRow)}</ul>`
+        : html`<p class="quiet">אין בלוקים בארכיון</p>`,
+  })
+}
 
 function blockRow(block: ArchiveBlock, index: number): TemplateResult {
   const { days, exercises } = blockCounts(block)
@@ -33,9 +37,13 @@ function blockRow(block: ArchiveBlock, index: number): TemplateResult {
   return html`
     <li class="item row wrap archived">
       <span class="text"><b>${block.label}</b><small>${when}${days} ימים · ${exercises} תרגילים</small></span>
-      ${editable(html`
-        <button class="button small" @click=${press(() => restoreArchiveBlock(index))}>↩ שחזר לפעיל</button>
-        <button class="button small" @click=${press(() => deleteArchiveBlock(index))}>🗑 מחק</button>`)}
+      ${
+        mayEdit()
+          ? html`
+            <button class="button small" @click=${press(() => restoreArchiveBlock(index))}>↩ שחזר לפעיל</button>
+            <button class="button small" @click=${press(() => deleteArchiveBlock(index))}>🗑 מחק</button>`
+          : nothing
+      }
     </li>`
 }
 
@@ -66,6 +74,7 @@ async function deleteArchiveBlock(index: number): Promise<void> {
 }
 
 async function store(done: string, failed = 'שגיאה בשמירה'): Promise<void> {
-  if (await saveTraining(true)) toast(done)
-  else toast(failed, 'err')
+  const isSaved = await saveTraining(true)
+  if (isSaved) toast(done)
+  else if (isSaved === false) toast(failed, 'err')
 }

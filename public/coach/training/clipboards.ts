@@ -2,10 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'
+import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { panel } from '../state.ts'
 import { appendDays } from './day-changes.ts'
-import { drawPlan, latest, training } from './plan.ts'
+import { latest, training } from './plan.ts'
 
 /** They last as long as the page. */
 let dayClipboard: Day | null = null
@@ -22,7 +23,7 @@ export const pasteButtons = () => html`
 
 export function copyDay(day: Day): void {
   dayClipboard = structuredClone(latest(day))
-  drawPlan()
+  changed()
   toast('יום הועתק ✓')
 }
 
@@ -32,7 +33,7 @@ export function copyPlan(): void {
   const { active } = training.plan
   if (active.length) {
     trainingPlanClipboard = structuredClone(active)
-    drawPlan()
+    changed()
     toast(`תוכנית הועתקה ✓ (${active.length} ימים)`)
   } else {
     toast('אין תוכנית להעתקה', 'err')

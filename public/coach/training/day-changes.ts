@@ -8,18 +8,10 @@ import {
   withoutExercise,
 } from '../../../domain/training/supersets.ts'
 import { estimatedMinutes } from '../../../domain/training/times.ts'
-import { indexOf } from '../../ui/records.ts'
+import { changed, redraw } from '../../ui/draw.ts'
+import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import {
-  changeDay,
-  changeExercise,
-  changeExercises,
-  changePlan,
-  drawPlan,
-  idOf,
-  latest,
-  training,
-} from './plan.ts'
+import { changeDay, changeExercise, changeExercises, changePlan, idOf, latest, training } from './plan.ts'
 
 /**
  * Days that show only their head, by position: a coach who works on the third day of everybody's plan finds
@@ -29,7 +21,7 @@ export const collapsedDays = new Set<number>()
 
 export function toggleDayCollapse(index: number): void {
   if (!collapsedDays.delete(index)) collapsedDays.add(index)
-  drawPlan()
+  changed()
 }
 
 /** Days that join the plan are open, also where another trainee's were closed, and come into view. */
@@ -44,6 +36,7 @@ export function appendDays(days: readonly Day[]): void {
 
 export function addDay(): void {
   const day = newDay()
+  training.open = keyOf(day)
   appendDays([day])
   nameAtOnce(day)
 }
@@ -97,6 +90,7 @@ export const setDayEstMin = (day: Day, typed: number | null): void =>
 
 export function addExercise(day: Day): void {
   const exercise = newExercise()
+  training.open = keyOf(exercise)
   changeExercises(day, (exercises) => withNewExercise(exercises, exercise))
   bringIntoView(exercise)
   nameAtOnce(exercise)
@@ -128,7 +122,12 @@ const offerUndo = (what: string, undo: () => void): void =>
 
 const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
 
-const bringIntoView = (record: Day | Exercise): void => placeOf(record)?.scrollIntoView({ block: 'nearest' })
+/** What has just been added stands on the page only when that is drawn. */
+function bringIntoView(record: Day | Exercise): void {
+  document.getElementById('training')?.dispatchEvent(new Event('reveal'))
+  redraw()
+  placeOf(record)?.scrollIntoView({ block: 'nearest' })
+}
 
 /** Puts the caret into the first field of something new. */
 const nameAtOnce = (record: Day | Exercise): void =>

@@ -1,4 +1,4 @@
-/** What changes the plan. Whoever may only read it sees what is written there, and no buttons. */
+/** Fields that change the plan. Whoever may only read it sees what is written there, and no buttons. */
 import { html, type TemplateResult } from 'lit-html'
 import { mayEdit } from '../edit-rights.ts'
 

@@ -1,60 +1,64 @@
-/** The trainee's training plan. */
-import { html } from 'lit-html'
-import type { Answer, Tables } from '../../../backend/client/client.ts'
-import { openDays, readPlan } from '../../../domain/training/plan.ts'
-import { sb } from '../../backend.ts'
-import { draw, slot } from '../../ui/draw.ts'
-import { loadFailed } from '../../ui/loading.ts'
-import type { Section } from '../../ui/sections.ts'
+/** The trainee's training plan on his card: a line that says how large it is, and opens as its editor. */
+import { html, nothing } from 'lit-html'
+import { storedPlan } from '../../shared/plans/stored.ts'
+import { changed } from '../../ui/draw.ts'
+import { fold } from '../../ui/fold.ts'
+import { loadFailed, skeleton } from '../../ui/loading.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import type { Card } from '../card/card.ts'
+import { mayEdit } from '../edit-rights.ts'
 import { loadCoachExNoteKeys } from '../exercises/notes.ts'
-import { ensureLibs } from '../start/libraries.ts'
-import { renderTrainingEditor } from './editor.ts'
-import { drawPlan, hasUnsavedTraining, takePlan, training } from './plan.ts'
+import { nameOf, panel } from '../state.ts'
+import { editor, editorTools } from './editor.ts'
+import { forgetPlan, hasUnsavedTraining, takePlan, training } from './plan.ts'
+
+const readingOf = recordOf((_card: Card) => ({ hasFailed: false }))
 
 export const trainingSection: Section<Card> = {
   id: 'training',
   jump: 'אימון',
-  view: () => html`
-    <section id="training" class="training editor open" @change=${drawPlan}>
-      ${slot('training-editor')}
-      ${slot('training-save', true)}
-    </section>`,
-  async load(card) {
-    takePlan(null)
-    await Promise.all([readAgain(card), loadCoachExNoteKeys(card)])
+  view(card) {
+    const isRead = training.card === card
+    const { hasFailed } = readingOf(card)
+    const { active } = training.plan
+    return fold({
+      id: 'training',
+      icon: '🏋️',
+      title: 'תוכנית אימונים',
+      summary: isRead ? size() : hasFailed ? 'לא נטענה' : nothing,
+      editor: true,
+      // Without a plan the next step is to make one.
+      asks: isRead && !active.length && mayEdit(),
+      tools: isRead ? editorTools() : nothing,
+      // Not an empty editor after a failed read: saving that would wipe the plan that could not be read.
+      body: () =>
+        isRead ? editor() : hasFailed ? loadFailed(() => load(card), 'התוכנית לא נטענה') : skeleton(4),
+    })
+  },
+  load(card) {
+    forgetPlan()
+    return Promise.all([load(card), loadCoachExNoteKeys(card)])
   },
 }
 watchUnsaved({ isUnsaved: () => !!training.card?.isOpen() && hasUnsavedTraining() })
 
-type StoredPlan = Pick<Tables['training_plans']['row'], 'plan'>
-
-/** Takes over the trainee's plan as the card read it. After a failed read nothing may be saved. */
-function openTraining(card: Card, { data, error }: Answer<StoredPlan | null>): void {
-  const { active, archive } = readPlan(data?.plan)
-  if (error) takePlan(null)
-  else takePlan(card, { active: openDays(active), archive })
+function size() {
+  const { active } = training.plan
+  const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
+  if (!active.length) return 'אין תוכנית'
+  return html`<b class="num">${active.length}</b> ימים · <b class="num">${exercises}</b> תרגילים`
 }
 
-function show(card: Card): void {
-  if (training.card) renderTrainingEditor()
-  else draw('training-editor', failed(card))
-}
-
-/** Not an empty editor: saving that would wipe the plan that could not be read. */
-const failed = (card: Card) => html`
-  <div class="card">
-    <h2>תוכנית אימונים</h2>
-    ${loadFailed(() => readAgain(card), 'התוכנית לא נטענה')}
-  </div>`
-
-async function readAgain(card: Card): Promise<void> {
-  const [answer] = await Promise.all([
-    sb.from('training_plans').select('plan').eq('client_email', card.email).maybeOne(),
-    ensureLibs(), // the editor looks up exercises in the library
-  ])
+async function load(card: Card): Promise<void> {
+  const document = storedPlan('training_plans', {
+    email: card.email,
+    name: nameOf(card.trainee),
+    isOwn: panel.selfMode,
+  })
+  const { data, error } = await document.read()
   if (!card.isOpen()) return
-  openTraining(card, answer)
-  show(card)
+  readingOf(card).hasFailed = !!error
+  if (error) changed()
+  else takePlan(card, document, data?.plan)
 }

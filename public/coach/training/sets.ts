@@ -12,6 +12,7 @@ import {
   withNumber,
   withType,
 } from '../../../domain/training/sets.ts'
+import { press } from '../../ui/button.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, plusIcon } from '../../ui/icons.ts'
 import type { Change } from '../../ui/records.ts'
@@ -30,7 +31,7 @@ const tones: Readonly<Record<string, string>> = {
 export const setsTable = (exercise: Exercise): TemplateResult => html`
   <div class="sets">
     <div class="set titles" aria-hidden="true">
-      <span>סט</span><span>סוג</span><span>ק"ג מומלץ</span><span>טווח חזרות</span>
+      <span>סט</span><div class="joined"><span>סוג</span><span>ק"ג מומלץ</span><span>טווח חזרות</span></div>
     </div>
     ${exercise.sets.map((set, index) => setRow(exercise, set, index))}
     <button class="button bare" @click=${() => addCoachSet(exercise)}>${plusIcon} הוסף סט</button>
@@ -43,24 +44,27 @@ function setRow(exercise: Exercise, set: SetRecord, index: number): TemplateResu
     numberInput({
       label: `סט ${number}: ${label}`,
       value,
+      whole: name !== 'recommended_kg',
       input: (typed) => updateCoachSet(exercise, index, (now) => withNumber(now, name, typed), 'typed'),
     })
   return html`
     <div class=${`set ${tones[type] ?? ''}`}>
       <b class="num">${number}</b>
-      ${selectInput({
-        label: `סט ${number}: סוג`,
-        value: type,
-        choices: typeChoices,
-        change: (chosen) => updateCoachSet(exercise, index, (now) => withType(now, chosen)),
-      })}
-      ${field('recommended_kg', 'משקל מומלץ', set.recommended_kg ?? 0)}
-      ${
-        type === 'timed'
-          ? html`<span class="range" title="שניות עבודה">${field('work_seconds', 'שניות עבודה', set.work_seconds || WORK_SECONDS)}<span>שנ׳</span></span>`
-          : html`<span class="range">${field('reps_min', 'חזרות מ', set.reps_min ?? 8)}<span>עד</span>${field('reps_max', 'חזרות עד', set.reps_max ?? 12)}</span>`
-      }
-      <button class="button bare icon" aria-label=${`הסר סט ${number}`} @click=${() => removeCoachSet(exercise, index)}>${closeIcon}</button>
+      <div class="joined">
+        ${selectInput({
+          label: `סט ${number}: סוג`,
+          value: type,
+          choices: typeChoices,
+          change: (chosen) => updateCoachSet(exercise, index, (now) => withType(now, chosen)),
+        })}
+        ${field('recommended_kg', 'משקל מומלץ', set.recommended_kg ?? 0)}
+        ${
+          type === 'timed'
+            ? html`<span class="range" title="שניות עבודה">${field('work_seconds', 'שניות עבודה', set.work_seconds || WORK_SECONDS)}<span>שנ׳</span></span>`
+            : html`<span class="range">${field('reps_min', 'חזרות מ', set.reps_min ?? 8)}<span>עד</span>${field('reps_max', 'חזרות עד', set.reps_max ?? 12)}</span>`
+        }
+      </div>
+      <button class="button bare icon" aria-label=${`הסר סט ${number}`} @click=${press(() => removeCoachSet(exercise, index))}>${closeIcon}</button>
     </div>`
 }
 
