@@ -165,14 +165,22 @@ test('whose address his coach corrects goes on under the new one, with what his 
 
 test('at most 120 KB of script come before the home screen', async ({ pageOf }) => {
   const page = await pageOf('trainee')
-  await page.route('**/rest/v1/training_plans/select', () => {}) // what follows the home screen waits for the plan
+  await page.addInitScript(() => {
+    const watch = new MutationObserver(() => {
+      if (!document.getElementById('home-launcher')) return
+      performance.mark('home')
+      watch.disconnect()
+    })
+    watch.observe(document, { childList: true, subtree: true })
+  })
   await page.goto('/dashboard/')
   await expect(home(page)).toBeVisible()
-  const bytes = await page.evaluate(() =>
-    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-      .filter(({ name }) => name.endsWith('.js'))
-      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
-  )
+  const bytes = await page.evaluate(() => {
+    const isThere = performance.getEntriesByName('home')[0]!.startTime
+    return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd < isThere)
+      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)
+  })
   expect(bytes).toBeGreaterThan(10_000)
   expect(bytes).toBeLessThan(120 * 1024)
 })

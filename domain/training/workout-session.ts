@@ -56,6 +56,8 @@ export interface WorkoutSession {
   dayName: string
   /** Planned minutes; 0: none are planned. */
   estMin: number
+  /** Why it is lighter than usual, when it is. Workouts that were kept by older versions don't tell. */
+  deload?: Pick<Deload, 'week' | 'pct'> | null
   /** Names the workout: one that is saved twice is still one. */
   startTime: number
   /** The first press on "finish". Day and minutes of the log are those of that press, however late it is saved. */
@@ -86,6 +88,7 @@ export function startSession(
   return {
     dayName,
     estMin: repsOf(day!.est_min),
+    deload: before.deload && { week: before.deload.week, pct: before.deload.pct },
     startTime,
     restRemaining: 0,
     exercises: day!.exercises.map((exercise) => ({

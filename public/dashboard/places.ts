@@ -22,6 +22,7 @@ import { invitationCard } from './deputy/invitation.ts'
 import { goTrainingPlan } from './home/go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
+import { resumeOffer } from './workout/offer.ts'
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
 export const heads: readonly Place[] = [countdown]
@@ -62,7 +63,7 @@ export const tabs: readonly Tab[] = [
 export const barWays: readonly Way[] = []
 
 /** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
-export const offers: readonly Place[] = []
+export const offers: readonly Place[] = [resumeOffer]
 
 /** Once his row is known, all at once: declaration, steps, meetings, health data, notices, exercises. */
 export const earlyLoads: readonly Load[] = []

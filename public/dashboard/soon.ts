@@ -33,6 +33,11 @@ const missing = (awaited: Coming): unknown =>
 export const arrived = (places: readonly Place[]): Place[] =>
   places.map((place) => coming.get(place)?.place ?? place)
 
+/** The one with this id, before its turn. */
+export async function bring(id: string): Promise<void> {
+  for (const [stand, awaited] of coming) if (stand.id === id) await fetch(awaited)
+}
+
 /** One after the other, so that what he does meanwhile has the line for itself. */
 export async function bringAll(): Promise<void> {
   for (const awaited of coming.values()) await fetch(awaited)

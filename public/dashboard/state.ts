@@ -6,6 +6,7 @@ import type { StoredDay } from '../../domain/training/plan.ts'
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']
 export type Package = Tables['client_packages']['row']
+export type Cycle = Tables['cycles']['row']
 export type Coach = Tables['coaches']['row']
 
 /**
@@ -35,6 +36,8 @@ export const app = {
   /** His 30 newest, newest first. */
   workoutLogs: [] as WorkoutLog[],
   clientPackage: null as Package | null,
+  /** His training cycle; null: none, or not read. */
+  cycleData: null as Cycle | null,
   reading: { plan: 'loading', menu: 'loading', logs: 'loading', package: 'loading' } as Record<
     'plan' | 'menu' | 'logs' | 'package',
     Reading

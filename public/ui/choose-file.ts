@@ -3,11 +3,14 @@ export interface Wanted {
   /** "video/*", "image/*" or endings, as a file input takes them. */
   accept: string
   several?: boolean
+  /** Of a phone: its camera at the back, for what he films now. */
+  byCamera?: boolean
 }
 
 /** Empty when he changed his mind. */
-export function chooseFiles({ accept, several = false }: Wanted): Promise<File[]> {
+export function chooseFiles({ accept, several = false, byCamera }: Wanted): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: several })
+  if (byCamera) input.capture = 'environment'
   return new Promise((done) => {
     input.onchange = () => done([...(input.files ?? [])])
     input.oncancel = () => done([])

@@ -1,6 +1,7 @@
 /** A window above the page. The ground of sheets and questions: use `openSheet`, `ask`, `tell` and their like. */
 import { render } from 'lit-html'
 import { onBack } from './back.ts'
+import { drawnWithPage } from './draw.ts'
 
 export interface Dialog {
   readonly isOpen: boolean
@@ -23,7 +24,10 @@ export interface DialogOptions {
 /** For so long a window that has just appeared takes no press: it was meant for what stood there before. */
 const MOMENT = 350
 
-/** Escape, Back and a press beside it close the window; what had the focus gets it again. */
+/**
+ * Escape, Back and a press beside it close the window; what had the focus gets it again. A view that is a function
+ * is drawn anew with the page, at each `changed()`.
+ */
 export function openDialog({ label, kind, mayClose }: DialogOptions, view: unknown): Dialog {
   const element = document.createElement('dialog')
   element.className = kind
@@ -49,7 +53,9 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   })
   pressBeside(element, leave)
 
-  render(view, element)
+  const drawn = () => render(typeof view === 'function' ? view() : view, element)
+  drawn()
+  const rest = typeof view === 'function' ? drawnWithPage(drawn) : () => {}
   element.style.pointerEvents = 'none'
   setTimeout(() => element.style.removeProperty('pointer-events'), MOMENT)
   document.body.append(element)
@@ -59,6 +65,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   wanted?.focus()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
+    rest()
     await release()
     end()
     await Promise.allSettled(element.getAnimations().map((animation) => animation.finished))

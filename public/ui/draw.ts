@@ -5,6 +5,7 @@
 import { html, render, type TemplateResult } from 'lit-html'
 
 let drawPage: () => unknown = () => {}
+const above = new Set<() => unknown>()
 let frame = 0
 let isDrawing = false
 
@@ -12,6 +13,12 @@ let isDrawing = false
 export function drawnBy(draw: () => unknown): void {
   drawPage = draw
   redraw()
+}
+
+/** What stands above the page, a window, is drawn whenever the page is. Returns the end of that. */
+export function drawnWithPage(draw: () => unknown): () => void {
+  above.add(draw)
+  return () => void above.delete(draw)
 }
 
 /** After any change of a record. However often it is said, one drawing follows, before the next picture. */
@@ -30,6 +37,7 @@ export function redraw(): void {
   isDrawing = true
   try {
     drawPage()
+    for (const draw of above) draw()
   } finally {
     isDrawing = false
   }

@@ -4,10 +4,12 @@ import { dayTitle, type StoredDay, type StoredExercise } from '../../../domain/t
 import { setTypeOf } from '../../../domain/training/sets.ts'
 import { fmtRest } from '../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { press } from '../../ui/button.ts'
 import { fold } from '../../ui/fold.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import type { Place } from '../place.ts'
 import { app } from '../state.ts'
+import { startWorkout } from '../workout/open.ts'
 import './plan.css'
 import { formatSetsDisplay, setLabel, setText } from './sets.ts'
 import { TECHNIQUES } from './techniques.ts'
@@ -27,9 +29,9 @@ const section = (content: unknown) => html`
 const dayLine = (day: StoredDay, place: number) =>
   fold({
     id: `plan-day-${place}`,
-    title: dayTitle(day),
-    summary: day.muscles?.join(' · '),
+    title: html`${dayTitle(day)}<small class="quiet">${day.muscles?.join(' · ')}</small>`,
     level: 3,
+    tools: html`<button class="button" @click=${press(() => startWorkout(place))}>▶ החל אימון</button>`,
     body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,
   })
 

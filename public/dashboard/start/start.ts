@@ -8,7 +8,7 @@ import { hideLoader } from '../../ui/loading.ts'
 import { loadInvitation } from '../deputy/invitation.ts'
 import { where } from '../home/go.ts'
 import { wishes } from '../places.ts'
-import { bringAll } from '../soon.ts'
+import { bring, bringAll } from '../soon.ts'
 import { app } from '../state.ts'
 import { beginEarly, loadAll, readDay, watchDays } from './day.ts'
 import { readPlans } from './read.ts'
@@ -34,6 +34,8 @@ export async function init(): Promise<void> {
   if (!trainee.data) return
 
   watchDays()
+  // A gym may lie in a cellar. From here on, a workout needs no line from its first set to its last.
+  void bring('plan-training-section')
   await readPlans()
   await loadAll()
   // He may have gone somewhere himself meanwhile.

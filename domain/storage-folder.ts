@@ -1,0 +1,13 @@
+/** Folders of the files that people upload. Paths hold Latin letters only; the database counts the same way. */
+
+/** A trainee's folder: his address, or a number where too little of that is left. */
+export function storageWho(address: string): string {
+  const cleaned = address.replace(/[^A-Za-z0-9._@-]/g, '')
+  return (cleaned.match(/[A-Za-z0-9]/g) ?? []).length >= 3 ? cleaned : `c${numberOf(address)}`
+}
+
+function numberOf(address: string): string {
+  let number = 0
+  for (let i = 0; i < address.length; i++) number = (Math.imul(number, 31) + address.charCodeAt(i)) | 0
+  return Math.abs(number).toString(36)
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { comparedWith, getVolMilestone, motivation } from './words.ts'
+
+test.each([
+  [0, '🌱'],
+  [399, '🌱'],
+  [400, '🐄'],
+  [40_000, '🐋'],
+  [90_000, '🐋'],
+])('%i kg are like %s', (vol, emoji) => {
+  expect(getVolMilestone(vol).emoji).toBe(emoji)
+})
+
+test.each([
+  [1000, 1100, 'up', 10, 'אלוף אמיתי! 🏆'],
+  [1000, 1090, 'up', 9, 'אתה בדרך הנכונה 👏'],
+  [1000, 1004, 'up', 0, 'אתה בדרך הנכונה 👏'],
+  [1000, 1000, 'same', 0, 'יציבות זו כוח — שמור על הקצב'],
+  [1000, 500, 'down', 50, 'יום פחות? קורה לאלופים 💪 הבא שלך'],
+  [0, 500, 'first', 0, 'התחלה מצוינת! מכאן רק עולים 🚀'],
+] as const)('after %i kg, %i are %s by %i percent', (previous, vol, vsDir, vsPct, line) => {
+  const change = comparedWith(previous, vol)
+  expect(change).toEqual({ vsDir, vsPct })
+  expect(motivation(change, 0)).toBe(line)
+})
