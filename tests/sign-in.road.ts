@@ -1,6 +1,7 @@
 /** The road from the first tap to the panel where somebody belongs. */
 import type { Browser, BrowserContext, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
+import { connect } from '../backend/client/client.ts'
 import type { ExampleAccount } from '../example/example.ts'
 import { expect, newestLink, test } from './road.ts'
 
@@ -65,6 +66,35 @@ for (const { who, role, place, change } of people) {
     await other.waitForURL(place)
   })
 }
+
+test('a trainee whom another coach appoints stays in his app, and opens the panel by a link of his own', async ({
+  browser,
+  town,
+  sql,
+}) => {
+  const account = town.account('trainee')
+  const { email, password } = town.account('studio-owner')
+  const senior = connect({ url: town.url, key: town.settings.publishableKey })
+  await senior.auth.signIn(email, password)
+  const appointed = { senior_email: email, deputy_email: account.email }
+  expect((await senior.from('coach_deputies').insert(appointed)).error).toBeNull()
+  expect((await senior.rpc('activate_deputy_coach', { p_email: account.email })).data).toBe('waiting')
+
+  const page = await arrive(browser)
+  await signIn(page, account)
+  await page.waitForURL('/dashboard/')
+  await page.goto('/coach/')
+  await expect(page.getByText('עוד צעד אחד לפאנל המאמן')).toBeVisible()
+  await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
+  await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
+  expect(await sql`select from coaches where email = ${account.email}`).toHaveLength(0)
+
+  await page.goto('about:blank')
+  await page.goto(await newestLink(town, account.email))
+  await expect(page.locator('#loader')).toBeHidden()
+  await page.goto('/login/', { waitUntil: 'commit' })
+  await page.waitForURL('/coach/')
+})
 
 test('slow look-ups end after 4 s, where the last visit led', async ({ browser, town }) => {
   const slow = async (route: string | null) => {

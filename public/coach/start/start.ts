@@ -18,7 +18,7 @@ import { loadClients } from '../trainees/trainees.ts'
 import { rememberedClient, rememberOpenClient } from './last-open.ts'
 import { loadLibraries } from './libraries.ts'
 import { initSelfMode, isSelfMode } from './self-mode.ts'
-import { showDeputyNotActivated, showLoadError, showPendingApproval } from './stopped.ts'
+import { showDeputyNotActivated, showLoadError, showPendingApproval, showProofNeeded } from './stopped.ts'
 
 const HEARTBEAT = 5 * 60_000
 
@@ -56,6 +56,8 @@ export async function init(): Promise<void> {
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
   setInterval(() => caTrack('heartbeat'), HEARTBEAT)
+  // By coming here he agrees to be the deputy of whoever asked him: their trainees join the list.
+  if ((await sb.rpc('agree_as_deputy')).data === 'agreed') location.reload()
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {
@@ -77,8 +79,11 @@ const watchWhoIsSignedIn = (): unknown =>
     location.reload()
   })
 
-/** Somebody's deputy whose own account was never opened, or no coach at all. */
+/** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {
+  const agreed = await sb.rpc('agree_as_deputy')
+  if (agreed.data === 'agreed') return location.reload()
+  if (agreed.data === 'unproved') return showProofNeeded(email)
   const { data, error } = await sb
     .from('coach_deputies')
     .select('id')

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
 import { chatLink } from '../../../domain/phone.ts'
+import { sb } from '../../backend.ts'
 import { gate } from '../../brand/gate.ts'
 import { errLine, isAuthErr } from '../../session/load-row.ts'
 import { zvTokenDiag } from '../../session/session.ts'
@@ -11,6 +12,7 @@ import { press } from '../../ui/button.ts'
 import { redraw } from '../../ui/draw.ts'
 import { checkIcon } from '../../ui/icons.ts'
 import { hideLoader } from '../../ui/loading.ts'
+import { toast } from '../../ui/toast.ts'
 import { logout } from '../chrome/leave.ts'
 import './stopped.css'
 
@@ -47,6 +49,23 @@ export const showDeputyNotActivated = (): void =>
     'חשבון הסגן טרם הופעל',
     'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
   )
+
+/** His coach may know his password, and a panel shows other people's trainees: the mail proves that it is he. */
+export const showProofNeeded = (email: string): void =>
+  stop(
+    '📬',
+    'עוד צעד אחד לפאנל המאמן',
+    html`מינו אותך לסגן. כדי שרק אתה תיכנס לפאנל, פתח אותו בפעם הראשונה מקישור שנשלח אל <bdi dir="ltr">${email}</bdi>.`,
+    html`
+      <button class="button main tall" @click=${press(() => sendProof(email))}>שלח קישור כניסה</button>
+      <a class="button bare small leave" href="/dashboard/">חזרה לאפליקציה שלי</a>`,
+  )
+
+async function sendProof(email: string): Promise<void> {
+  const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
+  if (error) toast('שגיאה בשליחה. בדוק את האימייל ונסה שוב.', 'err')
+  else toast('✓ קישור נשלח! בדוק את תיבת הדואר שלך.')
+}
 
 export const showPendingApproval = (name: string): void =>
   stop(
