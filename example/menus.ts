@@ -1,6 +1,7 @@
 /** Three menus as a coach writes them, in grams of foods of the food file. */
 
-type Portion = [food: string, grams: number]
+/** With the foods that the trainee may take instead. */
+type Portion = [food: string, grams: number, ...alternatives: string[]]
 
 export interface WrittenMeal {
   name: string
@@ -20,7 +21,7 @@ const light: WrittenMeal[] = [
     food: [
       ['ביצה שלמה', 110],
       ['גבינה לבנה 5%', 60],
-      ['לחם מלא', 60],
+      ['לחם מלא', 60, 'לחם שיפון', 'לחם קל מלא'],
       ['סלט ירקות', 150],
     ],
     or: [
@@ -33,16 +34,16 @@ const light: WrittenMeal[] = [
     name: 'ביניים',
     kind: 'snack',
     food: [
-      ['תפוח עץ', 150],
-      ['שקדים', 20],
+      ['תפוח עץ', 150, 'אגס', 'בננה'],
+      ['שקדים', 20, 'קשיו', 'אגוזי פקאן'],
     ],
   },
   {
     name: 'צהריים',
     kind: 'lunch',
     food: [
-      ['חזה עוף צלוי', 150],
-      ['אורז לבן מבושל', 150],
+      ['חזה עוף צלוי', 150, 'חזה הודו צלוי', 'טונה במים'],
+      ['אורז לבן מבושל', 150, 'פסטה מבושלת', 'קינואה מבושלת'],
       ['ברוקולי מבושל', 150],
       ['שמן זית', 5],
     ],
@@ -104,8 +105,8 @@ const heavy: WrittenMeal[] = [
     name: 'צהריים',
     kind: 'lunch',
     food: [
-      ['חזה עוף צלוי', 180],
-      ['אורז לבן מבושל', 350],
+      ['חזה עוף צלוי', 180, 'חזה הודו צלוי', 'סטייק פרגית צלוי'],
+      ['אורז לבן מבושל', 350, 'פסטה מבושלת', 'בטטה אפויה'],
       ['סלט ירקות', 150],
       ['שמן זית', 10],
     ],

@@ -4,7 +4,9 @@ import type { ISql as Sql } from 'postgres'
 import { valuesIn } from '../domain/nutrition/amounts.ts'
 import { type Foods, fileFoods, foodNamed } from '../domain/nutrition/foods.ts'
 import { type Meal, type MealItem, macroSum, planSum, VALUES } from '../domain/nutrition/menu.ts'
+import { splitMealOptions } from '../domain/nutrition/options.ts'
 import { bodies } from './bodies.ts'
+import { roni } from './coaches.ts'
 import { at, calendarDay, daysFrom, hoursAgo } from './days.ts'
 import { menus, type WrittenMeal } from './menus.ts'
 import { addRows } from './rows.ts'
@@ -17,6 +19,23 @@ const eats: Partial<Record<Trainee, keyof typeof menus>> = {
   rotem: 'light', michal: 'light', hila: 'light', tal: 'light', karin: 'light', maya: 'light', svetlana: 'light',
   noga: 'green', zehava: 'green',
 }
+
+/** Her menu was written before meals had options: each is a meal of its own, and they wait to be merged. */
+const inOldForm: Trainee = 'tal'
+
+/** Products of the shelf that the food file lacks, as the senior coach entered them. */
+const ownFoods: [
+  name: string,
+  kcal: number,
+  protein: number,
+  carbs: number,
+  fat: number,
+  unit: number | null,
+][] = [
+  ['חטיף חלבון ביתי', 390, 30, 35, 14, 60],
+  ['לחם חלבון פרוס', 245, 24, 18, 8, 40],
+  ['ממרח שקדים של השוק', 610, 21, 12, 53, null],
+]
 
 /** Who logs what he eats. */
 const loggers: Trainee[] = ['uri', 'dana', 'shira', 'hila', 'karin', 'noam', 'lior', 'ido', 'svetlana']
@@ -46,6 +65,22 @@ export async function nutrition(sql: Sql) {
       updated_at: at(-3 - place * 4, '21:00'),
     })),
   )
+  await sql`update nutrition_plans set plan = ${sql.json(apart(people.find(({ trainee }) => trainee === inOldForm)!.meals))}
+    where client_email = ${address(inOldForm)}`
+  await keepEarlierMenus(sql, foods)
+  await addRows(
+    sql,
+    'coach_foods',
+    ownFoods.map(([name, calories, protein, carbs, fat, unit_g]) => ({
+      coach_email: roni,
+      name,
+      calories,
+      protein,
+      carbs,
+      fat,
+      unit_g,
+    })),
+  )
   // The coach has copied the sums of each menu to the card.
   for (const { email, meals } of people) {
     const targets = Object.fromEntries(VALUES.map((value) => [`target_${value}`, planSum(meals, value)]))
@@ -69,14 +104,39 @@ export async function nutrition(sql: Sql) {
   )
 }
 
+const apart = (menu: readonly Meal[]): Meal[] =>
+  menu.flatMap((meal) => (meal.variants ? splitMealOptions([meal], 0)!.changed! : [meal]))
+
+/** Two who ate more before they began to cut. */
+async function keepEarlierMenus(sql: Sql, foods: Foods): Promise<void> {
+  for (const [trainee, more, day] of [
+    ['dana', 350, -58],
+    ['uri', -400, -91],
+  ] as const) {
+    const plan = scaled(menus[eats[trainee]!], bodies[trainee]!.kcal + more, foods)
+    const [year, month, date] = calendarDay(day).split('-').map(Number)
+    const entry = { label: `לפני שחזור · ${date}.${month}.${year}`, plan, archived_at: at(day, '19:40') }
+    await sql`update nutrition_plans set archive = ${sql.json([entry])} where client_email = ${address(trainee)}`
+  }
+}
+
 /** The menu with its portions made larger or smaller, until a day holds the calories that he needs. */
 function scaled(menu: readonly WrittenMeal[], calories: number, foods: Foods): Meal[] {
+  const known = (name: string) => {
+    const food = foodNamed(name, foods)
+    if (!food) throw new Error(`The food file has no "${name}"`)
+    return food
+  }
   const itemsOf = (portions: WrittenMeal['food'], share = 1): MealItem[] =>
-    portions.map(([name, usual]) => {
-      const food = foodNamed(name, foods)
-      if (!food) throw new Error(`The food file has no "${name}"`)
+    portions.map(([name, usual, ...others]) => {
       const grams = Math.round((usual * share) / 5) * 5
-      return { food: name, quantity: `${grams} גרם`, ...valuesIn(food, grams) }
+      const alternatives = others.map((other) => ({ food_id: known(other).id, name: other }))
+      return {
+        food: name,
+        quantity: `${grams} גרם`,
+        ...valuesIn(known(name), grams),
+        ...(others.length && { alternatives }),
+      }
     })
   const share = calories / macroSum(menu.flatMap(({ food }) => itemsOf(food))).calories
   return menu.map(({ name, kind, training, food, or }) => ({
