@@ -115,7 +115,11 @@ async function keepEarlierMenus(sql: Sql, foods: Foods): Promise<void> {
   ] as const) {
     const plan = scaled(menus[eats[trainee]!], bodies[trainee]!.kcal + more, foods)
     const [year, month, date] = calendarDay(day).split('-').map(Number)
-    const entry = { label: `לפני שחזור · ${date}.${month}.${year}`, plan, archived_at: at(day, '19:40') }
+    const entry = {
+      label: `לפני שחזור · ${date}.${month}.${year}`,
+      plan,
+      archived_at: `${calendarDay(day)}T17:40:00.000Z`,
+    }
     await sql`update nutrition_plans set archive = ${sql.json([entry])} where client_email = ${address(trainee)}`
   }
 }

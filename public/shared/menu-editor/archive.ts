@@ -27,7 +27,7 @@ const nameOf = ({ label }: ArchivedMenu) => label || 'תפריט קודם'
 
 function row(menu: EditedMenu, entry: ArchivedMenu): TemplateResult {
   const { meals, calories } = menuCounts(entry)
-  const when = entry.archived_at ? date(entry.archived_at) : ''
+  const when = Date.parse(entry.archived_at ?? '') ? date(entry.archived_at!) : ''
   return html`
     <li class="item">
       <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${meals} ארוחות · ${number(calories)} קק"ל</small></span>

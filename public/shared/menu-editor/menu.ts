@@ -84,11 +84,13 @@ export interface Open {
   role: Role | null
   /** The kind of meal whose options are to be merged. */
   merge: string
+  /** The goal that was chosen for this menu, and the card's own at that time. */
+  goal: { chosen: string; cardGoal: string } | null
   /** The amount that is being typed: what is stored is written in full already. */
   amount: { item: number; text: string } | null
 }
 
-const nothingOpen: Open = { meal: 0, fields: 0, option: 0, role: null, merge: '', amount: null }
+const nothingOpen: Open = { meal: 0, fields: 0, option: 0, role: null, merge: '', goal: null, amount: null }
 
 const noMenu: MenuDocument = { plan: [], dayTargets: null }
 
@@ -151,7 +153,7 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
 /** Another menu takes the place of the whole. An undo of the last merge would bring back the one that it replaced. */
 export function replaceMenu(menu: EditedMenu, plan: Meal[]): void {
   changePlan(menu, () => plan, 'placed')
-  Object.assign(menu, { mergeUndo: null, open: nothingOpen })
+  Object.assign(menu, { mergeUndo: null, open: { ...nothingOpen, goal: menu.open.goal } })
 }
 
 /** Changes a meal, wherever it stands now. What has left the menu meanwhile is not changed. */

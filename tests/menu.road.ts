@@ -1,0 +1,224 @@
+/** A coach writes menus with his hands, on a phone and on a desk. */
+import type { Locator, Page } from '@playwright/test'
+import { expect, notice, openTrainee, test } from './road.ts'
+
+const menu = (page: Page) => page.locator('#menu')
+const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
+const sum = (page: Page) => menu(page).locator('.menu-sums b').first()
+
+/** Opens the line of the menu, where it is still closed, and one of its meals. */
+async function openMenu(page: Page, meal?: string): Promise<void> {
+  const line = menu(page).locator(':scope > header button').first()
+  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+  if (meal) await press(menu(page), meal)
+}
+
+const screens = {
+  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
+  desk: { viewport: { width: 1280, height: 800 } },
+}
+
+for (const [name, screen] of Object.entries(screens)) {
+  test.describe(`on a ${name}`, () => {
+    test.use(screen)
+
+    test('a first menu is written in grams and spoons, and saves itself', async ({ panel }) => {
+      await openTrainee(panel, 'בן רביבו')
+      await press(menu(panel), 'הוסף ארוחה')
+      await panel.keyboard.type('ארוחת בוקר')
+      await press(menu(panel), 'הוסף מזון')
+      await panel.keyboard.type('טחינה גול')
+      await panel.keyboard.press('ArrowDown')
+      await panel.keyboard.press('Enter')
+      await expect(menu(panel).getByLabel('כמות')).toHaveValue('100 גרם')
+      const hundred = Number(await sum(panel).innerText())
+
+      // The sums follow each key, and the field shows what is typed.
+      await panel.keyboard.press('Enter')
+      await panel.keyboard.type('2')
+      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.02)))
+      await panel.keyboard.type('0')
+      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.2)))
+      await expect(menu(panel).getByLabel('כמות')).toHaveValue('20')
+      await expect(menu(panel)).toContainText('✓ נשמר')
+
+      await menu(panel).getByLabel('מידה', { exact: true }).selectOption('כף (15g)')
+      await menu(panel).getByLabel('כמה כף').fill('2')
+      await expect(menu(panel).getByLabel('כמות')).toHaveValue('2 כף (30g)')
+      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.3)))
+      const width = await panel.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+      expect(width).toBeLessThanOrEqual(0)
+      await expect(menu(panel)).toContainText('✓ נשמר')
+
+      await panel.reload()
+      await openMenu(panel, 'ארוחת בוקר')
+      await expect(menu(panel)).toContainText('2 כף (30g)')
+      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.3)))
+    })
+
+    test('an option is brought to the values of the first one', async ({ panel }) => {
+      await openTrainee(panel, 'נועם פרץ')
+      await openMenu(panel, 'צהריים')
+      await press(menu(panel), '+ הוסף אופציה')
+      await press(menu(panel), 'חזה עוף צלוי')
+      await menu(panel).getByLabel('מקור חלבון').fill('סלמון רזה בתנור')
+      await panel.keyboard.press('Tab')
+      await press(menu(panel), 'הורד שומן')
+      await notice(panel, 'השומן הופחת')
+      await press(menu(panel), 'אזן')
+      await notice(panel, 'האופציה אוזנה ✓')
+      await expect(menu(panel).getByRole('button', { name: 'אזן', exact: true })).toBeHidden()
+    })
+  })
+}
+
+test('meals of the old form become one with options, come apart by undo, and are merged again', async ({
+  panel,
+  sql,
+}) => {
+  const meals = async () => {
+    const [row] = await sql`select plan from nutrition_plans where client_email = 'tal@example.test'`
+    return row!.plan.map(({ meal, variants }: { meal: string; variants?: [] }) => [
+      meal,
+      variants?.length ?? 0,
+    ])
+  }
+  const apart = await meals()
+  expect(apart.slice(0, 2)).toEqual([
+    ['ארוחת בוקר — אופציה 1', 0],
+    ['ארוחת בוקר — אופציה 2', 0],
+  ])
+  await openTrainee(panel, 'טל וקנין')
+  await openMenu(panel)
+  const merge = async () => {
+    await menu(panel).getByLabel('סוג הארוחה לאיחוד').selectOption('🌅 בוקר')
+    await press(menu(panel), 'אחד אופציות')
+    await press(panel.getByRole('dialog'), 'אחד')
+    await notice(panel, '1 ארוחות אוחדו')
+  }
+  await merge()
+  await expect.poll(async () => (await meals())[0]).toEqual(['ארוחת בוקר', 1])
+  await press(menu(panel), 'בטל איחוד')
+  await expect.poll(meals).toEqual(apart)
+  await merge()
+  await expect.poll(async () => (await meals())[0]).toEqual(['ארוחת בוקר', 1])
+})
+
+test('a menu is copied to another trainee, and an archived one comes back', async ({ panel, sql }) => {
+  const rowOf = async (email: string) =>
+    (await sql`select plan, archive from nutrition_plans where client_email = ${email}`)[0]
+  await openTrainee(panel, 'דנה לוי')
+  await openMenu(panel)
+  await press(menu(panel), 'עוד לתפריט')
+  await panel.getByRole('menuitem', { name: 'העתק יום' }).click()
+
+  const before = (await rowOf('dana@example.test'))!
+  await press(menu(panel), 'תפריטים קודמים')
+  await press(menu(panel), 'שחזר')
+  await press(panel.getByRole('dialog'), 'שחזר')
+  await notice(panel, 'התפריט שוחזר ✓')
+  const after = (await rowOf('dana@example.test'))!
+  expect(after.plan).toEqual(before.archive[0].plan)
+  expect(after.archive).toMatchObject([{ plan: before.plan }])
+
+  // What was pasted waits for the button, and is not lost without a question.
+  await openTrainee(panel, 'בן רביבו')
+  await press(menu(panel), 'הדבק יום (5 ארוחות)')
+  await panel.waitForTimeout(1500)
+  expect(await rowOf('ben@example.test')).toBeUndefined()
+  await panel.getByRole('button', { name: 'בית' }).first().click()
+  await press(panel.getByRole('dialog'), 'הישאר')
+  await press(menu(panel), 'שמור תפריט')
+  await notice(panel, 'תפריט נשמר ✓')
+  expect((await rowOf('ben@example.test'))!.plan).toHaveLength(5)
+})
+
+test('a deputy proposes a menu once, and is asked before he leaves it unsent', async ({ panelOf, sql }) => {
+  const planOf = async () =>
+    (await sql`select plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!.plan
+  const before = await planOf()
+  const panel = await panelOf('deputy')
+  await openTrainee(panel, 'אורי כהן')
+  await openMenu(panel, 'צהריים')
+  await press(menu(panel), 'חזה עוף צלוי')
+  await menu(panel).getByLabel('כמות').fill('250')
+  await panel.waitForTimeout(1500)
+  const proposals = () => sql`
+    select summary, payload->2->'items'->0->>'quantity' as quantity from pending_changes
+    where client_email = 'uri@example.test' and kind = 'nutrition_plan' and summary like '6 %'`
+  expect(await proposals()).toHaveLength(0)
+
+  await panel.getByRole('button', { name: 'בית' }).first().click()
+  await press(panel.getByRole('dialog'), 'הישאר')
+  await press(menu(panel), 'שמור תפריט')
+  await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
+  expect(await proposals()).toEqual([{ summary: '6 ארוחות · אורי כהן', quantity: '250 גרם' }])
+  expect(await planOf()).toBe(before)
+})
+
+test('an edit that could not be saved waits, and nobody leaves it without a question', async ({
+  panel,
+  sql,
+}) => {
+  const first = async () =>
+    (
+      await sql`select plan->0->>'meal' as meal from nutrition_plans where client_email = 'noam@example.test'`
+    )[0]!.meal
+  await openTrainee(panel, 'נועם פרץ')
+  await openMenu(panel, 'ארוחת בוקר')
+  await press(menu(panel), 'כל יום')
+  await panel.route(/nutrition_plans/, (route) => route.abort())
+  await menu(panel).getByLabel('שם ארוחה').fill('בוקר טוב')
+  await notice(panel, 'שגיאה בשמירה')
+  await panel.getByRole('button', { name: 'בית' }).first().click()
+  await press(panel.getByRole('dialog'), 'הישאר')
+  await panel.unroute(/nutrition_plans/)
+
+  // The next trainee's card opens when the first one's menu is stored.
+  await openTrainee(panel, 'דנה לוי')
+  expect(await first()).toBe('בוקר טוב')
+})
+
+test('a menu that could not be read is not wiped', async ({ panel }) => {
+  await panel.route(/nutrition_plans/, (route) => route.abort())
+  await openTrainee(panel, 'דנה לוי')
+  await openMenu(panel)
+  await expect(menu(panel)).toContainText('התפריט לא נטען')
+  await expect(menu(panel).getByRole('button', { name: 'הוסף ארוחה' })).toBeHidden()
+  await panel.unroute(/nutrition_plans/)
+  await press(menu(panel), 'נסה שוב')
+  await expect(menu(panel)).toContainText('ארוחת בוקר')
+})
+
+test('a key typed into a menu of ten meals changes as much of the page as in a menu of one', async ({
+  panel,
+  sql,
+}) => {
+  const touchedIn = async (meals: number): Promise<number> => {
+    await sql`
+      update nutrition_plans set plan = (
+        select jsonb_agg(jsonb_build_object('meal', 'ארוחה ' || place, 'items', jsonb_build_array(jsonb_build_object(
+          'food', 'חזה עוף צלוי', 'quantity', '0 גרם'))))
+        from generate_series(1, ${meals}::int) place)
+      where client_email = 'noam@example.test'`
+    await panel.reload()
+    await openTrainee(panel, 'נועם פרץ')
+    await openMenu(panel, 'ארוחה 1')
+    await press(menu(panel), 'חזה עוף צלוי')
+    return menu(panel)
+      .getByLabel('כמות')
+      .evaluate(async (input: HTMLInputElement) => {
+        input.focus()
+        const touched = new Set<Node>()
+        const seen = new MutationObserver((changes) => {
+          for (const { target } of changes) touched.add(target)
+        })
+        seen.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
+        input.value = '150'
+        input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+        await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+        return touched.size
+      })
+  }
+  expect(await touchedIn(10)).toBe(await touchedIn(1))
+})
