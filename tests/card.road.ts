@@ -25,7 +25,7 @@ test('a save writes what was changed, and keeps what changed elsewhere meanwhile
     subscription_price: '0.00',
     current_weight: '79.5',
   })
-  await expect(panel.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('2099-01-31')
+  await expect(panel.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('31.1.2099')
 })
 
 test('a free password opens the app for the trainee, and is stored nowhere to be read', async ({
@@ -55,7 +55,7 @@ test('a peak week appears with its goal, its days are kept, and no click loses w
   await openTrainee(panel, 'איתן שרון')
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
-  await panel.getByLabel('תחילת פייק וויק').fill('2027-03-01')
+  await panel.getByLabel('תחילת פייק וויק').fill('1.3.2027')
   await panel.getByRole('tab', { name: 'יום 3' }).click()
   await panel.getByLabel('מים (ליטר)').fill('4,5')
   await panel.getByRole('tab', { name: 'יום 1' }).click()

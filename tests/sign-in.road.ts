@@ -190,8 +190,13 @@ test('a refusal is told, and however often one presses, one request goes out', a
   await expect(page.getByText('אימייל או סיסמה שגויים')).toBeVisible()
   expect(asked).toBe(1)
 
+  await page.context().setOffline(true)
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('אין חיבור לאינטרנט')).toBeVisible()
+  await page.context().setOffline(false)
+
   await page.getByRole('tab', { name: 'קישור למייל' }).click()
-  await expect(page.getByText('אימייל או סיסמה שגויים')).toBeHidden()
+  await expect(page.getByText('אין חיבור לאינטרנט')).toBeHidden()
   await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
   await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
   await page.keyboard.press('Enter')

@@ -1,4 +1,5 @@
 /** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
+import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { readAhead } from '../session/read-ahead.ts'
 import { registerServiceWorker } from '../session/service-worker.ts'
@@ -40,7 +41,7 @@ async function loginWithPassword(): Promise<void> {
   show({ stage: 'busy', error: null })
   const { error } = await sb.auth.signIn(email, password, page.remember)
   // Whoever is in is already on his way: signing in has told the listener below.
-  if (error) show({ stage: 'open', error: 'אימייל או סיסמה שגויים' })
+  if (error) show({ stage: 'open', error: whyNot(error, 'אימייל או סיסמה שגויים') })
 }
 
 async function sendLink(): Promise<void> {
@@ -48,8 +49,15 @@ async function sendLink(): Promise<void> {
   if (!email) return show({ error: 'יש להזין כתובת אימייל', done: null })
   show({ stage: 'busy', error: null, done: null })
   const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) show({ stage: 'open', error: 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.' })
+  if (error) show({ stage: 'open', error: whyNot(error, 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.') })
   else show({ stage: 'sent', done: '✓ קישור נשלח! בדוק את תיבת הדואר שלך.' })
+}
+
+/** No line, too many tries and a server in trouble are no wrong password. */
+function whyNot({ status, message }: Failure, refused: string): string {
+  if (status === 0) return 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'
+  if (status === 429) return message
+  return status >= 500 ? 'השרת לא זמין כרגע. נסה שוב בעוד רגע.' : refused
 }
 
 const field = (name: string) => document.querySelector<HTMLInputElement>(`#entry [name=${name}]`)!

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ago, clock, dateTime } from './dates.ts'
+import { ago, clock, dateTime, readDate } from './dates.ts'
 
 test('a calendar day keeps its date wherever it is read', async () => {
   const home = process.env.TZ
@@ -50,4 +50,22 @@ test.each([
   [-3, '0:00'],
 ])('%d seconds stand on the clock as %s', (seconds, text) => {
   expect(clock(seconds)).toBe(text)
+})
+
+test.each([
+  ['28.12.2026', '2026-12-28'],
+  ['1/5/2026', '2026-05-01'],
+  ['01052026', '2026-05-01'],
+  ['2026-05-01', '2026-05-01'],
+  ['\u200f5,12,26 ', '2026-12-05'],
+  ['31.2.2026', null],
+  ['5.12', null],
+  ['12.28.2026', null],
+  ['  ', ''],
+])('a day typed as "%s" is %s', (typed, day) => {
+  expect(readDate(typed, true)).toBe(day)
+})
+
+test('while one types the year, "5.12.20" is not the year 2020 yet', () => {
+  expect([readDate('5.12.20'), readDate('5.12.2026')]).toEqual([null, '2026-12-05'])
 })

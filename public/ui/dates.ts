@@ -2,6 +2,8 @@
  * Dates and times as people here read them. A calendar day ("2026-12-05") is read at local noon: at midnight
  * UTC it would be the day before, or after, for whoever lives elsewhere.
  */
+import { withoutMarks } from '../../domain/pasted.ts'
+
 export type When = string | number | Date
 
 const style = (options: Intl.DateTimeFormatOptions) => {
@@ -26,6 +28,28 @@ export const weekdayDate = style({ weekday: 'short', day: two, month: two })
 export const time = style({ hour: two, minute: two, hourCycle: 'h23' })
 /** 05.12.26, 18:05 */
 export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
+
+/**
+ * Reads a typed day: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28; once it is finished, "28.12.26" too.
+ * An empty text when nothing was typed, null when it is no day.
+ */
+export function readDate(text: string, isFinished = false): string | null {
+  const typed = withoutMarks(text).trim()
+  if (!typed) return ''
+  const [, isoYear, isoMonth, isoDay] = typed.match(/^(\d{4})-(\d\d)-(\d\d)$/) ?? []
+  const [, day, month, year] =
+    typed.match(/^(\d{1,2})[./,\- ](\d{1,2})[./,\- ](\d{4}|\d\d)$/) ??
+    typed.match(/^(\d\d)(\d\d)(\d{4})$/) ??
+    []
+  if (year?.length === 2 && !isFinished) return null
+  const two = (part = '') => part.padStart(2, '0')
+  const found = isoYear
+    ? `${isoYear}-${isoMonth}-${isoDay}`
+    : `${year?.length === 2 ? `20${year}` : year}-${two(month)}-${two(day)}`
+  // The 31st of February is no day, though a calendar would run it over into March.
+  const moment = new Date(`${found}T12:00:00Z`)
+  return Number.isNaN(moment.getTime()) || !moment.toISOString().startsWith(found) ? null : found
+}
 
 /** How long ago: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", and from two weeks on the date. */
 export function ago(when: When, now = Date.now()): string {

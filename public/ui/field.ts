@@ -5,6 +5,7 @@
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { type DateField, dateInput } from './date-input.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
 import { readNumber } from './numbers.ts'
@@ -28,10 +29,10 @@ export interface Field<Value> {
 }
 
 export interface TextField extends Field<string> {
-  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'date' | 'time'
+  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'time'
   autocomplete?: AutoFill
   maxLength?: number
-  /** Of a date or a time. */
+  /** Of a time. */
   min?: string
   max?: string
 }
@@ -61,7 +62,8 @@ type Tick = Pick<Field<boolean>, 'label' | 'value' | 'name' | 'hint' | 'required
 type Search = Pick<Field<string>, 'label' | 'value' | 'placeholder' | 'autofocus' | 'input'>
 
 export const textField = (field: TextField): TemplateResult => labelled(field, textInput(field))
-export const dateField = (field: TextField): TemplateResult => textField({ ...field, type: 'date' })
+export const dateField = (field: DateField & Pick<TextField, 'hint'>): TemplateResult =>
+  labelled(field, dateInput(field))
 export const timeField = (field: TextField): TemplateResult => textField({ ...field, type: 'time' })
 export const textArea = (field: TextArea): TemplateResult => labelled(field, textAreaInput(field))
 export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>
