@@ -21,7 +21,7 @@ export interface Fold {
   asks?: boolean
   /** A place to work in: opened, it takes the full width, and its title grows. */
   editor?: boolean
-  /** What one does with the whole of it, in its line: a button or two. */
+  /** What one does with the whole of it: a button or two, in its line while it is open. */
   tools?: unknown
   /** Of its title: 2, a section of the screen, unless given. */
   level?: number
@@ -75,7 +75,7 @@ class FoldedLine extends AsyncDirective {
               }
             </button>
           </h2>
-          ${tools ? html`<div class="tools">${tools}</div>` : nothing}
+          ${isOpen && tools ? html`<div class="tools">${tools}</div>` : nothing}
         </header>
         ${isOpen ? html`<div class="body">${orFailed(body)}</div>` : nothing}
       </section>`
