@@ -18,6 +18,7 @@ const ledger: [coach: string, hours: number, change: number | typeof plan | type
   [roni, 1170, menu],
   [galit, 1100, plan],
   [roni, 700, plan],
+  [roni, 300, 2000],
   [roni, 290, menu],
   [roni, 27, plan],
   [roni, 26, menu],

@@ -1,106 +1,62 @@
 /**
- * What the AI stand-in answers when nobody told it what to say: short and made up, but in the form that each
- * screen asks for, so that every one of them can be tried without a key.
+ * What the AI stand-in answers when nobody told it what to say: made up, but of what the request holds and in the
+ * form that it asks for, so that every screen can be tried without a key. Each kind of request is a file in `ai/`.
  */
-import { menuFor, photoPlanFor, planFor } from './ai-plans.ts'
+import { correction } from './ai/correction.ts'
+import { foodChat } from './ai/food-chat.ts'
+import { foodPhoto } from './ai/food-photo.ts'
+import { injuries } from './ai/injuries.ts'
+import { menu, secondMenu } from './ai/menu.ts'
+import { otherAnswer, report } from './ai/others.ts'
+import { photoPlan } from './ai/photo-plan.ts'
+import { plan } from './ai/plan.ts'
+import { type AiRequest, type Kind, readRequest } from './ai/request.ts'
+import { SPOILS, type Spoil, textOf } from './ai/spoil.ts'
 
-const lines = (...all: string[]) => all.join('\n')
+const kinds = [plan, menu, secondMenu, correction, photoPlan, foodChat, foodPhoto, injuries, report]
 
-/** The first one whose sign stands in the request answers it. */
-const answers: [sign: RegExp, answer: (prompt: string) => unknown][] = [
-  [/בנה את התוכנית לפי החוקים/, photoPlanFor],
-  [/sets_reps/, planFor],
-  [/protein_options|day_type/, menuFor],
-  [
-    /sub_muscle_group/,
-    () => [
-      {
-        name: 'כפיפת מרפקים בכבל',
-        muscle_group: 'יד קדמית',
-        sub_muscle_group: '',
-        equipment: 'כבל',
-        difficulty: 'מתחיל',
-      },
-      {
-        name: 'לאנג׳ הליכה',
-        muscle_group: 'רגליים',
-        sub_muscle_group: '',
-        equipment: 'משקולות',
-        difficulty: 'ביניים',
-      },
-    ],
-  ],
-  [
-    /JSON.*category|category.*JSON/s,
-    () => [
-      { name: 'עדשים שחורות מבושלות', category: 'קטניות', calories: 116, protein: 9, carbs: 20, fat: 0.4 },
-      { name: 'קינואה מבושלת', category: 'פחמימות', calories: 120, protein: 4.4, carbs: 21, fat: 1.9 },
-    ],
-  ],
-  [
-    /נתח את תמונת הארוחה/,
-    () =>
-      lines(
-        '🍽️ מה זיהיתי: חזה עוף (150 גרם), אורז (200 גרם), סלט עם שמן זית (150 גרם)',
-        '🔥 סה"כ משוער: 600-700 קק"ל | חלבון ~52g | פחמימה ~62g | שומן ~17g',
-        '💡 נשאר לך מקום לארוחת ערב קלה עם חלבון.',
-      ),
-  ],
-  [
-    /אנליסט כושר/,
-    () =>
-      lines(
-        '💪 מה התחזק — לחיצת חזה: מ-60 ל-67.5 ק"ג. סקוואט: מ-80 ל-90 ק"ג.',
-        '⚠️ מה תקוע — חתירה: אותו משקל בשלושת האימונים האחרונים.',
-        '📈 קצב ומשקל — ירידה של כ-0.4 ק"ג בשבוע, בקצב שמתאים למטרה.',
-        '🎯 המלצות: להוסיף סט לחתירה, לשמור על נפח הרגליים, לבדוק שינה בצ׳ק-אין הבא.',
-      ),
-  ],
-  [
-    /פיזיותרפיסט/,
-    () =>
-      lines(
-        '🚫 להימנע: לחיצת כתפיים במוט — עומס על המפרק',
-        '✅ חלופה בטוחה: הרחקת כתף בכבל, במשקל קל',
-        '⚠️ עצור בכל כאב חד.',
-        'זו הנחיה כללית. כדאי להתייעץ עם רופא או פיזיותרפיסט.',
-      ),
-  ],
-  [
-    /מרכיבים|מתכון/,
-    () =>
-      lines(
-        '🍽️ סלט טונה עם בטטה',
-        '📋 מרכיבים:',
-        '• טונה במים — 120g',
-        '• בטטה אפויה — 200g',
-        '• שמן זית — 5g',
-        '👨‍🍳 אופן הכנה: אופים את הבטטה, מערבבים עם הטונה והירקות ומתבלים.',
-        '📊 סה"כ ארוחה: קלוריות 350קק"ל | חלבון 32g | פחמימה 41g | שומן 6g',
-      ),
-  ],
-]
+/** By how it begins, never by a word somewhere: a trainee may mention anything in a chat. */
+const kindOf = ({ system, text }: AiRequest): Kind =>
+  kinds.find(({ begins }) => system.startsWith(begins)) ??
+  kinds.find(({ begins }) => text.startsWith(begins)) ?? { of: 'other', begins: '', answer: otherAnswer }
 
-interface Turn {
-  content?: string | { text?: string }[]
-}
+/** What `of` may name. */
+export const REQUESTS: ReadonlySet<string> = new Set(kinds.map(({ of }) => of))
 
-export function aiAnswer({ system, messages }: Record<string, unknown>) {
-  const turns = Array.isArray(messages) ? (messages as Turn[]) : []
-  const texts = turns.flatMap(({ content }) =>
-    Array.isArray(content) ? content.map(({ text }) => text) : content,
-  )
-  const prompt = [system, ...texts].filter(Boolean).join('\n')
-  const [, answer] = answers.find(([sign]) => sign.test(prompt)) ?? []
-  const told = answer
-    ? answer(prompt)
-    : 'היי! שמתי לב למה שכתבת. בוא נמשיך לפי התוכנית, ונעבור על זה יחד השבוע.'
-  const text = typeof told === 'string' ? told : JSON.stringify(told)
+export const nameOfRequest = (body: Record<string, unknown>): string => kindOf(readRequest(body)).of
+
+export function aiAnswer(body: Record<string, unknown>, spoil?: Spoil): unknown {
+  const request = readRequest(body)
+  const kind = kindOf(request)
+  const why = refusal(request, kind)
+  if (why)
+    return Response.json(
+      { type: 'error', error: { type: 'invalid_request_error', message: why } },
+      { status: 400 },
+    )
+  const usual = kind.answer(request)
+  const text = spoil ? SPOILS[spoil](usual, kind, request) : textOf(usual)
+  const asked = request.system.length + request.turns.reduce((length, turn) => length + turn.text.length, 0)
   return {
     type: 'message',
     role: 'assistant',
-    content: [{ type: 'text', text }],
-    stop_reason: 'end_turn',
-    usage: { input_tokens: Math.ceil(prompt.length / 3), output_tokens: Math.ceil(text.length / 3) },
+    content: text ? [{ type: 'text', text }] : [],
+    stop_reason: spoil === 'cut' || spoil === 'broken' ? 'max_tokens' : 'end_turn',
+    usage: { input_tokens: Math.ceil(asked / 3), output_tokens: Math.ceil(text.length / 3) },
   }
+}
+
+/** What the service may refuse, this one does: so nobody finds out with a key only. */
+function refusal({ turns }: AiRequest, kind: Kind): string | null {
+  if (turns[0]?.role !== 'user') return 'messages: first message must use the "user" role'
+  const blocks = turns.flatMap((turn) => turn.blocks)
+  if (blocks.some(({ text }) => text !== undefined && !text.trim()))
+    return 'messages: text content blocks must be non-empty'
+  const photos = kind === foodPhoto ? blocks.flatMap(({ source }) => source ?? []) : []
+  const areJpegs = photos.every(
+    ({ media_type, data }) => media_type === 'image/jpeg' && data?.startsWith('/9j/'),
+  )
+  return areJpegs
+    ? null
+    : 'messages.0.content.0.image.source: the image does not match the media type image/jpeg'
 }

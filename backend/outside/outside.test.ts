@@ -92,29 +92,19 @@ test('mail that would go out is printed with its links, and kept for the folder�
   expect((await stat(join(dataDir, 'outbox'))).mode & 0o077).toBe(0)
 })
 
-test('the AI stand-in answers each screen in the form that it reads', async () => {
-  const ask = async (content: string, system?: string) => {
-    const body = JSON.stringify({
-      system,
-      messages: [{ role: 'user', content: [{ type: 'text', text: content }] }],
-    })
-    const answer = await (await outsideOf(readSettings({ DATA_DIR: dataDir })).ai(body)).json()
-    return answer.content[0].text as string
+test('a reply that is meant for one kind of request waits for it', async () => {
+  const settings = readSettings({ DATA_DIR: dataDir })
+  const { ai } = standIns(settings)
+  const ask = async (content: string) => {
+    const answer = await outsideOf(settings).ai(JSON.stringify({ messages: [{ role: 'user', content }] }))
+    return answer.ok ? ((await answer.json()).content[0].text as string) : answer.status
   }
-  const menu = JSON.parse(await ask('יעדי מאקרו: 2600 קל׳ | חלבון —ג׳ … "protein_options", "variants"'))
-  const calories = menu.flatMap(({ items }: { items: { calories: number }[] }) =>
-    items.map((item) => item.calories),
-  )
-  const total = calories.reduce((sum: number, value: number) => sum + value, 0)
-  expect(Math.abs(total / 2600 - 1)).toBeLessThan(0.05)
-  expect(menu[0].variants[0].items[0]).toMatchObject({
-    food: expect.any(String),
-    quantity: expect.stringMatching(/\d+ גרם/),
-  })
-
-  expect(JSON.parse(await ask('… "sets_reps": "4×12-20" …'))[0].exercises[0]).toHaveProperty('sets_reps')
-  const list = 'מאגר:\nסקוואט [רגליים/ארבע ראשי]\nפולי עליון [גב]'
-  const [day] = JSON.parse(await ask('בנה את התוכנית לפי החוקים.', list))
-  expect(day.exercises.map(({ name }: { name: string }) => name)).toEqual(['סקוואט', 'פולי עליון'])
-  expect(await ask('שלום')).not.toBe('')
+  ai.next({ spoil: 'empty', of: 'menu' })
+  ai.next({ status: 529, of: 'plan', body: {} })
+  expect(await ask('שלום')).toMatch(/^היי/)
+  expect(await ask('אתה מערכת בניית תוכניות האימון של הפלטפורמה.')).toBe(529)
+  expect(await ask('אתה VODADAZER ID')).toBe('[]')
+  ai.always({ spoil: 'refused', of: 'menu' })
+  expect(await ask('החזר שוב את אותו תפריט')).toMatch(/^אשמח/)
+  expect(await ask('שלום')).toMatch(/^היי/)
 })

@@ -2,13 +2,16 @@
  * The stand-ins of a running development copy, for whoever wants to see a screen fail or wait. With the server key:
  *
  *   GET    /outside/v1/<ai, push, mail, formMail, bot>   what the service was sent
- *   POST   /outside/v1/<service>   { next } or { always }: a reply, such as { "status": 529 } or { "after": 5000 }
+ *   POST   /outside/v1/<service>   { next } or { always }: a reply, such as { "status": 529 } or { "after": 5000 },
+ *                                  for the AI also { "spoil": "cut", "of": "menu" }
  *   DELETE /outside/v1/<service>   forgets both
  */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { answerFailure, Refusal, recordIn } from '../data/refusal.ts'
+import { answerFailure, malformed, Refusal, recordIn } from '../data/refusal.ts'
 import { callerOf } from '../identity/caller.ts'
+import { SPOILS } from './ai/spoil.ts'
+import { REQUESTS } from './ai-answers.ts'
 import { type Reply, type StandIns, standIns } from './stand-ins.ts'
 
 export function outsideRoutes(backend: Backend): Hono {
@@ -29,6 +32,11 @@ export function outsideRoutes(backend: Backend): Hono {
       return c.json(null)
     }
     const { next, always } = (await recordIn(c.req.raw)) as { next?: Reply; always?: Reply }
+    for (const { spoil, of } of [next ?? {}, always ?? {}]) {
+      // A slip would go unnoticed: the answer would simply be sound.
+      if (spoil && !Object.hasOwn(SPOILS, spoil)) throw malformed(`spoil: ${Object.keys(SPOILS).join(', ')}`)
+      if (of && !REQUESTS.has(of)) throw malformed(`of: ${[...REQUESTS].join(', ')}`)
+    }
     if (next) standIn.next(next)
     if (always) standIn.always(always)
     return c.json(null)

@@ -5,11 +5,13 @@
  *   const { ai } = standIns(backend.settings)
  *   ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })   // the next request only
  *   ai.always({ after: 5000 })                                             // all of them, until told anew
+ *   ai.next({ spoil: 'cut', of: 'menu' })                                  // the next menu, cut off in the middle
  *   ai.sent[0].body                                                        // what the service was asked
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Settings } from '../settings.ts'
-import { aiAnswer } from './ai-answers.ts'
+import type { Spoil } from './ai/spoil.ts'
+import { aiAnswer, nameOfRequest } from './ai-answers.ts'
 import { keepMail, type SentMail } from './outbox.ts'
 
 export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot' | 'openData'
@@ -28,6 +30,10 @@ export interface Reply {
   after?: number
   /** The request does not arrive, as when the network is down. */
   unreachable?: boolean
+  /** The usual answer, spoilt as models spoil it. */
+  spoil?: Spoil
+  /** Only requests of this kind are meant: "plan", "menu", "photo-plan", "food-chat", "food-photo", "injuries". */
+  of?: string
 }
 
 export class StandIn {
@@ -35,7 +41,10 @@ export class StandIn {
   private once: Reply[] = []
   private told: Reply = {}
 
-  constructor(private usual: (body: Sent['body']) => unknown) {}
+  constructor(
+    private usual: (body: Sent['body'], spoil?: Spoil) => unknown,
+    private nameOf: (body: Sent['body']) => string = () => '',
+  ) {}
 
   next(reply: Reply) {
     this.once.push(reply)
@@ -55,14 +64,24 @@ export class StandIn {
     const text = await request.text()
     const sent = { url: request.url, headers: Object.fromEntries(request.headers), body: readRecord(text) }
     if (this.sent.push(sent) > 100) this.sent.shift() // a copy may run for days, and photos are large
-    const reply = this.once.shift() ?? this.told
+    const reply = this.replyTo(sent.body)
     if (reply.after) await wait(reply.after)
     if (reply.unreachable) throw new TypeError('fetch failed')
-    const body = reply.body ?? (await this.usual(sent.body))
+    const body = reply.body ?? (await this.usual(sent.body, reply.spoil))
+    if (body instanceof Response) return body
     return new Response(typeof body === 'string' ? body : JSON.stringify(body), {
       status: reply.status ?? 200,
       headers: { 'content-type': 'application/json' },
     })
+  }
+
+  /** The oldest one that is meant for it. */
+  private replyTo(body: Sent['body']): Reply {
+    const name = this.nameOf(body)
+    const isMeant = ({ of }: Reply) => !of || of === name
+    const place = this.once.findIndex(isMeant)
+    if (place >= 0) return this.once.splice(place, 1)[0]!
+    return isMeant(this.told) ? this.told : {}
   }
 }
 
@@ -75,7 +94,7 @@ export function standIns(settings: Settings): StandIns {
   const known = made.get(settings)
   if (known) return known
   const fresh: StandIns = {
-    ai: new StandIn(aiAnswer),
+    ai: new StandIn(aiAnswer, nameOfRequest),
     push: new StandIn(() => ({ id: crypto.randomUUID() })),
     mail: new StandIn(async (mail) => {
       await keepMail(settings.dataDir, mail as unknown as SentMail)

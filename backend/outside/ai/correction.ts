@@ -1,0 +1,24 @@
+/** The same menu in other amounts, so that the day meets its targets. */
+import { fitted, type Item, itemOf, portionOf } from './foods.ts'
+import { targetsIn } from './menu.ts'
+import type { Kind } from './request.ts'
+
+interface Meal {
+  items: Item[]
+}
+
+export const correction: Kind = {
+  of: 'menu',
+  begins: 'התפריט הבא חורג מיעדי המאקרו',
+  answer({ text }) {
+    const meals: Meal[] = JSON.parse(text.slice(text.indexOf('\n[')))
+    const portions = fitted(
+      meals.flatMap(({ items }) => items.map(portionOf)),
+      targetsIn(text),
+    )
+    return meals.map((meal) => ({
+      ...meal,
+      items: meal.items.map((item) => ({ ...item, ...itemOf(portions.shift()!) })),
+    }))
+  },
+}

@@ -1,0 +1,84 @@
+/** What a trainee may still eat today: a meal of the request's own foods, within what is left of his targets. */
+
+import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
+import { type Food, type Portion, sumOf, type Values } from './foods.ts'
+import type { Kind } from './request.ts'
+
+/** "קלוריות: 640 קק"ל | חלבון: 45g | פחמימה: 60g | שומן: 18g" */
+const LEFT = /קלוריות: (-?\d+) קק"ל \| חלבון: (-?\d+)g \| פחמימה: (-?\d+)g \| שומן: (-?\d+)g/
+/** "חזה עוף: 165קק"ל P31g C0g F3.6g" */
+const FOOD = /^(.+): ([\d.]+)קק"ל P([\d.]+)g C([\d.]+)g F([\d.]+)g$/gm
+
+type Asked = 'meat' | 'dairy' | 'neither'
+const kinds: readonly (readonly [asked: RegExp, kind: Asked])[] = [
+  [/בשר|עוף|🥩/, 'meat'],
+  [/חלב(?!ון)|גבינ|🧀/, 'dairy'],
+  [/פרווה|צמח|טבעונ|🥑/, 'neither'],
+]
+
+/** Below this there is room for a snack alone. */
+const SNACK = 200
+
+export const foodChat: Kind = {
+  of: 'food-chat',
+  begins: 'אתה דיאטן ספורט מקצועי של אפליקציית כושר',
+  answer({ system, turns }) {
+    const left = LEFT.exec(system)?.slice(1).map(Number) ?? [600, 40, 60, 20]
+    if (left[0]! <= 30)
+      return 'הגעת ליעד הקלוריות של היום 👏 אם עוד רעבים — מים, תה או ירקות חתוכים, ומחר ממשיכים.'
+    const said = turns.filter(({ role }) => role === 'user').map(({ text }) => text)
+    const asked = said.flatMap((text) => kinds.find(([sign]) => sign.test(text))?.[1] ?? []).at(-1)
+    const earlier = turns.filter(({ role, text }) => role === 'assistant' && text.includes('📋')).length
+    const foods = [...system.matchAll(FOOD)].map(
+      ([, name, ...values]): Food => ({
+        name: name!,
+        values: values.map(Number) as unknown as Values,
+        measures: [],
+      }),
+    )
+    const meal = mealOf(foods, asked, left, earlier)
+    if (!meal.length) return 'נשאר לך מעט מאוד להיום. מלפפון או כוס תה ייסגרו את הפינה בלי לחרוג מהיעד.'
+    return told(meal, left[0]! < SNACK)
+  },
+}
+
+/** A source of protein, one of carbohydrates and a vegetable; of each another one with every question. */
+function mealOf(
+  foods: readonly Food[],
+  asked: Asked | undefined,
+  left: readonly number[],
+  earlier: number,
+): Portion[] {
+  const fits = ({ name }: Food, isMain: boolean) => {
+    const type = foodKosherType(name)
+    return type ? type === asked || (isMain && !asked && type === 'meat') : !isMain || asked === 'neither'
+  }
+  const sources: readonly (readonly [grams: number, is: (values: Values) => boolean])[] = [
+    [150, ([calories, protein, , fat]) => protein >= 9 && fat <= 10 && calories < 250],
+    [150, ([calories, protein, carbs, fat]) => carbs >= 15 && protein < 9 && fat < 3 && calories < 200],
+    [150, ([calories, , carbs]) => calories > 8 && calories < 45 && carbs < 9],
+  ]
+  const isSnack = left[0]! < SNACK
+  const meal = sources.slice(0, isSnack ? 1 : 3).flatMap(([grams, is], place) => {
+    const choice = foods.filter((food) => is(food.values) && fits(food, !place))
+    const food = choice[earlier % choice.length]
+    return food ? { food, grams } : []
+  })
+  // All of it shrinks until nothing goes beyond what is left.
+  const share = Math.min(1.5, ...sumOf(meal).map((value, i) => (value ? Math.max(0, left[i]!) / value : 1.5)))
+  return meal
+    .map(({ food, grams }) => ({ food, grams: Math.floor((grams * share) / 5) * 5 }))
+    .filter(({ grams }) => grams >= 10)
+}
+
+function told(meal: readonly Portion[], isSnack: boolean): string {
+  const [main, ...sides] = meal.map(({ food }) => food.name)
+  const [calories, protein, carbs, fat] = sumOf(meal).map(Math.round)
+  return [
+    `🍽️ **${isSnack ? 'ארוחת ביניים: ' : ''}${main}${sides[0] ? ` עם ${sides[0]}` : ''}**`,
+    '📋 מרכיבים:',
+    ...meal.map(({ food, grams }) => `• ${food.name} — ${grams}g`),
+    `👨🍳 אופן הכנה: ${sides.length ? 'מכינים הכול בלי תוספת שמן, מתבלים בלימון ובעשבי תיבול ומגישים יחד.' : 'מגישים כמו שזה. אפשר להוסיף קינמון או עשבי תיבול.'}`,
+    `📊 סה"כ ארוחה: קלוריות ${calories}קק"ל | חלבון ${protein}g | פחמימה ${carbs}g | שומן ${fat}g`,
+  ].join('\n')
+}

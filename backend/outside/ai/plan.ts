@@ -1,0 +1,43 @@
+/** A training plan: as many days as were picked, of the exercises that the request allows. */
+import type { Kind } from './request.ts'
+import { daysOf, type Exercise, LEGS, PULL, PUSH, type Split, UPPER } from './workouts.ts'
+
+const WEEK: readonly [name: string, split: Split][] = [
+  ['PUSH', PUSH],
+  ['PULL', PULL],
+  ['LEGS', LEGS],
+  ['UPPER', UPPER],
+  ['LEGS', LEGS],
+  ['PULL', PULL],
+]
+const LETTERS = 'אבגדהו'
+
+/** A heading for each muscle, and under it its exercises: "### חזה\nמקבילים, פרפר (פק דק, ישיבה)". */
+const exercisesIn = (text: string): Exercise[] =>
+  [...text.matchAll(/^### (.+)\n(.+)$/gm)].flatMap(([, muscle, names]) =>
+    names!.split(/, (?![^(]*\))/).map((name) => ({ name, muscle: muscle! })),
+  )
+
+export const plan: Kind = {
+  of: 'plan',
+  begins: 'אתה מערכת בניית תוכניות האימון של הפלטפורמה',
+  answer({ text, hasFile }) {
+    const count = hasFile ? 2 : Number(/^(\d) אימונים בשבוע/m.exec(text)?.[1] ?? 3)
+    const week = WEEK.slice(0, count)
+    const days = daysOf(
+      week.map(([, split]) => split),
+      exercisesIn(text),
+    )
+    return week.map(([name, { muscles }], day) => ({
+      day: `${hasFile && !day ? 'מתוך הקובץ המצורף — ' : ''}יום ${LETTERS[day]}׳ — ${name}`,
+      muscles,
+      exercises: days[day]!.map((exercise, place) => ({
+        name: exercise,
+        sets_reps: place ? '4×12-20' : '5×20/15/12/10/8',
+        // As models do, although they were told not to.
+        notes: !day && place === 1 ? 'טווח תנועה מלא, סופר-סט עם התרגיל הבא' : '',
+        linked_next: false,
+      })),
+    }))
+  },
+}

@@ -1,0 +1,51 @@
+/** Answers as models sometimes give them: each way takes the usual list, of days or of meals, and spoils it. */
+import { withOtherTargets } from './menu.ts'
+import type { AiRequest, Kind } from './request.ts'
+
+export const SPOILS = {
+  /** Polite words, no list. */
+  refused: () => 'אשמח לעזור! כדי לדייק אצטרך עוד כמה פרטים: מה סדר היום, ומה חשוב לך במיוחד?',
+  /** A code fence around it, a remark behind it. */
+  wrapped: (answer) => `\`\`\`json\n${textOf(answer)}\n\`\`\`\nבהצלחה! אפשר לבקש ממני שינויים בכל שלב.`,
+  /** A bare quote inside a name, a comma too many. */
+  quotes: (answer) => withBareQuote(answer).replace(/\]$/, ',]'),
+  /** It ends in the middle of a meal or a day. */
+  cut: (answer) => cutOff(textOf(answer)),
+  /** Cut, with a bare quote before. */
+  broken: (answer) => cutOff(withBareQuote(answer)),
+  empty: (answer) => (typeof answer === 'string' ? '' : '[]'),
+  /** One more "meal", which adds up the day. */
+  sums: (answer) => textOf(typeof answer === 'string' ? answer : [...answer, daySum(answer as Meal[])]),
+  /** It misses the targets. */
+  off: (_answer, kind, request) => textOf(kind.answer(withOtherTargets(request))),
+  /** Some names that no library has. */
+  unknown: (answer) => {
+    let count = 0
+    return textOf(answer).replace(/"(name|food)":"[^"]*"/g, (name, key) =>
+      count++ % 4 ? name : `"${key}":"${key === 'food' ? 'מעדן' : 'תרגיל'} דמיוני ${count}"`,
+    )
+  },
+} satisfies Record<string, (answer: object[] | string, kind: Kind, request: AiRequest) => string>
+
+export type Spoil = keyof typeof SPOILS
+
+export const textOf = (answer: object[] | string): string =>
+  typeof answer === 'string' ? answer : JSON.stringify(answer)
+
+const cutOff = (text: string) => text.slice(0, Math.floor(text.length * 0.9))
+
+/** "ארוחת בוקר" becomes "ארוחת "בוקר"". */
+const withBareQuote = (answer: object[] | string) =>
+  textOf(answer).replace(/"(meal|day)":"([^"]*?)([^" ]+)"/, '"$1":"$2"$3""')
+
+interface Meal {
+  items?: { calories: number; protein: number; carbs: number; fat: number }[]
+}
+
+function daySum(meals: readonly Meal[]) {
+  const all = meals.flatMap(({ items = [] }) => items)
+  const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
+    Math.round(all.reduce((total, item) => total + item[value], 0))
+  const [calories, protein, carbs, fat] = [sum('calories'), sum('protein'), sum('carbs'), sum('fat')]
+  return { meal: 'סה"כ יומי', items: [{ food: 'סה"כ', quantity: '', calories, protein, carbs, fat }] }
+}
