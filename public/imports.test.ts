@@ -1,0 +1,71 @@
+/**
+ * Arrows point one way: a page needs its features, never the other way round, and no page needs another. So one
+ * can be read, changed or moved without all the others.
+ */
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { expect, test } from 'vitest'
+
+const root = join(import.meta.dirname, '..')
+
+const modules = ['public', 'domain', 'backend', 'functions']
+  .flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
+  )
+  .filter((path) => path.endsWith('.ts') && !path.endsWith('.test.ts'))
+
+/** What each module needs: for running, for its types, or later. */
+const needs = new Map(
+  modules.map((path) => {
+    const text = readFileSync(join(root, path), 'utf8')
+    const named = text.matchAll(
+      /^(?:import|export)\b[^'"]*['"](\.[^'"]+\.ts)['"]|\bimport\('(\.[^']+\.ts)'\)/gm,
+    )
+    return [
+      path,
+      [...named].map(([, now, later]) => relative(root, join(root, dirname(path), (now ?? later)!))),
+    ]
+  }),
+)
+
+/** The first way from a module back to itself, if there is one. */
+function circle(): string[] {
+  const done = new Set<string>()
+  const follow = (module: string, way: string[]): string[] => {
+    if (way.includes(module)) return [...way.slice(way.indexOf(module)), module]
+    if (done.has(module)) return []
+    for (const next of needs.get(module) ?? []) {
+      const found = follow(next, [...way, module])
+      if (found.length) return found
+    }
+    done.add(module)
+    return []
+  }
+  for (const module of modules) {
+    const found = follow(module, [])
+    if (found.length) return found
+  }
+  return []
+}
+
+test('no module needs itself, by whatever way', () => {
+  expect(circle()).toEqual([])
+})
+
+const isPage = (folder: string): boolean =>
+  folder !== 'ui' && existsSync(join(import.meta.dirname, folder, 'index.html'))
+
+const placeOf = (path: string): string => path.split('/')[path.startsWith('public/') ? 1 : 0]!
+
+test.each([
+  ['a page needs no other page', (from: string, to: string) => isPage(to) && to !== from],
+  [
+    'rules in domain need nothing but each other',
+    (from: string, to: string) => from === 'domain' && to !== 'domain',
+  ],
+])('%s', (_rule, isWrong) => {
+  const wrong = [...needs].flatMap(([module, needed]) =>
+    needed.filter((other) => isWrong(placeOf(module), placeOf(other))).map((other) => `${module} → ${other}`),
+  )
+  expect(wrong).toEqual([])
+})
