@@ -17,6 +17,8 @@ $$;
  * What one person may do with another's account:
  *   all    set its password, change its address, delete it
  *   keys   the same, but not delete it: it holds what he logged with an earlier coach, too
+ *   waits  nothing yet: he had another coach before, and his account holds what they wrote to each other. By his first
+ *          visit to the app he agrees to this one
  *   open   give a deputy who has no account his first password
  *   none
  * A row that a senior wrote proves little. Whoever has a panel, or works for others, reaches other people's trainees:
@@ -25,6 +27,7 @@ $$;
 create or replace function account_right(p_caller text, p_email text) returns text
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
+  trainee clients;
   works_for_others constant boolean :=
     exists (select from coach_deputies
             where deputy_email = p_email and senior_email <> p_caller and agreed_at is not null)
@@ -33,17 +36,20 @@ begin
   if private.is_owner(p_caller) then return 'all'; end if;
   if not manages_accounts(p_caller) or private.is_owner(p_email) then return 'none'; end if;
 
-  if exists (select from clients where email = p_email and p_caller in (coach_email, studio_owner_email))
+  select * into trainee from clients where email = p_email;
+  if p_caller in (trainee.coach_email, trainee.studio_owner_email)
      and (p_email = p_caller or not works_for_others and not exists (select from coaches where email = p_email)) then
-    return case when exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
-      then 'keys' else 'all' end;
+    return case
+      when not exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller) then 'all'
+      when trainee.last_seen is null then 'waits'
+      else 'keys' end;
   end if;
 
   if exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
              and active and agreed_at is not null)
      and not works_for_others
      and not exists (select from coaches where email = p_email and role is distinct from 'regular')
-     and not exists (select from clients where email = p_email and coach_email is distinct from p_caller) then
+     and (trainee.email is null or trainee.coach_email = p_caller) then
     return 'open';
   end if;
   return 'none';

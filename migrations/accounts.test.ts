@@ -37,12 +37,17 @@ test('another’s appointment takes nobody’s account away until he agrees', as
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
 })
 
-test('what he logged with an earlier coach keeps the next one from deleting his account', async () => {
+test('who had another coach before is managed from his first visit on, and deletes his account himself', async () => {
   await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
   await db.as(
     otherCoach,
     (sql) => sql`insert into clients (email, coach_email, coaching_start, coaching_end)
       values (${trainee}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
   )
+  expect(await rightsOf(otherCoach)).toBe('none none waits none all none none')
+  const visit = (me: string) =>
+    db.as(me, (sql) => sql`update clients set last_seen = now() where email = ${trainee}`)
+  await expect(visit(otherCoach)).rejects.toMatchObject({ code: '42501' })
+  await visit(trainee)
   expect(await rightsOf(otherCoach)).toBe('none none keys none all none none')
 })

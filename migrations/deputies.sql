@@ -58,6 +58,7 @@ begin
     exists (select from identity.accounts where email = new.deputy_email)
     or exists (select from coaches where email = new.deputy_email and role is distinct from 'regular')
     or exists (select from clients c where email = new.deputy_email and not private.is_open_request(c))
+    or exists (select from private.former_coaches where client_email = new.deputy_email)
   ) then
     new.agreed_at := null;
   end if;

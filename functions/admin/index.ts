@@ -13,6 +13,7 @@ interface Work {
 }
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
+const HAS_PAST = 'המתאמן היה אצל מאמן אחר. בפעם הראשונה הוא נכנס בקישור למייל, ואז אפשר לקבוע לו סיסמה'
 const SHORTEST_PASSWORD = 6
 
 export default {
@@ -40,6 +41,7 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
     throw new Refusal(400, 'bad input')
   }
   const right = await rightTo(sb, caller, email)
+  if (right === 'waits') throw new Refusal(403, HAS_PAST)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
   // A deputy who can sign in already keeps his own password.
   if (right === 'none' || (right === 'open' && account)) throw new Refusal(403, NOT_YOURS)
