@@ -64,6 +64,15 @@ begin
     end if;
   end if;
   delete from private.former_coaches where client_email = new.email and coach_email = new.coach_email;
+
+  -- Somebody may have named him a deputy before he came. Nobody has signed in under his address yet, so he is asked now.
+  if current_setting('role') = 'signed_in' and not exists (select from identity.accounts where email = new.email) then
+    update coach_deputies set agreed_at = null where deputy_email = new.email and senior_email <> new.coach_email;
+    if found then
+      delete from coaches where email = new.email and role = 'regular'
+        and not exists (select from studio_coaches where coach_email = new.email);
+    end if;
+  end if;
   return new;
 end $$;
 

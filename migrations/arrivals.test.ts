@@ -157,6 +157,19 @@ describe('a trainee whom his coach removed', () => {
   })
 })
 
+test('a new trainee is nobody’s deputy because somebody named him one before he came', async () => {
+  const email = 'new@example.test'
+  await db.as(otherCoach, async (sql) => {
+    await sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: email })}`
+    expect(await sql`select activate_deputy_coach(${email}) as answer`).toEqual([{ answer: 'created' }])
+  })
+  await add(coach, email)
+  expect(await db.sql`select from coaches where email = ${email}`).toHaveLength(0)
+  expect(await db.as(email, (sql) => sql`select email from seniors_who_ask()`)).toEqual([
+    { email: otherCoach },
+  ])
+})
+
 test('a coach’s row finds no key that others may hold: what his mail did not prove ends', async () => {
   const [taken, proved, moved] = ['taken@example.test', 'proved@example.test', 'moved@example.test']
   await account(taken)
