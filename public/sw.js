@@ -12,6 +12,31 @@ self.addEventListener('fetch', (event) => {
   if (method === 'GET' && CDN_HOSTS.includes(hostOf(url))) event.respondWith(fromCache(event.request))
 })
 
+// Notices: what a server function sent to this browser. Each has to be shown.
+self.addEventListener('push', (event) => {
+  const { title, body, url } = event.data?.json() ?? {}
+  const look = { body, lang: 'he', dir: 'rtl', icon: '/icons/icon-192.png', data: { url } }
+  event.waitUntil(self.registration.showNotification(title || 'הודעה חדשה', look))
+})
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(openPage(event.notification.data?.url))
+})
+
+// The browser's maker gave up the old subscription. The next page that opens registers the new one.
+self.addEventListener('pushsubscriptionchange', (event) => {
+  const options = event.oldSubscription?.options
+  if (options) event.waitUntil(self.registration.pushManager.subscribe(options))
+})
+
+async function openPage(url) {
+  if (url) return self.clients.openWindow(url)
+  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const own = pages.find((page) => /^\/(coach|dashboard|admin)\//.test(new URL(page.url).pathname))
+  return own ? own.focus() : self.clients.openWindow('/login/') // leads everybody to his own page
+}
+
 async function takeOver() {
   const old = (await caches.keys()).filter((name) => name !== CDN_CACHE)
   await Promise.allSettled(old.map((name) => caches.delete(name)))

@@ -66,7 +66,9 @@ export const barWays: readonly Way[] = []
 export const offers: readonly Place[] = [resumeOffer]
 
 /** Once his row is known, all at once: declaration, steps, meetings, health data, notices, exercises. */
-export const earlyLoads: readonly Load[] = []
+export const earlyLoads: readonly Load[] = [
+  async () => (await import('../shared/push/register.ts')).initOneSignal(),
+]
 
 /**
  * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, water, cycle,

@@ -6,6 +6,7 @@ import { within } from './line.ts'
 /** Under what this device registered for notices. */
 const DEVICE = 'zv_push_device'
 
+export const pushDevice = (): string | null => remembered(DEVICE)
 export const rememberPushDevice = (id: string | null): void => remember(DEVICE, id)
 
 /** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
@@ -17,7 +18,7 @@ export async function signOut(options?: { thisDevice?: boolean }): Promise<void>
 
 /** He may have registered on another device since: then the row is that one's, and stays. */
 async function forgetNotices(): Promise<void> {
-  const device = remembered(DEVICE)
+  const device = pushDevice()
   const session = device && (await within(3, sb.auth.session()))
   if (!device || !session) return
   const own = sb.from('push_tokens').delete().eq('user_email', session.email)

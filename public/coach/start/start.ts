@@ -3,6 +3,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { queueLoad } from '../../session/load-queue.ts'
 import { loadRow } from '../../session/load-row.ts'
+import { initOneSignal } from '../../shared/push/register.ts'
 import { changed } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { caTrack } from '../activity/activity.ts'
@@ -40,6 +41,7 @@ export async function init(): Promise<void> {
   watchWhoIsSignedIn()
   changed()
   void queueLoad(loadTokens)
+  void initOneSignal({ asks: true })
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
   panel.isAlsoTrainee = !!(await alsoTrainee).data
