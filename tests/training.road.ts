@@ -1,6 +1,6 @@
 /** A coach builds training plans with his hands, on a phone and on a desk. */
-import type { Locator } from '@playwright/test'
-import { expect, notice, openPlan, openTrainee, test } from './road.ts'
+import type { Locator, Page } from '@playwright/test'
+import { expect, notice, openPlan, openTrainee, test, trainee } from './road.ts'
 
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 
@@ -139,6 +139,76 @@ test('a plan that could not be read is not wiped by a save', async ({ panel }) =
   await panel.unroute(/training_plans/)
   await press(plan, 'נסה שוב')
   await expect(plan.locator('.training-day')).toHaveCount(3)
+})
+
+const NOAM = 'noam@example.test'
+
+test('a plan that was changed in another tab is not overwritten unasked', async ({ panel, sql }) => {
+  const days = async () =>
+    (
+      await sql`select jsonb_path_query_array(plan, '$.active[*].day') as days from training_plans where client_email = ${NOAM}`
+    )[0]!.days as string[]
+  const before = await days()
+  const other = await panel.context().newPage()
+  await other.goto('/coach/')
+  const add = async (tab: Page, day: string) => {
+    const plan = tab.locator('#training')
+    await press(plan, 'הוסף יום')
+    await tab.keyboard.type(day)
+    await press(plan, 'שמור תוכנית')
+    return plan
+  }
+  for (const tab of [panel, other]) {
+    await openTrainee(tab, 'נועם פרץ')
+    await openPlan(tab)
+  }
+  const isSaved = (plan: Locator) => expect(plan).not.toContainText('יש שינויים שלא נשמרו')
+  await isSaved(await add(other, 'מהטלפון'))
+
+  const plan = await add(panel, 'מהמחשב')
+  const question = panel.getByRole('dialog', { name: 'תוכנית האימונים של נועם פרץ השתנתה בינתיים' })
+  await question.getByRole('button', { name: 'פתח את השמורה' }).click()
+  await expect(plan).toContainText('מהטלפון')
+  await expect(plan).not.toContainText('מהמחשב')
+  expect(await days()).toEqual([...before, 'מהטלפון'])
+
+  // What was written here is not lost by that, and goes over the other one only now.
+  await panel.getByRole('button', { name: 'החזר את שלי' }).click()
+  await press(plan, 'שמור תוכנית')
+  await isSaved(plan)
+  expect(await days()).toEqual([...before, 'מהמחשב'])
+
+  const again = await add(other, 'שוב מהטלפון')
+  await other.getByRole('button', { name: 'שמור את שלי' }).click()
+  await isSaved(again)
+  expect(await days()).toEqual([...before, 'מהטלפון', 'שוב מהטלפון'])
+})
+
+test('a card that is reopened while its plan is being saved shows the saved one', async ({ panel }) => {
+  await openTrainee(panel, 'נועם פרץ')
+  const plan = await openPlan(panel)
+  let store = () => {}
+  await panel.route('**/rest/v1/training_plans/update', async (route) => {
+    await new Promise<void>((done) => {
+      store = done
+    })
+    await route.continue()
+  })
+  await press(plan, 'הוסף יום')
+  await panel.keyboard.type('יום חדש')
+  await press(plan, 'שמור תוכנית')
+  await trainee(panel, 'נועם פרץ').click()
+  await panel.getByRole('button', { name: 'יציאה', exact: true }).click()
+  await openPlan(panel)
+  await expect(plan.getByRole('article')).toHaveCount(0)
+  store()
+  await expect(plan).toContainText('יום חדש')
+  await panel.unroute('**/rest/v1/training_plans/update')
+
+  // And the next save does not take it for somebody else's.
+  await press(plan, 'הוסף יום')
+  await press(plan, 'שמור תוכנית')
+  await expect(plan).not.toContainText('יש שינויים שלא נשמרו')
 })
 
 test('a deputy proposes, and the plan itself stays', async ({ panelOf, sql }) => {
