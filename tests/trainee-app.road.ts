@@ -163,6 +163,22 @@ test('whose address his coach corrects goes on under the new one, with what his 
   )
 })
 
+test('who signs out leaves no notices to the next person, and keeps those of his other device', async ({
+  pageOf,
+  sql,
+}) => {
+  for (const registered of ['this device', 'another one']) {
+    await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', ${registered})`
+    const page = await pageOf('trainee')
+    await page.goto('/dashboard/')
+    await page.evaluate(() => localStorage.setItem('zv_push_device', 'this device'))
+    await page.getByRole('button', { name: 'יציאה' }).click()
+    await page.waitForURL('/login/')
+    const left = await sql`delete from push_tokens returning onesignal_player_id as id`
+    expect(left.map(({ id }) => id)).toEqual(registered === 'this device' ? [] : [registered])
+  }
+})
+
 test('at most 120 KB of script come before the home screen', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.addInitScript(() => {

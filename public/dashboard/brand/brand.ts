@@ -1,17 +1,25 @@
 /** His coach's branding: the colour of the app, and what this device's early pages show before the next sign-in. */
-import { type Brand, brandOf, cacheBrandingForEarlyScreens } from '../../brand/brand.ts'
+import { type Brand, brandOf, cacheBrandingForEarlyScreens, cachedBrand } from '../../brand/brand.ts'
 import { changed } from '../../ui/draw.ts'
 import { coachOnceRead } from '../coaching/coach.ts'
+import { app } from '../state.ts'
 
-/** Null until it was read, and for a trainee without a coach. */
 export const branding = { brand: null as Brand | null }
+
+// What this device knew last, so that the app doesn't change its colour under his eyes at each start.
+wear(cachedBrand())
 
 export async function loadCoachBranding(): Promise<void> {
   const coach = await coachOnceRead()
-  if (!coach) return
-  const brand = brandOf(coach)
-  branding.brand = brand
-  cacheBrandingForEarlyScreens(coach)
-  if (brand.color) document.documentElement.style.setProperty('--accent', brand.color)
+  if (!coach && app.clientData?.coach_email) return // he has one, who could not be read
+  if (coach) cacheBrandingForEarlyScreens(coach)
+  wear(coach && brandOf(coach))
   changed()
+}
+
+function wear(brand: Brand | null): void {
+  branding.brand = brand
+  const { style } = document.documentElement
+  if (brand?.color) style.setProperty('--accent', brand.color)
+  else style.removeProperty('--accent')
 }
