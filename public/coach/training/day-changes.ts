@@ -67,8 +67,7 @@ function shiftCollapsed(index: number, by: 1 | -1): void {
   }
 }
 
-export const nameDay = (day: Day, title: string): void =>
-  changeDay(day, (now) => ({ ...now, day: title }), 'typed')
+export const nameDay = (day: Day, title: string): void => changeDay(day, (now) => ({ ...now, day: title })) // its line shows the name as it grows
 
 export const toggleMuscle = (day: Day, muscle: string): void =>
   changeDay(day, (now) => ({

@@ -44,11 +44,11 @@ const wholePlan = () => [
 ]
 
 export function editor(): unknown {
-  const { active } = training.plan
+  const { active, archive } = training.plan
   return [
     active.length ? repeat(active, keyOf, dayBlock) : firstDay(),
     mayEdit() && active.length ? end() : nothing,
-    panel.selfMode ? nothing : renderArchiveList(),
+    panel.selfMode || !(active.length || archive.length) ? nothing : renderArchiveList(),
     mayEdit() && hasUnsavedTraining() ? saveBar() : nothing,
   ]
 }

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { exNeedsVideo } from '../../../domain/training/exercise-media.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { press } from '../../ui/button.ts'
-import { closeIcon, moveDownIcon, moveUpIcon } from '../../ui/icons.ts'
+import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { underThumb } from '../../ui/under-thumb.ts'
 import { mayEdit } from '../edit-rights.ts'
@@ -19,6 +19,8 @@ import type { Place } from './place.ts'
 export interface Tool extends MenuItem {
   /** Its words are shown, not only its sign. */
   inWords?: boolean
+  /** In place of the icon, where it is not in a menu. */
+  sign?: string
   /** Tells more than the label. */
   title?: string
   /** Something waits there. */
@@ -42,11 +44,22 @@ export function exerciseTools(day: Day, exercise: Exercise, place: Place): Templ
 
 const dot = html`<i class="dot warn"></i>`
 
-const button = ({ icon, label, title = label, inWords, hasDot, isOn, moves, disabled, run }: Tool) => html`
+const button = ({
+  icon,
+  label,
+  title = label,
+  sign,
+  inWords,
+  hasDot,
+  isOn,
+  moves,
+  disabled,
+  run,
+}: Tool) => html`
   <button
     class=${`button bare ${inWords ? '' : 'icon'} ${isOn ? 'chosen' : ''}`} title=${title}
     aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? underThumb(run) : press(run)}
-  >${icon}${inWords ? ` ${label}` : nothing}${hasDot ? dot : nothing}</button>`
+  >${sign ?? icon}${inWords ? ` ${label}` : nothing}${hasDot ? dot : nothing}</button>`
 
 function filmTools(day: Day, exercise: Exercise): Tool[] {
   const demo: Tool = {
@@ -61,7 +74,8 @@ function filmTools(day: Day, exercise: Exercise): Tool[] {
   return [
     demo,
     {
-      icon: '🎬+',
+      icon: plusIcon,
+      sign: '🎬+',
       label: 'העלה סרטון לתרגיל',
       title: 'אין סרטון לתרגיל הזה — העלה אחד והוא יישמר במאגר שלך',
       run: () => pickExerciseVideo(exercise, filmUse(day, exercise)),
