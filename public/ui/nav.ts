@@ -33,7 +33,7 @@ export const bottomBar = (label: string, items: readonly BarItem[]): TemplateRes
 /** How many wait: nothing for none, "99+" above 99. */
 export const countMark = (count: number | undefined, label = 'חדשים'): TemplateResult | typeof nothing =>
   count
-    ? html`<span class="count" dir="ltr" aria-label=${`${count} ${label}`}>${count > 99 ? '99+' : count}</span>`
+    ? html`<span class="count" dir="ltr" role="img" aria-label=${`${count} ${label}`}>${count > 99 ? '99+' : count}</span>`
     : nothing
 
 export interface Drawer {

@@ -35,9 +35,10 @@ const unread = (): Notice[] => (Array.isArray(coachNotifs) ? coachNotifs.filter(
 export function bellButton(): TemplateResult | typeof nothing {
   if (!panel.coachEmail) return nothing
   const { length } = unread()
+  const count = length > 9 ? '9+' : length
   return html`
-    <button class="button bare icon bell" aria-label=${length ? `התראות, ${length} חדשות` : 'התראות'} @click=${openNotifPanel}>
-      ${bellIcon}${length ? html`<span class="count" dir="ltr">${length > 9 ? '9+' : length}</span>` : nothing}
+    <button class="button bare icon bell" aria-label=${length ? `התראות, ${count} חדשות` : 'התראות'} @click=${openNotifPanel}>
+      ${bellIcon}${length ? html`<span class="count" dir="ltr">${count}</span>` : nothing}
     </button>`
 }
 
@@ -71,7 +72,7 @@ function view(): TemplateResult {
 function card(notice: Notice): TemplateResult {
   const { title, lines } = wordsOf(notice)
   const words = html`
-    <span class=${`dot ${notice.read ? '' : 'accent'}`} aria-label=${notice.read ? nothing : 'חדש'}></span>
+    ${notice.read ? html`<span class="dot"></span>` : html`<span class="dot accent" role="img" aria-label="חדש"></span>`}
     <span class="text">
       <b>${title}</b>
       ${lines.map((line) => html`<span>${line}</span>`)}

@@ -137,7 +137,7 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
     debt > 0
       ? html`<span class=${`chip ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
       : nothing,
-    html`<span class="quiet" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+    html`<span class="quiet" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
   ]
 }
 

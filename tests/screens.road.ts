@@ -1,0 +1,86 @@
+/**
+ * Every main screen on a phone, asked whether everybody can read and use it: names for readers, contrast, sizes.
+ * A new screen joins the list of who sees it.
+ */
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import type { Page } from '@playwright/test'
+import { expect, test, trainee } from './road.ts'
+
+/** By name, how one gets there from the screen before it. */
+type Screens = Record<string, (page: Page) => Promise<unknown>>
+
+const press = (name: string) => (page: Page) => page.getByRole('button', { name }).first().click()
+const close = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'סגור' }).first().click()
+
+const atTheDoor: Screens = {
+  'sign-in': (page) => page.goto('/login/'),
+  privacy: (page) => page.goto('/privacy/'),
+}
+
+const ofCoach: Screens = {
+  lobby: (page) => expect(page.getByRole('region', { name: 'דורשים תשומת לב' })).toBeVisible(),
+  notices: press('התראות'),
+  async list(page) {
+    await close(page)
+    await press('מתאמנים')(page)
+    await expect(trainee(page, 'אורי כהן')).toBeInViewport()
+  },
+  'new trainee': press('+ הוסף'),
+  async card(page) {
+    await press('ביטול')(page)
+    await trainee(page, 'דנה לוי').click()
+    await expect(page.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeFocused()
+  },
+  'contact card': press('כרטיס קשר'),
+  async 'open sections'(page) {
+    await close(page)
+    const closed = page.locator('.surface > .fold > header').getByRole('button', { expanded: false })
+    while (await closed.count()) await closed.first().click()
+    await page.waitForLoadState('networkidle')
+  },
+  declaration: press('צפה'),
+}
+
+const ofTrainee: Screens = {
+  home: (page) => expect(page.locator('#home-launcher')).toBeVisible(),
+}
+
+test.use({
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+  contextOptions: { reducedMotion: 'reduce' }, // nothing is asked about while it still moves in
+})
+
+test('nothing on the main screens keeps anybody out', async ({ page, panel, pageOf }) => {
+  test.slow()
+  await askAbout(page, atTheDoor)
+  await askAbout(panel, ofCoach)
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await askAbout(app, ofTrainee)
+})
+
+async function askAbout(page: Page, screens: Screens): Promise<void> {
+  for (const [name, go] of Object.entries(screens)) {
+    await go(page)
+    expect.soft(await barriers(page), name).toEqual([])
+  }
+}
+
+const axeSource = readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+async function barriers(page: Page): Promise<string[]> {
+  await page.evaluate(await axeSource)
+  const violations = await page.evaluate(async () => {
+    const { axe } = window as unknown as { axe: typeof import('axe-core') }
+    const asked = { exclude: '.watermark' } // meant for cameras
+    return (await axe.run(asked, { resultTypes: ['violations'] })).violations
+  })
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) =>
+      nodes.slice(0, 3).map(({ target, failureSummary }) => `${id} ${target}\n${failureSummary}`),
+    )
+}
