@@ -4,18 +4,22 @@
  */
 export function roomToType(): () => void {
   const seen = window.visualViewport
+  const screen = document.querySelector<HTMLElement>('.live-workout')
+  if (!seen || !screen) return () => {}
+
+  const showRow = () => document.activeElement?.closest('.set')?.scrollIntoView({ block: 'nearest' })
   const fit = () => {
-    const screen = document.querySelector<HTMLElement>('.live-workout')
-    if (!seen || !screen || seen.scale > 1.01) return // he has come closer with two fingers
+    if (seen.scale > 1.01) return // he has come closer with two fingers
     screen.style.setProperty('--seen', `${seen.height}px`)
     screen.style.setProperty('--above', `${seen.offsetTop}px`)
-    const row = document.activeElement?.closest('.set')
-    row?.scrollIntoView({ block: 'nearest' })
+    showRow()
   }
-  seen?.addEventListener('resize', fit)
-  seen?.addEventListener('scroll', fit)
+  seen.addEventListener('resize', fit)
+  seen.addEventListener('scroll', fit)
+  // Where there is no such keyboard, a field in sight stays where it is.
+  if (matchMedia('(pointer: coarse)').matches) screen.addEventListener('focusin', showRow)
   return () => {
-    seen?.removeEventListener('resize', fit)
-    seen?.removeEventListener('scroll', fit)
+    seen.removeEventListener('resize', fit)
+    seen.removeEventListener('scroll', fit)
   }
 }

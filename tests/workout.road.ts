@@ -1,0 +1,216 @@
+/** A live workout in a gym without reception: nothing typed is lost, and what is sent arrives once. */
+import type { Page } from '@playwright/test'
+import { connect } from '../backend/client/client.ts'
+import { repsSet } from '../domain/training/sets.ts'
+import { expect, test } from './road.ts'
+
+const uri = 'uri@example.test'
+const rows = (page: Page) => page.locator('.exercise .set:not([aria-hidden])')
+const field = (page: Page, row: number, column: 0 | 1) => rows(page).nth(row).locator('input').nth(column)
+const tick = (page: Page, row: number) => rows(page).nth(row).getByRole('button', { name: /בוצע/ }).click()
+const finish = (page: Page) => page.getByRole('button', { name: '✓ סיים ושלח' }).click()
+const report = (page: Page) => page.getByRole('dialog', { name: 'דוח אימון' })
+
+/** His app, with the plan open. */
+async function openPlan(page: Page): Promise<void> {
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await expect(page.getByRole('button', { name: '▶ החל אימון' }).first()).toBeVisible()
+}
+const start = (page: Page) => page.getByRole('button', { name: '▶ החל אימון' }).first().click()
+
+async function fill(page: Page, row: number, weight: string, reps: string): Promise<void> {
+  await field(page, row, 0).fill(weight)
+  await field(page, row, 1).fill(reps)
+  await tick(page, row)
+}
+
+const plan = (exercises: object[]) => ({ active: [{ day: 'רגליים', est_min: 45, exercises }], archive: [] })
+
+test('without a line a workout is done, ended and kept, and sends itself once the line is back', async ({
+  pageOf,
+  sql,
+}) => {
+  const timed = { ...repsSet(0, 0, 'timed'), work_seconds: 40 }
+  const days = plan([
+    { name: 'סקוואט', sets: [repsSet(8, 12), repsSet(8, 12)], rest_time: 90 },
+    { name: 'פלאנק', sets: [timed], rest_time: 60 },
+  ])
+  await sql`update training_plans set plan = ${sql.json(days as never)} where client_email = ${uri}`
+  await sql`delete from workout_logs where client_email = ${uri}`
+  const page = await pageOf('trainee')
+  await page.clock.install()
+  await openPlan(page)
+
+  await page.context().setOffline(true)
+  await start(page)
+  await fill(page, 0, '72,5', '9')
+  await page.getByRole('button', { name: 'סט 1 על זמן, 40 שניות' }).click()
+  await page.clock.runFor(41_000)
+  await page.getByLabel('כמה חזרות עשית?').fill('1')
+  await page.getByRole('button', { name: 'שמור וסמן סט ✓' }).click()
+  await page.clock.fastForward('11:00')
+  await finish(page)
+  await expect(page.getByRole('dialog', { name: /^שגיאה בשמירה: / })).toBeVisible()
+  await page.getByRole('button', { name: 'הבנתי' }).click()
+  await expect(field(page, 0, 0)).toHaveValue('72,5')
+  await expect(page.getByText('האימון שמור במכשיר ויישלח כשיהיה חיבור')).toBeVisible()
+
+  await page.clock.fastForward('05:00:00')
+  await page.context().setOffline(false)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(report(page)).toBeVisible()
+  expect([...(await sql`select notes, exercises from workout_logs where client_email = ${uri}`)]).toEqual([
+    {
+      notes: expect.stringMatching(/^משך אימון: 1[123] דקות · יעד 45 דקות$/),
+      exercises: [
+        { name: 'סקוואט', sets: [{ weight: '72.5', reps: '9', completed: true, set_type: 'working' }] },
+        { name: 'פלאנק', sets: [{ weight: '', reps: '1', completed: true, set_type: 'timed' }] },
+      ],
+    },
+  ])
+})
+
+test('a tab that is closed right after a key leaves a workout to go on with', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 0, '40', '12')
+  await field(page, 1, 0).click()
+  await page.keyboard.type('61.5')
+  const next = await page.context().newPage()
+  await page.close()
+
+  await next.route('**/auth/**', () => {}) // on a dead line nobody answers
+  await next.route('**/rest/**', () => {})
+  await next.goto('/dashboard/')
+  await expect(next.getByText('2 סטים מולאו · לא נשלח עדיין')).toBeVisible()
+  await next.getByRole('button', { name: 'המשך ▶' }).click()
+  await expect(field(next, 0, 1)).toHaveValue('12')
+  await expect(field(next, 1, 0)).toHaveValue('61.5')
+  await expect(rows(next).nth(0).getByRole('button', { name: /בוצע/ })).toHaveAttribute(
+    'aria-pressed',
+    'true',
+  )
+})
+
+test('a log whose answer got lost is there once, with one notice and its records', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 3, '150', '5')
+  const before = await sql`select from workout_logs where client_email = ${uri}`
+  const notices =
+    () => sql`select data from coach_notifications where client_email = ${uri} and data ->> 'kind' is null
+    and created_at > now() - interval '1 minute' and data -> 'prs' <> '[]'`
+  const noticesBefore = (await notices()).length
+
+  await page.route(
+    '**/rest/v1/workout_logs/upsert',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await finish(page)
+  await page.getByRole('button', { name: 'הבנתי' }).click()
+  await finish(page)
+  await expect(page.getByRole('heading', { name: 'שיא אישי חדש!' })).toBeVisible()
+  expect(await sql`select from workout_logs where client_email = ${uri}`).toHaveLength(before.length + 1)
+  await expect.poll(async () => (await notices()).length).toBe(noticesBefore + 1)
+  expect((await notices()).at(-1)!.data.prs).toEqual([{ exercise: 'לחיצת חזה בשכיבה עם מוט', orm: 175 }])
+  await expect
+    .poll(
+      () =>
+        sql`select note from exercise_notes where client_email = ${uri} and kind = 'pr' order by id desc limit 1`,
+    )
+    .toEqual([{ note: '🏆 שיא חדש! 150×5 (≈175 ק"ג 1RM)' }])
+
+  await page.getByRole('button', { name: 'סגור' }).last().click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: '📤 שתף לאינסטגרם' }).click()
+  expect((await download).suggestedFilename()).toBe('workout-summary.png')
+})
+
+test('a workout during which the coach corrects the address stands under the new one', async ({
+  pageOf,
+  sql,
+  town,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 3, '20', '5')
+  const coach = connect({ url: town.url, key: town.settings.publishableKey })
+  const { email, password } = town.account('senior')
+  await coach.auth.signIn(email, password)
+  const names = { p_old: uri, p_new: 'uri.cohen@example.test' }
+  expect((await coach.rpc('rename_client_email', names)).error).toBeNull()
+
+  await finish(page)
+  await expect(report(page)).toBeVisible()
+  // Nothing that he has ever lifted more of is a record: his history came along.
+  const [log] = await sql`select client_email from workout_logs order by id desc limit 1`
+  expect(log).toEqual({ client_email: 'uri.cohen@example.test' })
+  await expect
+    .poll(
+      () => sql`select client_email, data -> 'prs' as prs from coach_notifications order by id desc limit 1`,
+    )
+    .toEqual([{ client_email: 'uri.cohen@example.test', prs: [] }])
+  expect(
+    await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('workout'))),
+  ).toEqual([])
+})
+
+test('among twelve exercises, typing and ticking touch one row, and keep focus, caret and place', async ({
+  pageOf,
+  sql,
+}) => {
+  const exercises = Array.from({ length: 12 }, (_, i) => ({
+    name: `תרגיל מספר ${i + 1}`,
+    sets: [repsSet(8, 12), repsSet(8, 12), repsSet(8, 12)],
+    linked_next: i === 4,
+  }))
+  await sql`update training_plans set plan = ${sql.json(plan(exercises) as never)} where client_email = ${uri}`
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await rows(page)
+    .nth(19)
+    .evaluate((row) => row.scrollIntoView({ block: 'center' }))
+  await field(page, 19, 0).fill('1234')
+  await page.evaluate(() => {
+    const touched = new Set<string>()
+    Object.assign(globalThis, { touched })
+    const all = [...document.querySelectorAll('.exercise .set:not([aria-hidden])')]
+    const watch = new MutationObserver((changes) => {
+      for (const { target } of changes) {
+        const row = (target instanceof Element ? target : target.parentElement)!.closest('.set')
+        if (row) touched.add(String(all.indexOf(row)))
+      }
+    })
+    const everything = { subtree: true, childList: true, attributes: true, characterData: true }
+    watch.observe(document.querySelector('.exercises')!, everything)
+  })
+  const place = () => page.locator('.exercises').evaluate((list) => list.scrollTop)
+  const before = await place()
+  expect(before).toBeGreaterThan(1000)
+
+  await page.keyboard.press('ArrowRight')
+  await page.evaluate(() => (document.activeElement as HTMLInputElement).setSelectionRange(2, 2))
+  await page.keyboard.type('.5')
+  await expect(field(page, 19, 0)).toHaveValue('12.534')
+  const caret = () => page.evaluate(() => (document.activeElement as HTMLInputElement).selectionStart)
+  expect(await caret()).toBe(4)
+  await tick(page, 19)
+  await expect(rows(page).nth(19)).toHaveClass(/done/)
+  await page.waitForTimeout(600)
+  expect(await place()).toBe(before)
+  expect(await page.evaluate(() => [...(globalThis as never as { touched: Set<string> }).touched])).toEqual([
+    '19',
+  ])
+})
