@@ -47,6 +47,7 @@ test('a server that is told to stop gives the answers that it owes', async () =>
   await leaving.backend.sql.unsafe(`
     create function slow() returns int language sql as 'select 1 from pg_sleep(0.5)';
     grant execute on function slow() to signed_in;`)
+  await leaving.tokenOf(coach) // he is signed in before the question counts
   const answer = leaving.post(coach, '/rest/v1/rpc/slow', {})
   await expect
     .poll(
