@@ -39,6 +39,7 @@ const ofCoach: Screens = {
     while (await closed.count()) await closed.first().click()
     await page.waitForLoadState('networkidle')
   },
+  exercise: (page) => page.locator('#training .line').first().click(),
   declaration: press('צפה'),
 }
 

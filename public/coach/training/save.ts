@@ -37,7 +37,9 @@ export async function saveTraining(silent = false): Promise<boolean | null> {
       return null
     }
     isSaved = answer.how === 'saved'
-    if (!silent) toast(isSaved ? 'תוכנית נשמרה ✓' : 'שגיאה בשמירה', isSaved ? 'ok' : 'err')
+    const why = panel.selfMode && answer.how === 'failed' && answer.error?.message
+    const failed = why ? `שגיאה בשמירה: ${why}` : 'שגיאה בשמירה'
+    if (!silent) toast(isSaved ? 'תוכנית נשמרה ✓' : failed, isSaved ? 'ok' : 'err')
   }
 
   // The completed copies are for storage: on screen the plan stays as the coach wrote it.

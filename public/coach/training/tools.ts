@@ -39,8 +39,12 @@ export function exerciseTools(day: Day, exercise: Exercise, place: Place): Templ
   const hasDot = tools.some((tool) => tool.hasDot)
   return html`
     <div class="tools" role="group" aria-label="פעולות בתרגיל">${tools.map(button)}</div>
-    <div class="more">${tools.length ? menuButton('עוד לתרגיל', () => tools) : nothing}${hasDot ? dot : nothing}</div>`
+    <div class="more">${tools.length ? menuButton('עוד לתרגיל', () => tools.map(inMenu)) : nothing}${hasDot ? dot : nothing}</div>`
 }
+
+/** What a button shows by its colour. */
+const inMenu = (tool: Tool): Tool =>
+  tool.isOn && !tool.inWords ? { ...tool, label: `${tool.label} ✓` } : tool
 
 const dot = html`<i class="dot warn"></i>`
 
