@@ -12,6 +12,7 @@ import {
 import { suggestedFoods } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, type Unit } from '../../../domain/nutrition/units.ts'
+import { press } from '../../ui/button.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, downIcon } from '../../ui/icons.ts'
 import { number } from '../../ui/numbers.ts'
@@ -34,45 +35,56 @@ export const isFoldedFood = (menu: EditedMenu, item: MealItem): boolean =>
   !menu.page.mayEdit() || !isOpen(menu, item)
 
 export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
-  isFoldedFood(menu, item) ? foodLine(menu, item) : openItem(menu, meal, item)
+  foodPlace(menu, item, () => [fields(menu, meal, item), more(menu, meal, item)])
 
-export function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
-  const { food, quantity, alternatives } = item
-  const shown = html`
-    <b class="what clip">${food || 'מזון'}</b>
-    <span class="amount clip">${quantity || '—'}${alternatives?.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing}</span>
-    ${values.map(([value, name]) => html`<span class=${`num ${value}`} data-of=${name}>${number(item[value])}</span>`)}`
-  if (!menu.page.mayEdit()) return html`<div id=${idOf(item)} class="menu-food">${shown}</div>`
+/** A line and its fields share a place: the keyboard walks from the one into the others. */
+export const foodPlace = (menu: EditedMenu, item: MealItem, opened: () => unknown): TemplateResult => {
+  const isFolded = isFoldedFood(menu, item)
   return html`
-    <div id=${idOf(item)}>
-      <button class="menu-food" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>
+    <div id=${idOf(item)} class=${isFolded ? 'food' : 'food opened'} role="group" aria-label=${item.food || 'מזון'}>
+      ${isFolded ? foodLine(menu, item) : opened()}
     </div>`
 }
 
-const openItem = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
-  <section id=${idOf(item)} class="opened-food" aria-label=${item.food || 'מזון'}>
-    <div class="menu-food">
-      ${foodField(menu, meal, item)}
-      ${amountField(menu, meal, item)}
-      ${values.map(
-        ([value, name, placeholder]) => html`
-          <label class="number-of">
-            <small class="only-phone" aria-hidden="true">${name}</small>
-            ${numberInput({
-              label: name,
-              placeholder,
-              value: item[value] || null,
-              input: (typed) => changeItem(menu, meal, item, (now) => ({ ...now, [value]: typed ?? 0 })),
-            })}
-          </label>`,
-      )}
-      <button class="button bare icon" aria-label="הסר מזון" @click=${() => removeItem(menu, meal, item)}>${closeIcon}</button>
-    </div>
-    <div class="food-more">
-      <div class="food-unit">${unitFields(menu, meal, item)}</div>
-      ${alternativesPart(menu, meal, item)}
-    </div>
-  </section>`
+function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
+  const { food, quantity, alternatives = [] } = item
+  const count = alternatives.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing
+  const shown = html`
+    <b class="what clip">${food || 'מזון'}</b>
+    <span class="amount clip">${quantity || '—'}${count}</span>
+    ${values.map(([value, name]) => html`<span class=${`num ${value}`} data-of=${name}>${number(item[value])}</span>`)}`
+  if (menu.page.mayEdit())
+    return html`
+      <button class="menu-food" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>`
+  return html`
+    <div class="menu-food">${shown}</div>
+    ${alternatives.length ? html`<small class="quiet">🔄 ${alternatives.map(({ name }) => name).join(' · ')}</small>` : nothing}`
+}
+
+const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
+  <div class="menu-food">
+    ${foodField(menu, meal, item)}
+    ${amountField(menu, meal, item)}
+    ${values.map(
+      ([value, name, placeholder]) => html`
+        <label>
+          <small class="only-phone" aria-hidden="true">${name}</small>
+          ${numberInput({
+            label: name,
+            placeholder,
+            value: item[value] || null,
+            input: (typed) => changeItem(menu, meal, item, (now) => ({ ...now, [value]: typed ?? 0 })),
+          })}
+        </label>`,
+    )}
+    <button class="button bare icon" aria-label="הסר מזון" @click=${press(() => removeItem(menu, meal, item))}>${closeIcon}</button>
+  </div>`
+
+const more = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
+  <div class="food-more">
+    <div class="food-unit">${unitFields(menu, meal, item)}</div>
+    ${alternativesPart(menu, meal, item)}
+  </div>`
 
 function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const type = ({ currentTarget }: Event) => {

@@ -21,6 +21,7 @@ import { keyOf } from '../../ui/records.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { chipRows } from './chips.ts'
 import { copyMeal } from './clipboards.ts'
+import { inPlace } from './in-place.ts'
 import { isFoldedFood, itemRow } from './item.ts'
 import { addItem, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
 import { changeMeal, type EditedMenu, idOf, isOpen } from './menu.ts'
@@ -28,8 +29,8 @@ import { mergeDown, optionPart, optionTabs, shownOption, split } from './options
 import './meal.css'
 
 const walk = walkFields({
-  fields: '.meal-name, .menu-food[aria-expanded="false"], .menu-food .input, .add-food',
-  row: '.menu-food',
+  fields: '.meal-name, .menu-food[aria-expanded="false"], :is(.menu-food, .option-food) .input, .add-food',
+  row: '.food',
 })
 
 const mealKinds = [['', 'סוג ארוחה…'], ...Object.entries(MEAL_KINDS)] as [string, string][]
@@ -163,7 +164,8 @@ const about = (menu: EditedMenu, meal: Meal) => html`
         label: 'סוג יום',
         value: dayKindOf(meal),
         choices: dayKinds,
-        change: (kind) => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind })),
+        // The line with the days' targets may come or go above.
+        change: (kind) => inPlace(meal, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
       })}
     </div>
   </div>`

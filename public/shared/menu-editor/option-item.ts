@@ -10,8 +10,8 @@ import { numberInput } from '../../ui/field.ts'
 import { type Change, keyOf, replaced } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
-import { foodLine, isFoldedFood } from './item.ts'
-import { type EditedMenu, idOf, latest } from './menu.ts'
+import { foodPlace } from './item.ts'
+import { type EditedMenu, latest } from './menu.ts'
 
 type ChangeOption = (change: Change<MealOption>) => void
 
@@ -23,11 +23,11 @@ export const optionItems = (
 ): unknown =>
   repeat(option.items, keyOf, (item, place) => {
     const role = optionItemRole(meal, option, place)
-    if (isFoldedFood(menu, item)) return foodLine(menu, item)
-    return openItem(menu, item, role, {
+    const tools: Tools = {
       swap: (typed) => swap(menu, meal, place, typed, change),
       change: (next) => change((now) => ({ ...now, items: replaced(now.items, item, next) })),
-    })
+    }
+    return foodPlace(menu, item, () => fields(menu, item, role, tools))
   })
 
 interface Tools {
@@ -35,7 +35,7 @@ interface Tools {
   change(change: Change<MealItem>): void
 }
 
-function openItem(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: Tools): TemplateResult {
+function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: Tools): TemplateResult {
   const label = ROLE_LABEL[role]
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
@@ -66,28 +66,26 @@ function openItem(menu: EditedMenu, item: MealItem, role: Role, { swap, change }
       input: (typed) => change((now) => ({ ...now, [value]: typed ?? 0 })),
     })
   return html`
-    <section id=${idOf(item)} class="opened-food" aria-label=${item.food || label}>
-      <div class="row wrap option-food">
-        <span class="quiet">${label}</span>
-        <input
-          class=${`input grow ${item.manual ? 'by-hand' : ''}`} placeholder=${`מקור ${label}`} aria-label=${`מקור ${label}`}
-          autocomplete="off" .value=${item.food} @focus=${selectAll} @input=${list} @change=${leave}
-        >
-        ${
-          item.manual
-            ? html`
-              <input
-                class="input by-hand-amount" placeholder="כמות" aria-label="כמות" autocomplete="off" .value=${live(item.quantity)}
-                @input=${({ currentTarget }: Event) => {
-                  const { value } = currentTarget as HTMLInputElement
-                  change((now) => ({ ...now, quantity: value }))
-                }}
-              >
-              ${number('calories', 'קל׳')} ${number(role, label)}`
-            : html`<span>${item.quantity || '—'} · <b class="num">${Math.round(item.calories)}</b> קל׳</span>`
-        }
-      </div>
-    </section>`
+    <div class="row wrap option-food">
+      <span class="quiet">${label}</span>
+      <input
+        class=${`input grow ${item.manual ? 'by-hand' : ''}`} placeholder=${`מקור ${label}`} aria-label=${`מקור ${label}`}
+        autocomplete="off" .value=${item.food} @focus=${selectAll} @input=${list} @change=${leave}
+      >
+      ${
+        item.manual
+          ? html`
+            <input
+              class="input by-hand-amount" placeholder="כמות" aria-label="כמות" autocomplete="off" .value=${live(item.quantity)}
+              @input=${({ currentTarget }: Event) => {
+                const { value } = currentTarget as HTMLInputElement
+                change((now) => ({ ...now, quantity: value }))
+              }}
+            >
+            ${number('calories', 'קל׳')} ${number(role, label)}`
+          : html`<span>${item.quantity || '—'} · <b class="num">${Math.round(item.calories)}</b> קל׳</span>`
+      }
+    </div>`
 }
 
 const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
