@@ -160,10 +160,8 @@ test('an edit that could not be saved waits, and nobody leaves it without a ques
   panel,
   sql,
 }) => {
-  const first = async () =>
-    (
-      await sql`select plan->0->>'meal' as meal from nutrition_plans where client_email = 'noam@example.test'`
-    )[0]!.meal
+  const first = async (email: string) =>
+    (await sql`select plan->0->>'meal' as meal from nutrition_plans where client_email = ${email}`)[0]!.meal
   await openTrainee(panel, 'נועם פרץ')
   await openMenu(panel, 'ארוחת בוקר')
   await press(menu(panel), 'כל יום')
@@ -176,7 +174,18 @@ test('an edit that could not be saved waits, and nobody leaves it without a ques
 
   // The next trainee's card opens when the first one's menu is stored.
   await openTrainee(panel, 'דנה לוי')
-  expect(await first()).toBe('בוקר טוב')
+  expect(await first('noam@example.test')).toBe('בוקר טוב')
+
+  // A phone ends a page in the background without a word: nothing may wait there.
+  await openMenu(panel, 'ארוחת בוקר')
+  await press(menu(panel), 'כל יום')
+  await panel.evaluate(() => Object.assign(window, { setTimeout: () => 0 }))
+  await menu(panel).getByLabel('שם ארוחה').fill('בוקר אור')
+  await panel.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect.poll(() => first('dana@example.test')).toBe('בוקר אור')
 })
 
 test('a menu that could not be read is not wiped', async ({ panel }) => {

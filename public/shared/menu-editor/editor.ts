@@ -10,9 +10,9 @@ import { renderNutriArchive } from './archive.ts'
 import { copyNutriDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
-import { type EditedMenu, isUnsaved, readMenu } from './menu.ts'
+import { type EditedMenu, readMenu } from './menu.ts'
 import { mergeBar, variableMenuSwitch } from './options.ts'
-import { hasUnsavedNutrition, saveNutrition } from './saving.ts'
+import { saveNutrition, waitsForButton } from './saving.ts'
 import { menuSums } from './sums.ts'
 import { dayTargetsBar, syncMenuToClientTargets } from './targets.ts'
 import './editor.css'
@@ -55,8 +55,6 @@ export function menuEditor(menu: EditedMenu): unknown {
     mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing,
   ]
 }
-
-const waitsForButton = (menu: EditedMenu) => isUnsaved(menu) && !hasUnsavedNutrition(menu)
 
 const firstMeal = (menu: EditedMenu) => html`
   <div class="stack">

@@ -48,17 +48,18 @@ export const foodPlace = (menu: EditedMenu, item: MealItem, opened: () => unknow
 
 function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
   const { food, quantity, alternatives = [] } = item
-  const count = alternatives.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing
+  const mayEdit = menu.page.mayEdit()
+  const count = mayEdit && alternatives.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing
   const shown = html`
     <b class="what clip">${food || 'מזון'}</b>
     <span class="amount clip">${quantity || '—'}${count}</span>
     ${values.map(([value, name]) => html`<span class=${`num ${value}`} data-of=${name}>${number(item[value])}</span>`)}`
-  if (menu.page.mayEdit())
+  if (mayEdit)
     return html`
       <button class="menu-food" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>`
   return html`
     <div class="menu-food">${shown}</div>
-    ${alternatives.length ? html`<small class="quiet">🔄 ${alternatives.map(({ name }) => name).join(' · ')}</small>` : nothing}`
+    ${alternatives.length ? html`<small class="others">🔄 ${alternatives.map(({ name }) => name).join(' · ')}</small>` : nothing}`
 }
 
 const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`

@@ -60,6 +60,9 @@ export const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
   return isPending || running > 0
 }
 
+/** What was pasted, a template, and all that a deputy writes: only a press on "שמור תפריט" keeps it. */
+export const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
+
 /** Saves now what would save itself in a moment. False: it is not stored, and still waits. */
 export async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
   const saving = savingOf(menu)
@@ -160,21 +163,15 @@ const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
 
 /** Said once by a page: which menu is on its screen. Whoever leaves that screen then asks about it. */
 export function watchMenu(shown: () => EditedMenu | null): void {
-  const isPending = () => {
+  const ask = (question: (menu: EditedMenu) => boolean) => () => {
     const menu = shown()
-    return !!menu && hasUnsavedNutrition(menu)
+    return !!menu && question(menu)
   }
   const flush = async () => {
     const menu = shown()
     return !menu || flushNutriSave(menu)
   }
-  watchUnsaved({ isUnsaved: isPending, flush })
-  // What was pasted, a template, and all that a deputy writes wait for the button.
-  watchUnsaved({
-    isUnsaved: () => {
-      const menu = shown()
-      return !!menu && isUnsaved(menu) && !isPending()
-    },
-  })
+  watchUnsaved({ isUnsaved: ask(hasUnsavedNutrition), flush })
+  watchUnsaved({ isUnsaved: ask(waitsForButton) })
   document.addEventListener('visibilitychange', () => document.hidden && void flush())
 }
