@@ -55,8 +55,7 @@ const screens: Screen[] = [
         where coach_email = ${coach} and status = 'approved'`,
       messages: (sql) => sql`select client_email, sender_email, created_at from messages
         where coach_email = ${coach} order by created_at desc limit 1000`,
-      pains: (sql) => sql`select * from exercise_notes
-        where kind = 'pain' and created_at > now() - interval '21 days' order by created_at desc limit 15`,
+      pains: (sql) => sql`select * from recent_pains(now() - interval '21 days')`,
     },
     limit: LIMIT,
   },

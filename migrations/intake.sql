@@ -22,6 +22,7 @@ create table if not exists intake_forms (
   refund_note       text
 );
 create index if not exists idx_intake_created on intake_forms (created_at desc);
+create index if not exists idx_intake_email on intake_forms (email);
 alter table intake_forms enable row level security;
 call private.people_write('intake_forms');
 

@@ -167,7 +167,8 @@ create table if not exists exercise_notes (
 );
 create index if not exists exercise_notes_client_ex_idx
   on exercise_notes (client_email, exercise_key, created_at desc);
-create index if not exists idx_exercise_notes_pain on exercise_notes (created_at desc) where kind = 'pain';
+drop index if exists idx_exercise_notes_pain;
+create index if not exists exercise_notes_pains on exercise_notes (client_email, created_at desc) where kind = 'pain';
 alter table exercise_notes enable row level security;
 call private.people_write('exercise_notes');
 
@@ -186,6 +187,20 @@ create policy "coach replies clients ex-notes" on exercise_notes for update to s
 drop policy if exists dep_sel_exercise_notes on exercise_notes;
 create policy dep_sel_exercise_notes on exercise_notes for select to signed_in using (
   client_email in (select deputy_trainees()));
+
+/* The newest pains of those whose notes the caller reads, found by their addresses: in the order of time he would
+   walk past everybody else's. */
+create or replace function recent_pains(p_since timestamptz) returns setof exercise_notes
+language sql stable set search_path = public, pg_temp as $$
+  select pain.*
+  from (select my_trainees() union select my_studio_members() union select deputy_trainees()) as mine (email)
+  cross join lateral (
+    select * from exercise_notes
+    where client_email = mine.email and kind = 'pain' and created_at >= p_since
+    order by created_at desc limit 15) as pain
+  order by pain.created_at desc limit 15
+$$;
+grant execute on function recent_pains(timestamptz) to signed_in;
 
 /* A trainee pressed "finish" in the middle of a workout and went on: his coach makes one log of the parts.
    Nothing but what was logged gets in, and the answer tells what was done. */

@@ -81,6 +81,20 @@ test('a studio owner replies to members who have another coach, and reads what h
       sql`update exercise_notes set coach_reply = 'ננוח' where client_email = ${otherTrainee} returning note`,
   )
   expect(replied).toEqual([{ note: 'כתף' }])
+
+  await db.sql`insert into exercise_notes (client_email, exercise_key, note, kind, created_at) values
+    (${trainee}, 'סקוואט', 'ברך', 'pain', now() - interval '20 days'),
+    (${trainee}, 'סקוואט', 'קרסול', 'pain', now() - interval '22 days')`
+  const pains = (who: string) =>
+    db.as(who, async (sql) => {
+      const found = await sql`select note from recent_pains(now() - interval '21 days')`
+      return found.map(({ note }) => note)
+    })
+  expect([await pains(coach), await pains(otherCoach), await pains(trainee)]).toEqual([
+    ['כתף', 'ברך'],
+    ['כתף'],
+    [],
+  ])
 })
 
 type Entry = { name?: string; sets?: unknown[] }

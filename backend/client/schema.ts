@@ -1396,6 +1396,10 @@ export interface Procedures {
     args: { p_plan: string | null }
     result: number | null
   }
+  recent_pains: {
+    args: { p_since: string | null }
+    result: Tables['exercise_notes']['row'][]
+  }
   recommended_coaches: {
     args: object
     result: {

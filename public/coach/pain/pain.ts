@@ -6,17 +6,14 @@ import { dayMonth } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import type { Section } from '../../ui/sections.ts'
 import { selectClient } from '../card/select-client.ts'
-import { panel, traineeOf } from '../state.ts'
+import { traineeOf } from '../state.ts'
 import './pain.css'
 
 const DAYS = 21
 /** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
 const IN_SIGHT = 2
 
-type Pain = Pick<
-  Tables['exercise_notes']['row'],
-  'client_email' | 'exercise_key' | 'exercise_name' | 'note' | 'created_at'
->
+type Pain = Tables['exercise_notes']['row']
 
 /** What was read last stays until it is read anew, and when that fails. */
 let notes: Pain[] = []
@@ -29,14 +26,8 @@ export const painSection: Section<object> = {
 }
 
 async function loadPainAlerts(): Promise<void> {
-  const { data } = await sb
-    .from('exercise_notes')
-    .select('client_email,exercise_key,exercise_name,note,created_at')
-    .eq('kind', 'pain')
-    .gte('created_at', new Date(Date.now() - DAYS * 86_400_000).toISOString())
-    .neq('client_email', panel.coachEmail) // a coach who trains keeps a journal of his own
-    .order('created_at', 'desc')
-    .limit(15)
+  const since = new Date(Date.now() - DAYS * 86_400_000).toISOString()
+  const { data } = await sb.rpc('recent_pains', { p_since: since })
   notes = data ?? notes
   changed()
 }
