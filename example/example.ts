@@ -107,6 +107,8 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('deputy', yael),
     account('pending', noa),
     account('trainee', 'uri@example.test'),
+    account('deload', 'rotem@example.test'),
+    account('tired', 'adi@example.test'),
     account('frozen', 'maya@example.test'),
     account('ended', 'yuval@example.test'),
     account('coach-pending', 'yarden@example.test'),

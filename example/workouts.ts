@@ -3,8 +3,9 @@ import type { ISql as Sql } from 'postgres'
 import type { LoggedExercise } from '../domain/training/logged-set.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
 import { calcVolume } from '../domain/training/volume.ts'
+import { roni } from './coaches.ts'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
-import { addRows } from './rows.ts'
+import { addRows, signIn } from './rows.ts'
 import { address, periods, type Trainee } from './trainees.ts'
 
 /** The weekdays on which each trains (0 is Sunday), and when he is done. */
@@ -42,6 +43,9 @@ const today: Partial<Record<Trainee, [hours: number, planDay: number]>> = {
   amir: [0.9, 2],
 }
 
+/** Who has been getting weaker for so many weeks: a repetition less in each of them. */
+const tired: Partial<Record<Trainee, number>> = { adi: 4 }
+
 /** Single heavy attempts after the planned sets. */
 const attempts: [trainee: Trainee, day: number, exercise: string, weight: string, reps: string][] = [
   ['uri', 0, 'לחיצת חזה בשכיבה עם מוט', '100', '1'],
@@ -67,7 +71,7 @@ export async function workouts(sql: Sql) {
         client_email,
         log_date: calendarDay(day),
         created_at: finished,
-        ...logged(planned, weeksLeft, day),
+        ...logged(planned, weeksLeft, day, Math.max(0, Math.ceil((tired[trainee] ?? 0) + day / 7))),
       }
     })
   })
@@ -77,6 +81,10 @@ export async function workouts(sql: Sql) {
     'workout_logs',
     logs.reverse().map((log) => ({ ...log, total_volume: Math.round(calcVolume(log.exercises)) })),
   )
+  // From today on, her coach gives Rotem lighter weeks.
+  await signIn(sql, roni)
+  await sql`select start_deload(${address('rotem')})`
+  await signIn(sql, '')
 }
 
 /** The days on which he trained, the last one first. Now and then he misses one. */
@@ -100,7 +108,12 @@ function planOn({ active, archive }: TrainingPlan, day: number) {
 }
 
 /** What he wrote down: the planned weight is where he got to by the end, and the last repetitions are hard. */
-function logged({ day: day_name, exercises, est_min = 45 }: Day, weeksLeft: number, day: number) {
+function logged(
+  { day: day_name, exercises, est_min = 45 }: Day,
+  weeksLeft: number,
+  day: number,
+  missing: number,
+) {
   const share = Math.max(0.75, 1 - weeksLeft * 0.012)
   const minutes = est_min + ((day * 7) % 13) + 4
   return {
@@ -110,7 +123,7 @@ function logged({ day: day_name, exercises, est_min = 45 }: Day, weeksLeft: numb
       name,
       sets: sets.map(({ set_type, reps_min = 0, reps_max = 0, recommended_kg = 0 }, place) => {
         const kilos = Math.round((recommended_kg * share) / 2.5) * 2.5
-        const reps = Math.max(reps_min, reps_max - place - (day % 2 ? 0 : 1))
+        const reps = Math.max(reps_min, reps_max - place - (day % 2 ? 0 : 1)) - missing
         const isTimed = set_type === 'timed'
         return {
           weight: kilos ? String(kilos) : '',

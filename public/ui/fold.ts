@@ -23,6 +23,8 @@ export interface Fold {
   editor?: boolean
   /** What one does with the whole of it: a button or two, in its line while it is open. */
   tools?: unknown
+  /** What the line is there for: it stands in it open or closed. */
+  action?: unknown
   /** Of its title: 2, a section of the screen, unless given. */
   level?: number
   /** Its editor knows whether it is open, and changes that: then nothing is remembered. */
@@ -63,8 +65,9 @@ class FoldedLine extends AsyncDirective {
   }
 
   #view(): TemplateResult {
-    const { id, icon, title, summary, trend, editor, tools, level, body } = this.#fold
+    const { id, icon, title, summary, trend, editor, tools, action, level, body } = this.#fold
     const isOpen = this.#isOpen!
+    const shownTools = (isOpen && tools) || nothing
     return html`
       <section id=${id} class=${`fold ${isOpen ? 'open' : ''} ${editor ? 'editor' : ''}`} @reveal=${this.#reveal}>
         <header>
@@ -75,7 +78,7 @@ class FoldedLine extends AsyncDirective {
               }
             </button>
           </h2>
-          ${isOpen && tools ? html`<div class="tools">${tools}</div>` : nothing}
+          ${action || shownTools !== nothing ? html`<div class="tools">${shownTools}${action ?? nothing}</div>` : nothing}
         </header>
         ${isOpen ? html`<div class="body">${orFailed(body)}</div>` : nothing}
       </section>`

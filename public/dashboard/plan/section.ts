@@ -31,7 +31,7 @@ const dayLine = (day: StoredDay, place: number) =>
     id: `plan-day-${place}`,
     title: html`${dayTitle(day)}<small class="quiet">${day.muscles?.join(' · ')}</small>`,
     level: 3,
-    tools: html`<button class="button" @click=${press(() => startWorkout(place))}>▶ החל אימון</button>`,
+    action: html`<button class="button" @click=${press(() => startWorkout(place))}>▶ החל אימון</button>`,
     body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,
   })
 
