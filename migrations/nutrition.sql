@@ -159,6 +159,9 @@ create table if not exists food_logs (
   fat          numeric,
   created_at   timestamptz not null default now()
 );
+-- The row's own name from the press on: an answer can get lost after the row was stored, and the app sends it again.
+alter table food_logs add column if not exists entry uuid;
+create unique index if not exists idx_food_logs_once on food_logs (client_email, entry);
 create index if not exists idx_food_logs on food_logs (client_email, log_date);
 alter table food_logs enable row level security;
 call private.people_write('food_logs');
@@ -170,3 +173,14 @@ create policy fl_own on food_logs for all to signed_in using (
 drop policy if exists fl_coach_sel on food_logs;
 create policy fl_coach_sel on food_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
+
+/* The meals of his menu that the caller ate in the last 400 days, by name, one row a day: read from the table they
+   would be thousands. */
+create or replace function own_eaten_meals() returns table (log_date date, meals text[])
+language sql stable set search_path = public, pg_temp as $$
+  select log_date, array_agg(distinct substr(meal_type, length('plan__') + 1))
+  from food_logs
+  where client_email = caller_email() and starts_with(meal_type, 'plan__') and log_date >= current_date - 401
+  group by log_date
+$$;
+grant execute on function own_eaten_meals() to signed_in;

@@ -70,3 +70,17 @@ test('a question finds the foods that hold most of its words, the plainer one fi
     { name: 'עוף', hits: 1 },
   ])
 })
+
+test("the days of a streak are the caller's own, with each meal of the menu that he ate, once", async () => {
+  const eaten = (client_email: string, ago: number, meal_type: string) =>
+    db.sql`insert into food_logs (client_email, log_date, meal_type)
+      values (${client_email}, current_date - ${ago}::int, ${meal_type})`
+  for (const meal of ['plan__בוקר', 'plan__בוקר', 'plan__plan__ ערב', 'מים', 'צהריים'])
+    await eaten(trainee, 1, meal)
+  await eaten(trainee, 2, 'מים')
+  await eaten(trainee, 500, 'plan__בוקר')
+  await eaten(coach, 1, 'plan__של המאמן')
+  const days = (who: string) => db.as(who, (sql) => sql`select meals from own_eaten_meals()`)
+  expect([...(await days(trainee))]).toEqual([{ meals: expect.arrayContaining(['בוקר', 'plan__ ערב']) }])
+  expect([...(await days(coach))]).toEqual([{ meals: ['של המאמן'] }])
+})

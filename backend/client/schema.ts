@@ -611,6 +611,7 @@ export interface Tables {
       carbs: number | null
       fat: number | null
       created_at: string
+      entry: string | null
     }
     needed: 'client_email' | 'log_date'
   }
@@ -1391,6 +1392,10 @@ export interface Procedures {
   my_trainees: {
     args: object
     result: string[]
+  }
+  own_eaten_meals: {
+    args: object
+    result: { log_date: string | null; meals: string[] | null }[]
   }
   plan_months: {
     args: { p_plan: string | null }

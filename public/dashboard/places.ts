@@ -19,6 +19,7 @@ import { loadCoachBranding } from './brand/brand.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
 import { invitationCard } from './deputy/invitation.ts'
+import { loadFoodDay } from './food/day.ts'
 import { goTrainingPlan } from './home/go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
@@ -65,19 +66,20 @@ export const barWays: readonly Way[] = []
 /** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
 export const offers: readonly Place[] = [resumeOffer]
 
-/** Once his row is known, all at once: declaration, steps, meetings, health data, notices, exercises. */
+/** Once his row is known, all at once: food and water, declaration, steps, meetings, health data, notices, exercises. */
 export const earlyLoads: readonly Load[] = [
+  loadFoodDay,
   async () => (await import('../shared/push/register.ts')).initOneSignal(),
 ]
 
 /**
- * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, water, cycle,
- * past cycles, weigh-ins, branding, messages, check-in, cardio.
+ * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
+ * cycles, weigh-ins, branding, messages, check-in, cardio.
  */
 export const loads: readonly Load[] = [loadCoachBranding]
 
 /** When the app is looked at again. */
-export const returns: readonly Return[] = []
+export const returns: readonly Return[] = [(today, isNewDay) => isNewDay || loadFoodDay(today)]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */
 export const wishes: Readonly<Record<string, () => unknown>> = {}
