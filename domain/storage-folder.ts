@@ -8,6 +8,6 @@ export function storageWho(address: string): string {
 
 function numberOf(address: string): string {
   let number = 0
-  for (let i = 0; i < address.length; i++) number = (Math.imul(number, 31) + address.charCodeAt(i)) | 0
+  for (const letter of address) number = (Math.imul(number, 31) + letter.charCodeAt(0)) | 0
   return Math.abs(number).toString(36)
 }

@@ -7,16 +7,17 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$ select caller_email() union all select my_trainees() $$;
 
 /* Paths hold Latin letters only. An address that has none becomes a number; the pages count the same way:
-   times 31 plus the next letter, in 32 bits with a sign, written in base 36. */
+   times 31 plus the next letter, in 32 bits with a sign, written in base 36. Of a letter that browsers write as a
+   pair, the first half counts. */
 create or replace function storage.address_number(address text) returns text
 language plpgsql immutable strict parallel safe as $$
 declare
-  letter text;
+  letter int;
   number bigint := 0;
   digits text := '';
 begin
-  foreach letter in array string_to_array(address, null) loop
-    number := (number * 31 + ascii(letter)) % 4294967296;
+  for letter in select ascii(one) from unnest(string_to_array(address, null)) one loop
+    number := (number * 31 + case when letter < 65536 then letter else 55296 + (letter - 65536) / 1024 end) % 4294967296;
   end loop;
   number := least(number, 4294967296 - number);
   loop

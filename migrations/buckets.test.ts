@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { storageWho } from '../domain/storage-folder.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
@@ -28,6 +29,21 @@ const store = (who: string, bucket: string, path: string, overwrite = false) =>
       : { count: 0 }
     if (!replaced.count) await sql`insert into storage.files ${sql(file(bucket, path))}`
   })
+
+test('pages and rules name an address’s folder alike', async () => {
+  const addresses = [
+    trainee,
+    hebrew,
+    'דנה1@דוגמה.il',
+    'דנה@דוגמה.il',
+    '💪🏽@דוגמה.ישראל',
+    `${'שם'.repeat(40)}@דוגמה.ישראל`,
+  ]
+  const folders = await db.sql`
+    select storage.folder_of(address) as folder from unnest(${addresses}::text[]) with ordinality given (address, place)
+    order by place`
+  expect(folders.map(({ folder }) => folder)).toEqual(addresses.map(storageWho))
+})
 
 test('everybody adds files in his own folders only, a deputy only in chats', async () => {
   const person = {

@@ -11,9 +11,11 @@ export interface Wanted {
 export function chooseFiles({ accept, several = false, byCamera }: Wanted): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: several })
   if (byCamera) input.capture = 'environment'
-  return new Promise((done) => {
+  input.hidden = true
+  document.body.append(input) // some phones tell nothing of an input that stands on no page
+  return new Promise<File[]>((done) => {
     input.onchange = () => done([...(input.files ?? [])])
     input.oncancel = () => done([])
     input.click()
-  })
+  }).finally(() => input.remove())
 }

@@ -45,6 +45,7 @@ export const sendIcon = icon('M20 4L4 10.5l6.5 3L14 20zM20 4l-9.5 9.5')
 export const microphoneIcon = icon(
   'M12 3.5a3 3 0 0 0-3 3V12a3 3 0 0 0 6 0V6.5a3 3 0 0 0-3-3zM5.5 11.5a6.5 6.5 0 0 0 13 0M12 18v3',
 )
+export const stopIcon = icon('M7 7h10v10H7z')
 export const calendarIcon = icon('M4 6h16v14H4zM4 10.5h16M8.5 3.5V7M15.5 3.5V7')
 export const filterIcon = icon('M4 7h16M7 12h10M10 17h4')
 export const moveIcon = icon('M9 6v.01M9 12v.01M9 18v.01M15 6v.01M15 12v.01M15 18v.01')

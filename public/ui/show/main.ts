@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draw, drawnBy, redraw } from '../draw.ts'
 import { tabs } from '../tabs.ts'
+import { chat } from './chat.ts'
 import { coach } from './coach.ts'
 import { fields } from './fields.ts'
 import { home } from './home.ts'
@@ -10,7 +11,7 @@ import { parts } from './parts.ts'
 import { windows } from './windows.ts'
 import { workout } from './workout.ts'
 
-const views = { parts: () => [parts(), fields(), windows()], home, workout, coach }
+const views = { parts: () => [parts(), fields(), windows()], home, workout, coach, chat }
 type View = keyof typeof views
 
 const accents = ['#ff6b00', '#22c55e', '#3b82f6', '#e11d48', '#1e3a8a', '#fde047']
@@ -28,6 +29,7 @@ function show(): void {
           ['home', 'בית'],
           ['workout', 'אימון'],
           ['coach', 'מאמן'],
+          ['chat', 'צ׳אט'],
         ],
         choose: (next) => {
           location.hash = next

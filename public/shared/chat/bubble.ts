@@ -1,0 +1,64 @@
+/** A message as it is drawn: a bubble on its writer's side, or a card of the records' board. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { avatar } from '../../ui/avatar.ts'
+import { time } from '../../ui/dates.ts'
+import { avatarColor, fileKind, isWebAddress, type Message, RECORDS_BOARD } from './message.ts'
+import './chat.css'
+
+interface Look {
+  /** The viewer wrote it. */
+  mine: boolean
+  /** Under the bubble: when, and perhaps by whom. */
+  below: unknown
+  /** Above it, as the sender in a group. */
+  above?: unknown
+  /** Only pictures are shown in their place, everything else behind a link. */
+  onlyPictures?: boolean
+  /** For whoever looks at films of exercises: a mark on those, and a way to the full screen. */
+  reviews?: boolean
+}
+
+export const bubble = (message: Message, { mine, below, above, ...look }: Look): TemplateResult => html`
+  <article class=${`chat-message ${mine ? 'mine' : ''} ${message.is_ai_reply ? 'automatic' : ''}`}>
+    ${message.is_ai_reply ? html`<small class="tag">🤖 מאמן אוטומטי</small>` : (above ?? nothing)}
+    <div class="bubble">
+      ${message.file_url ? fileView(message.file_url, message, look) : nothing}
+      ${message.content ? html`<p class="lines" dir="auto">${message.content}</p>` : nothing}
+    </div>
+    <small class="below">${below}</small>
+  </article>`
+
+/** Who wrote it, in his own colour. */
+export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
+  const name = sender_name || sender_email.split('@')[0]!
+  return html`
+    <small class="sender branded" style=${`--accent: ${avatarColor(sender_email)}`}>
+      ${avatar(name, { size: 24 })}<bdi class="clip">${name}</bdi>
+    </small>`
+}
+
+export const boardCard = ({ content, created_at }: Message): TemplateResult => html`
+  <article class="chat-board">
+    <header>🏆 ${RECORDS_BOARD} 🏆</header>
+    <p class="lines">${(content ?? '').split(/(@\S+)/).map((part, place) => (place % 2 ? html`<b>${part}</b>` : part))}</p>
+    <small>${time(created_at)}</small>
+  </article>`
+
+function fileView(
+  url: string,
+  { file_name, content }: Message,
+  { onlyPictures, reviews }: Pick<Look, 'onlyPictures' | 'reviews'>,
+): unknown {
+  const label = `📎 ${file_name || 'קובץ'}`
+  if (!isWebAddress(url)) return html`<p><bdi>${label}</bdi></p>`
+  const link = (shown: unknown) => html`<a href=${url} target="_blank" rel="noopener">${shown}</a>`
+  const kind = fileKind(url, file_name)
+  if (kind === 'image') return link(html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
+  if (kind === 'other' || onlyPictures) return link(html`<bdi>${label}</bdi>`)
+  if (kind === 'voice')
+    return html`<audio src=${url} controls preload="none" aria-label="הודעה קולית"></audio>`
+  return html`
+    ${reviews && /תיעוד סט|טכניקה/.test(content ?? '') ? html`<span class="chip accent">🎥 סרטון לביקורת</span>` : nothing}
+    <video src=${url} controls playsinline preload="metadata"></video>
+    ${reviews ? link('↗ פתח במסך מלא') : nothing}`
+}

@@ -1,0 +1,97 @@
+/** Where one writes: the text, a file, a voice note. Drawn at the foot of a chat from its thread. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../ui/button.ts'
+import { chooseFiles } from '../../ui/choose-file.ts'
+import { clock } from '../../ui/dates.ts'
+import { textAreaInput } from '../../ui/field.ts'
+import { attachIcon, closeIcon, microphoneIcon, stopIcon } from '../../ui/icons.ts'
+import { attach, draftOf, send, type Thread } from './thread.ts'
+import { LARGE, megabytes } from './upload.ts'
+import { toggleVoiceRecord, voice } from './voice.ts'
+import './chat.css'
+
+interface Look {
+  /** What the empty field says. */
+  hint: string
+  /** On the button that sends: short, where a phone has no room for more. */
+  send: unknown
+  /** A chat that takes no voice notes. */
+  silent?: boolean
+}
+
+export function composer(thread: Thread, { hint, send: label, silent }: Look): TemplateResult {
+  const draft = draftOf(thread)
+  return html`
+    <form class="chat-composer" @submit=${press(() => send(thread))}>
+      ${note(thread)}
+      <button
+        type="button" class=${`button bare icon ${draft.file ? 'held' : ''}`}
+        title=${draft.file ? `📎 ${draft.file.name}` : 'צרף קובץ'} aria-label="צרף קובץ"
+        ?disabled=${draft.isSending}
+        @click=${press(() => pick(thread))}
+      >${attachIcon}</button>
+      ${silent ? nothing : microphone(thread)}
+      <div class="typed" @keydown=${sendByEnter}>
+        ${textAreaInput({
+          label: hint,
+          placeholder: hint,
+          rows: 1,
+          value: draft.text,
+          input: (text) => {
+            draft.text = text
+          },
+        })}
+      </div>
+      <button
+        class="button main" aria-label="שלח" aria-busy=${draft.isSending ? 'true' : nothing}
+        @mousedown=${keepFocus}
+      >${label}</button>
+    </form>`
+}
+
+/** One line above the field: what is held, or under way. */
+function note(thread: Thread): unknown {
+  const { file, isSending } = draftOf(thread)
+  const { recording } = voice
+  if (recording?.thread === thread)
+    return html`<p class="note">🔴 מקליט... <span class="num">${clock(recording.seconds)}</span> — לחץ ⏹ לשליחה</p>`
+  if (!file) return nothing
+  if (isSending)
+    return file.size > LARGE
+      ? html`<p class="note" role="status">${thread.words.uploading(megabytes(file))}</p>`
+      : nothing
+  return html`
+    <p class="note" role="status">
+      <span class="grow">${thread.words.held(file.name)}</span>
+      <button type="button" class="button bare small icon" aria-label="הסר את הקובץ" @click=${() => attach(thread, null)}>${closeIcon}</button>
+    </p>`
+}
+
+const microphone = (thread: Thread) => {
+  const { recording } = voice
+  const elsewhere = recording && recording.thread !== thread
+  const title = elsewhere
+    ? 'סיים ושלח את ההקלטה בשיחה הקודמת'
+    : recording
+      ? 'שלח את ההקלטה'
+      : 'הקלט הודעה קולית'
+  return html`
+    <button
+      type="button" class=${`button bare icon ${recording ? 'recording' : ''}`} title=${title} aria-label=${title}
+      @click=${press(() => toggleVoiceRecord(thread))}
+    >${recording ? stopIcon : microphoneIcon}</button>`
+}
+
+async function pick(thread: Thread): Promise<void> {
+  const [file] = await chooseFiles({ accept: 'image/*,video/*,.pdf' })
+  if (file) attach(thread, file)
+}
+
+function sendByEnter(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+  event.preventDefault()
+  ;(event.target as HTMLTextAreaElement).form?.requestSubmit()
+}
+
+/** The phone's keyboard stays open for the next message. */
+const keepFocus = (event: Event): void => event.preventDefault()

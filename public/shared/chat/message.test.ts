@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { avatarColor, fileKind, isBoard, isWebAddress } from './message.ts'
+
+test.each([
+  ['1.JPG', 'א.jpg', 'image'],
+  ['1.webp?v=2', null, 'image'],
+  ['1_voice-note.webm', 'voice-note.webm', 'voice'],
+  ['1_-----.mp4', 'הקלטה.mp4', 'voice'], // the address has lost the Hebrew letters
+  ['1_-----.mp4', 'סקוואט.mp4', 'video'],
+  ['1_voice.mp4', 'סקוואט.mp4', 'video'],
+  ['1.quicktime', null, 'video'],
+  ['1.mp3', 'שיר.mp3', 'other'],
+  ['1.pdf', 'voice.pdf', 'other'],
+  ['1.jpg.exe', null, 'other'],
+])('%s, called %s, is shown as %s', (address, name, kind) => {
+  expect(fileKind(`https://files.example/messages/a/${address}`, name)).toBe(kind)
+})
+
+test('only the web is linked to', () => {
+  const links = ['https://a', 'HTTP://a', 'javascript:alert(1)', '//a', ' https://a', 'data:text/html,a']
+  expect(links.filter(isWebAddress)).toEqual(['https://a', 'HTTP://a'])
+})
+
+test('a row of the records’ board is known by its sender', () => {
+  const row = { id: 1, content: '', file_url: null, file_name: null, created_at: '' }
+  const is = (sender_email: string, sender_name: string | null) =>
+    isBoard({ ...row, sender_email, sender_name })
+  expect([is('system', null), is('a', 'SYSTEM'), is('a', 'טבלת השיאים'), is('a', 'דנה')]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+})
+
+test('an address has one colour for ever, also where the sum outgrows 32 bits', () => {
+  const addresses = ['a', 'roni@example.test', 'a.rather.long.address.of.somebody@example.test']
+  expect(addresses.map(avatarColor)).toEqual(['#EC4899', '#84CC16', '#10B981'])
+})

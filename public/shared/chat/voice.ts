@@ -1,0 +1,82 @@
+/** Voice notes. A page has one microphone, so one recording at a time. */
+import { changed } from '../../ui/draw.ts'
+import { toast } from '../../ui/toast.ts'
+import { stored, type Thread } from './thread.ts'
+import { upload } from './upload.ts'
+
+const LONGEST = 180
+/** Bytes; less than this is a slip of the finger. */
+const LEAST = 800
+
+export interface Recording {
+  readonly thread: Thread
+  seconds: number
+  /** Settles when the note has been sent. */
+  stop(): Promise<void>
+}
+
+export const voice = { recording: null as Recording | null, isAsking: false }
+
+/** Begins to record for this thread; what is being recorded already, for whichever, ends and is sent there. */
+export async function toggleVoiceRecord(thread: Thread): Promise<void> {
+  if (voice.recording) return voice.recording.stop()
+  if (voice.isAsking) return
+  const { words } = thread
+  if (!('MediaRecorder' in window) || !navigator.mediaDevices?.getUserMedia) {
+    words.stop(words.noRecorder)
+    return
+  }
+  voice.isAsking = true
+  try {
+    record(thread, await navigator.mediaDevices.getUserMedia({ audio: true }))
+  } catch {
+    words.stop(words.noMicrophone)
+  } finally {
+    voice.isAsking = false
+  }
+}
+
+function record(thread: Thread, microphone: MediaStream): void {
+  const mimeType = ['audio/webm', 'audio/mp4'].find((type) => MediaRecorder.isTypeSupported(type))
+  const recorder = new MediaRecorder(microphone, { mimeType })
+  const chunks: Blob[] = []
+  const began = Date.now()
+  const sent = new Promise<void>((done) => {
+    recorder.ondataavailable = ({ data }) => chunks.push(data)
+    // Also when the microphone was pulled out.
+    recorder.onstop = () => {
+      clearInterval(timer)
+      for (const track of microphone.getTracks()) track.stop()
+      voice.recording = null
+      changed()
+      done(sendVoiceNote(thread, new Blob(chunks, { type: chunks[0]?.type || 'audio/webm' })))
+    }
+  })
+  const recording: Recording = {
+    thread,
+    seconds: 0,
+    stop() {
+      if (recorder.state !== 'inactive') recorder.stop()
+      return sent
+    },
+  }
+  const timer = setInterval(() => {
+    recording.seconds = Math.floor((Date.now() - began) / 1000)
+    if (recording.seconds >= LONGEST) void recording.stop()
+    changed()
+  }, 1000)
+  recorder.start()
+  voice.recording = recording
+  changed()
+}
+
+export async function sendVoiceNote(thread: Thread, note: Blob): Promise<void> {
+  if (note.size < LEAST) return
+  const name = `voice-note.${note.type.includes('mp4') ? 'm4a' : 'webm'}`
+  const { data: file_url } = await upload(thread.me, note, name)
+  if (file_url) return void (await stored(thread, { content: null, file_url, file_name: name }))
+  toast('שגיאה בשליחת ההקלטה', 'err', {
+    action: { label: 'נסה שוב', run: () => void sendVoiceNote(thread, note) },
+    seconds: 60,
+  })
+}

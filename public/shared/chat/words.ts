@@ -1,0 +1,38 @@
+/** How each side is told what happens to a file or a voice note. */
+import { tell } from '../../ui/ask.ts'
+import { toast } from '../../ui/toast.ts'
+
+export interface Words {
+  /** Says what stands in the way. */
+  stop(text: string): unknown
+  tooLarge(megabytes: string, isVideo: boolean): string
+  held(name: string): string
+  uploading(megabytes: string): string
+  refused(why: string): string
+  noLine: string
+  noRecorder: string
+  noMicrophone: string
+}
+
+export const coachWords: Words = {
+  stop: (text) => toast(text, 'err'),
+  tooLarge: (size) => `הקובץ גדול מדי (${size}) — מקסימום 50MB`,
+  held: (name) => `📎 ${name} — הוסף הודעה ושלח`,
+  uploading: (size) => `מעלה ${size}...`,
+  refused: (why) => `העלאת הקובץ נכשלה: ${why}`,
+  noLine: 'העלאת הקובץ נכשלה — בדוק חיבור',
+  noRecorder: 'הקלטה לא נתמכת',
+  noMicrophone: 'צריך אישור מיקרופון',
+}
+
+export const traineeWords: Words = {
+  stop: (text) => tell(text),
+  tooLarge: (size, isVideo) =>
+    `הקובץ גדול מדי (${size}) — מקסימום 50MB.${isVideo ? ' צלם סרטון קצר יותר.' : ''}`,
+  held: (name) => `📎 ${name} (הוסף הודעה)`,
+  uploading: (size) => `מעלה ${size} — רגע...`,
+  refused: (why) => `שליחת הקובץ נכשלה: ${why || 'נסה שוב'}`,
+  noLine: 'שליחת הקובץ נכשלה — בדוק את החיבור ונסה שוב',
+  noRecorder: 'הקלטת קול לא נתמכת במכשיר הזה',
+  noMicrophone: 'צריך אישור גישה למיקרופון כדי להקליט',
+}
