@@ -4,6 +4,12 @@
 grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
 create index if not exists idx_clients_folder on clients (storage.folder_of(email));
 create index if not exists idx_coaches_folder on coaches (storage.folder_of(email));
+do $$ begin
+  if private.first_time('folders count the first half of a paired letter') then
+    reindex index idx_clients_folder;
+    reindex index idx_coaches_folder;
+  end if;
+end $$;
 
 /* Does the folder of this address belong to somebody else? Two addresses may differ only in signs that its name
    leaves out. */
