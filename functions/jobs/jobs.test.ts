@@ -7,7 +7,7 @@ import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../te
 import { testServer } from '../../tests/server.ts'
 import { askAi } from './ai.ts'
 import { noteFreeUse } from './free-use.ts'
-import { traineeName } from './names.ts'
+import { heDate, traineeName } from './names.ts'
 import { push, reach } from './push.ts'
 import { dryRun, isDry, withPushMark } from './run.ts'
 import { traineeFor } from './trainee.ts'
@@ -143,13 +143,14 @@ test('free work stands in the coach’s history and leaves his balance', async (
 
 test('a run tells what it did, what it would do, and that phones were out of reach', async () => {
   const today = israelToday(new Date('2026-03-01T22:30Z'))
-  const plan = [{ email: trainee, would: `remind ${traineeName({ name: '', email: trainee })}` }]
+  const who = traineeName({ name: '', email: trainee })
+  const plan = [{ email: trainee, would: `remind ${who} on ${heDate(today.ymd)}` }]
   expect(isDry({ query: new URLSearchParams('dry=1') })).toBe(true)
   expect(await dryRun(today, 'ok — sent 0', plan).json()).toEqual({
     dry: true,
     today: '2026-03-02',
     summary: 'ok — sent 0',
-    plan: [{ email: trainee, would: 'remind trainee' }],
+    plan: [{ email: trainee, would: 'remind trainee on 2.3.2026' }],
   })
   const real = { ...settings, development: false }
   expect(withPushMark(tools, 'ok')).toBe('ok')

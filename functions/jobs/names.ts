@@ -1,6 +1,10 @@
-/** How people are called in what the server writes to them. */
+/** How people and days are called in what the server writes to them. */
+import { _dnoon } from '../../domain/calendar.ts'
 
 export const traineeName = ({ name, email }: { name: string | null; email: string }): string =>
   name || email.split('@')[0]!
 
 export const coachName = (coach: { name: string | null } | null): string => coach?.name || 'המאמן'
+
+/** "2026-03-01" as 1.3.2026 */
+export const heDate = (day: string): string => _dnoon(day).toLocaleDateString('he-IL')

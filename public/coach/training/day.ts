@@ -70,7 +70,7 @@ function aboutLine(day: Day): TemplateResult {
   if (!mayEdit()) return html`<small class="quiet">${about}</small>`
   return html`
     <button
-      class="button bare about" aria-expanded=${isOpened(day)} title="שם, זמן אימון משוער וקבוצות שריר"
+      class="button bare about-opener" aria-expanded=${isOpened(day)} title="שם, זמן אימון משוער וקבוצות שריר"
       @click=${() => toggleOpened(day)}
     ><span class="clip">${about ? `⏱ ${about}` : 'זמן וקבוצות שריר'}</span>${editIcon}</button>`
 }
