@@ -50,7 +50,7 @@ export const empty = ({ icon, text, more, action }: Empty): TemplateResult => ht
 /** The line beside a long piece of work that says how it goes. */
 export const status = (
   text: string | null | undefined,
-  kind: 'busy' | 'ok' | 'err' | 'info' = 'info',
+  kind: 'busy' | 'ok' | 'warn' | 'err' | 'info' = 'info',
 ): TemplateResult => html`
   <p class=${`status ${kind}`} role="status">${text ?? nothing}</p>`
 

@@ -1,5 +1,7 @@
 /** The ways out of the panel. */
+
 import { signOut } from '../../session/sign-out.ts'
+import { runsBuilds } from '../../shared/ai/builds.ts'
 import { hasUnsaved } from '../../ui/unsaved.ts'
 import { leaveCard } from '../card/card.ts'
 import { mayLeaveCard } from '../card/select-client.ts'
@@ -21,8 +23,8 @@ export async function openOwnApp(): Promise<void> {
   if (await leavePanel()) location.assign('/dashboard/')
 }
 
-/** Closing or reloading the page with a trainee's card open: the browser asks first. */
+/** Closing or reloading the page with a trainee's card open, or while the AI works: the browser asks first. */
 export const warnBeforeLeaving = (): void =>
   addEventListener('beforeunload', (event) => {
-    if (panel.activeEmail || hasUnsaved()) event.preventDefault()
+    if (panel.activeEmail || hasUnsaved() || runsBuilds()) event.preventDefault()
   })

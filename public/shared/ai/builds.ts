@@ -14,40 +14,49 @@ export interface Build {
   cost?: Cost & { name: string }
 }
 
-const running = new Set<string>()
-const nameOf = ({ email, kind }: Build) => `${kind} ${email}`
+type Name = Pick<Build, 'email' | 'kind'>
 
-export const isBuilding = (build: Pick<Build, 'email' | 'kind'>): boolean => running.has(nameOf(build))
+/** What runs, and how it goes: his card may be closed meanwhile, and opened anew. */
+const running = new Map<string, string>()
+const nameOf = ({ email, kind }: Name) => `${kind} ${email}`
+
+export const isBuilding = (build: Name): boolean => running.has(nameOf(build))
+
+/** Something was paid for that is lost when the page ends. */
+export const runsBuilds = (): boolean => running.size > 0
+
+/** In words, for whoever waits for it. */
+export const progressOf = (build: Name): string | undefined => running.get(nameOf(build))
 
 export type Built<Result> = { result: Result; error: null } | { result: null; error: string }
 
 /**
  * Null when it did not start: one is running, or it could not be paid for, of which he has been told. `work` ends
- * with the result in hand; what is done with it afterwards can fail without a refund.
+ * with the result in hand; what is done with it afterwards can fail without a refund. It says how it goes.
  */
 export async function runBuild<Result>(
   build: Build,
-  work: () => Promise<Result>,
+  work: (say: (how: string) => void) => Promise<Result>,
 ): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null
-  mark(build, true)
+  say(build, '')
   try {
     const charge = build.cost && (await deductTokens(build.cost))
     if (charge === null) return null
     try {
-      return { result: await work(), error: null }
+      return { result: await work((how) => say(build, how)), error: null }
     } catch (failure) {
       const { message } = failure as Error
       const isPaidBack = charge && (await refundTokens(charge, build.cost!.name))
       return { result: null, error: isPaidBack ? `${message} — הטוקנים הוחזרו` : message }
     }
   } finally {
-    mark(build, false)
+    running.delete(nameOf(build))
+    changed()
   }
 }
 
-function mark(build: Build, isRunning: boolean): void {
-  if (isRunning) running.add(nameOf(build))
-  else running.delete(nameOf(build))
+function say(build: Build, how: string): void {
+  running.set(nameOf(build), how)
   changed()
 }

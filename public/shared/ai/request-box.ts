@@ -1,0 +1,65 @@
+/** Where somebody tells the AI what to build: his words and files, the button with its price, and how it goes. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { textArea } from '../../ui/field.ts'
+import { status } from '../../ui/loading.ts'
+import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
+import { type Build, isBuilding, progressOf } from './builds.ts'
+import './request-box.css'
+
+/** Kept for one opening of a screen: nothing that is chosen there is ever sent from another. */
+export interface AiRequestBox {
+  text: string
+  files: readonly Attachment[]
+  /** How the last build ended. */
+  told: { text: string; kind: 'ok' | 'warn' | 'err' } | null
+}
+
+export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null })
+
+export function tellIn(box: AiRequestBox, text: string, kind: 'ok' | 'warn' | 'err'): void {
+  box.told = { text, kind }
+  changed()
+}
+
+interface Shown {
+  placeholder: string
+  attach: { label: string; wanted: Wanted }
+  /** What else is chosen before the button. */
+  choices?: unknown
+  button: string
+  build: Build
+  run(): unknown
+}
+
+export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
+  const { placeholder, attach, choices, button, build, run } = shown
+  const builds = isBuilding(build)
+  return html`
+    ${textArea({
+      label: 'בקשה',
+      placeholder,
+      value: box.text,
+      input: (text) => {
+        box.text = text
+      },
+    })}
+    ${attachmentRow({
+      ...attach,
+      attached: box.files,
+      attach(files) {
+        box.files = files
+        changed()
+      },
+    })}
+    ${choices ?? nothing}
+    <div class="row ask-ai">
+      <button type="button" class="button main" aria-disabled=${builds} @click=${press(run)}>${builds ? '⏳ בונה...' : button}</button>
+      ${builds ? status(progressOf(build), 'busy') : price(build)}
+    </div>
+    ${!builds && box.told ? status(box.told.text, box.told.kind) : nothing}`
+}
+
+const price = ({ cost }: Build) =>
+  html`<span class="quiet"><i class="coin" dir="ltr" aria-hidden="true">ZV</i> ${cost!.amount} טוקנים</span>`

@@ -1,0 +1,188 @@
+/** A coach asks the AI for menus, and the AI answers as well or as badly as it may. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import type { Spoil } from '../backend/outside/ai/spoil.ts'
+import { standIns } from '../backend/outside/stand-ins.ts'
+import { expect, notice, openTrainee, test } from './road.ts'
+import type { Town } from './town.ts'
+
+const menu = (page: Page) => page.locator('#menu')
+const status = (page: Page) => page.locator('#menu-ai').getByRole('status')
+const ai = (town: Town) => standIns(town.backend.settings).ai
+
+/** Opens the line of the menu and the box under it, where they are still closed, and asks. */
+async function askFor(page: Page, request: string): Promise<void> {
+  for (const line of ['#menu', '#menu-ai']) {
+    const button = page.locator(`${line} > header button[aria-expanded]`)
+    if ((await button.getAttribute('aria-expanded')) === 'false') await button.click()
+  }
+  await menu(page).getByLabel('בקשה').fill(request)
+  await menu(page).getByRole('button', { name: 'בנה תפריט' }).click()
+}
+
+const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
+  (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
+const menuOf = async (sql: Sql, email: string) =>
+  (await sql`select plan, day_targets from nutrition_plans where client_email = ${email}`)[0]
+
+const screens = {
+  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
+  desk: { viewport: { width: 1280, height: 800 } },
+}
+
+for (const [name, screen] of Object.entries(screens))
+  test.describe(`on a ${name}`, () => {
+    test.use(screen)
+
+    test('a menu is built for the trainee it was asked for, while his coach works on another one', async ({
+      panel,
+      town,
+      sql,
+    }) => {
+      const before = await balanceOf(sql)
+      const [first, second] = await Promise.all([
+        menuOf(sql, 'dana@example.test'),
+        menuOf(sql, 'noam@example.test'),
+      ])
+      ai(town).next({ after: 3000, of: 'menu' })
+      await openTrainee(panel, 'דנה לוי')
+      await askFor(panel, 'חיטוב, בלי לחם')
+      await expect(status(panel)).toHaveText('Claude בונה תפריט...')
+      await openTrainee(panel, 'נועם פרץ')
+      await notice(panel, 'התפריט של דנה לוי נבנה ונשמר ✓')
+
+      const built = (await menuOf(sql, 'dana@example.test'))!
+      expect(built.plan).toHaveLength(5)
+      expect(built.plan[0].items[0].alternatives.length).toBeGreaterThan(2)
+      expect(built.day_targets).toEqual(first!.day_targets)
+      expect(await menuOf(sql, 'noam@example.test')).toEqual(second)
+      expect(await balanceOf(sql)).toBe(before - 150)
+      await expect(panel.locator('#menu-ai')).not.toContainText('ארוחות ·')
+    })
+
+    test('a menu that misses the targets is corrected, and the targets follow it', async ({
+      panel,
+      town,
+      sql,
+    }) => {
+      ai(town).next({ spoil: 'off', of: 'menu' })
+      await openTrainee(panel, 'נועם פרץ')
+      await askFor(panel, 'מסה')
+      await notice(panel, 'התפריט והיעדים נשמרו ✓')
+      await expect(status(panel)).toHaveText(/^✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/)
+      expect(ai(town).sent).toHaveLength(2)
+      const [row] = await sql`select target_calories from clients where email = 'noam@example.test'`
+      const shown = await menu(panel).locator('.menu-sums b').first().innerText()
+      expect(shown.replace(',', '')).toBe(String(row!.target_calories))
+      const width = await panel.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+      expect(width).toBeLessThanOrEqual(0)
+    })
+  })
+
+test('what can be read costs no second request, what can’t costs one', async ({ panel, town, sql }) => {
+  await sql`
+    update clients set target_calories = null, target_protein = null, target_carbs = null, target_fat = null
+    where email = 'dana@example.test'`
+  // Each build would set new ones, and the next would be held against them.
+  await panel.route('**/rest/v1/clients/update', (route) => route.abort())
+  await openTrainee(panel, 'דנה לוי')
+  const ways: [spoil: Spoil, requests: number, meals: number][] = [
+    ['wrapped', 1, 5],
+    ['quotes', 1, 5],
+    ['cut', 1, 4],
+    ['sums', 1, 5],
+    ['broken', 2, 5],
+    ['refused', 2, 5],
+    ['empty', 2, 5],
+  ]
+  for (const [spoil, requests, meals] of ways) {
+    ai(town).reset()
+    ai(town).next({ spoil, of: 'menu' })
+    await askFor(panel, 'חיטוב')
+    await expect.poll(() => ai(town).sent.length).toBe(requests)
+    await expect(status(panel)).toContainText(`✓ ${meals} ארוחות`)
+    expect([spoil, ai(town).sent.length]).toEqual([spoil, requests])
+  }
+})
+
+test('a build that fails twice costs nothing, and the old menu stays', async ({ panel, town, sql }) => {
+  const [before, old] = [await balanceOf(sql), await menuOf(sql, 'dana@example.test')]
+  ai(town).always({ spoil: 'broken', of: 'menu' })
+  await openTrainee(panel, 'דנה לוי')
+  await askFor(panel, 'חיטוב')
+  await expect(status(panel)).toHaveText('התשובה מה-AI לא תקינה — הטוקנים הוחזרו')
+  await notice(panel, '150 טוקנים הוחזרו — התפריט לא נוצר')
+  expect(ai(town).sent).toHaveLength(2)
+
+  ai(town).always({ status: 529, body: { error: { message: 'Overloaded' } } })
+  await menu(panel).getByRole('button', { name: 'בנה תפריט' }).dblclick()
+  await expect(status(panel)).toHaveText('Overloaded — הטוקנים הוחזרו')
+  expect(await balanceOf(sql)).toBe(before)
+  expect(await menuOf(sql, 'dana@example.test')).toEqual(old)
+})
+
+test('a menu that could not be saved waits on its card, and is paid back where that was left', async ({
+  panel,
+  town,
+  sql,
+}) => {
+  const before = await balanceOf(sql)
+  await openTrainee(panel, 'דנה לוי')
+  const writes = '**/rest/v1/nutrition_plans/update'
+  await panel.route(writes, (route) => route.abort())
+  await askFor(panel, 'חיטוב')
+  await expect(status(panel)).toContainText('עוד לא נשמר: לחץ "שמור תפריט"')
+  await panel.unroute(writes)
+  await menu(panel).getByRole('button', { name: 'שמור תפריט' }).click()
+  await notice(panel, 'תפריט נשמר ✓')
+  expect(await balanceOf(sql)).toBe(before - 150)
+
+  await panel.route(writes, (route) => route.abort())
+  ai(town).next({ after: 2000, of: 'menu' })
+  await askFor(panel, 'חיטוב')
+  await openTrainee(panel, 'נועם פרץ')
+  await notice(panel, 'דנה לוי: התפריט נבנה, אבל לא נשמר — הטוקנים הוחזרו')
+  expect(await balanceOf(sql)).toBe(before - 150)
+})
+
+test('a deputy pays himself, and proposes what was built for him', async ({ panelOf, sql }) => {
+  await sql`insert into coach_tokens (coach_email, balance) values ('yael@example.test', 200)
+    on conflict (coach_email) do update set balance = 200`
+  const old = await menuOf(sql, 'uri@example.test')
+  const panel = await panelOf('deputy')
+  await openTrainee(panel, 'אורי כהן')
+  await askFor(panel, 'מסה')
+  await expect(status(panel)).toContainText('עוד לא נשמר: לחץ "שמור תפריט"')
+  await menu(panel).getByRole('button', { name: 'שמור תפריט' }).click()
+  await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
+  expect(await menuOf(sql, 'uri@example.test')).toEqual(old)
+  expect(await balanceOf(sql, 'yael@example.test')).toBe(50)
+})
+
+test('files are sent with the request, but never from another card', async ({ panel, town }) => {
+  await openTrainee(panel, 'דנה לוי')
+  await askFor(panel, '')
+  await expect(status(panel)).toHaveText('יש לתאר את המטרה קודם')
+  const attach = async (...files: [name: string, mimeType: string][]) => {
+    const chooser = panel.waitForEvent('filechooser')
+    await menu(panel).getByRole('button', { name: 'צרף תפריט' }).click()
+    await (await chooser).setFiles(
+      files.map(([name, mimeType]) => ({ name, mimeType, buffer: Buffer.from('%PDF-') })),
+    )
+  }
+  await attach(['menu.pdf', 'application/pdf'], ['lunch.jpg', 'image/jpeg'])
+  await expect(panel.getByRole('dialog')).toContainText('ניתן לצרף קובץ PDF אחד בלבד, או עד 5 תמונות')
+  await panel.getByRole('dialog').getByRole('button').click()
+  await attach(['menu.pdf', 'application/pdf'])
+  await expect(menu(panel)).toContainText('menu.pdf')
+  await askFor(panel, 'העתק את התפריט')
+  await expect(menu(panel)).toContainText('מתוך הקובץ המצורף')
+  expect(ai(town).sent[0]!.body).toMatchObject({
+    messages: [{ content: [{ type: 'document', source: { data: btoa('%PDF-') } }, { type: 'text' }] }],
+  })
+
+  await openTrainee(panel, 'נועם פרץ')
+  await askFor(panel, 'מסה')
+  await expect(status(panel)).toContainText('✓')
+  expect(typeof (ai(town).sent.at(-1)!.body.messages as { content: unknown }[])[0]!.content).toBe('string')
+})
