@@ -35,7 +35,7 @@ const child = spawn(process.execPath, [...flags, `${root}commands/${name}.ts`, .
   cwd: root,
   stdio: 'inherit',
 })
-// Ctrl-C reaches the child by itself; it ends in order, and this process with it.
-process.on('SIGINT', () => {})
-process.on('SIGTERM', () => child.kill('SIGTERM'))
+// The child ends in order, and this process with it. A signal to the whole group reaches it twice: by itself, and
+// from here. A command that has something to put away takes the second one as the first.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
 child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))

@@ -16,8 +16,9 @@ preparePostgres()
 
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
 let server: Server | undefined
-let isEnding = false
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0))
+let ending: Promise<void> | undefined
+// The same signal may come twice, and the second one must not cut the end short.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
 
 try {
   await Promise.all([buildPages(), prepareDatabase()])
@@ -25,7 +26,7 @@ try {
   console.log(`\n  ${server.url}\n`)
   printAccounts()
 } catch (error) {
-  if (!isEnding) {
+  if (!ending) {
     const isTaken = (error as { code?: string }).code === 'EADDRINUSE'
     console.error(isTaken ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start` : error)
     await end(1)
@@ -33,8 +34,12 @@ try {
 }
 
 /** Whatever was reached by now, nothing of it goes on running. */
-async function end(code: number) {
-  isEnding = true
+function end(code: number): Promise<void> {
+  ending ??= stopAll(code)
+  return ending
+}
+
+async function stopAll(code: number) {
   await server?.stop()
   await (await cluster?.catch(() => null))?.stop()
   process.exit(code)

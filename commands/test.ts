@@ -1,13 +1,36 @@
-/** `npm test`: types, style, build, rules and roads, in the order in which they fail fastest. */
-import { spawn } from 'node:child_process'
+/**
+ * `npm test`: types, style, build, rules and roads, in the order in which they fail fastest. With words behind it,
+ * such as `npm test -- sign-in`, it builds the pages and runs the roads whose files are named so.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildPages } from './build.ts'
 import { prepareChromium, preparePostgres } from './system.ts'
 
+/**
+ * What runs now, each in a group of its own. Interrupted once, it puts its browsers and databases away; a second
+ * signal, or one of another kind, would end it with all of them left behind.
+ */
+const running = new Set<ChildProcess>()
+let isStopped = false
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => {
+    if (!running.size) process.exit(1)
+    if (!isStopped) for (const { pid } of running) process.kill(-pid!, 'SIGINT')
+    isStopped = true
+  })
+}
+
 preparePostgres()
 process.env.CHROMIUM = prepareChromium()
+
+const words = process.argv.slice(2)
+if (words.length) {
+  await buildPages()
+  process.exit(await outcome('playwright', 'test', ...words))
+}
 
 const started = Date.now()
 await Promise.all([
@@ -56,8 +79,13 @@ function read(file: string): Report {
 
 function outcome(program: string, ...words: string[]): Promise<number> {
   return new Promise((done) => {
-    const child = spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit' })
-    child.on('exit', (code) => done(code ?? 1))
+    const child = spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit', detached: true })
+    running.add(child)
+    child.on('exit', (code) => {
+      running.delete(child)
+      if (isStopped && !running.size) process.exit(1)
+      done(code ?? 1)
+    })
   })
 }
 

@@ -1,5 +1,5 @@
 /** PostgreSQL's own programs: where they are, and the user who may run them. */
-import { execFile, spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -30,16 +30,25 @@ export async function ordinaryUser(): Promise<{ uid: number; gid: number } | nul
   throw new Error('PostgreSQL does not run as root, and there is no user "postgres" to run it.')
 }
 
-/** Waits for the program's own end: a server that it started may keep its pipes open. */
+/**
+ * Waits for the program's own end: a server that it started may keep its pipes open. It runs in a group of its
+ * own, so that a signal that ends ours does not cut it off halfway.
+ */
 export async function runProgram(name: string, args: string[]) {
   const folder = programs()
   if (!folder) throw new Error(`PostgreSQL ${OLDEST} or newer is not installed.`)
   const command = join(folder, name)
   const user = await ordinaryUser()
   return new Promise<void>((done, failed) => {
-    const child = execFile(command, args, { ...user, cwd: '/', env: { ...process.env, LC_ALL: 'C.UTF-8' } })
+    const child = spawn(command, args, {
+      ...user,
+      cwd: '/',
+      env: { ...process.env, LC_ALL: 'C.UTF-8' },
+      stdio: ['ignore', 'ignore', 'pipe'],
+      detached: true,
+    })
     let text = ''
-    child.stderr?.on('data', (part) => (text += part))
+    child.stderr.on('data', (part) => (text += part))
     child.on('error', failed)
     child.on('exit', (code) =>
       code === 0 ? done() : failed(new Error(text.trim() || `${command} ended with ${code}`)),
