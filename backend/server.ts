@@ -7,6 +7,7 @@ import postgres from 'postgres'
 import type { Backend } from './backend.ts'
 import { type Answerer, withCors } from './cors.ts'
 import { dataInterface } from './data/routes.ts'
+import { failuresOf } from './failures.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
 import { outsideRoutes } from './outside/routes.ts'
@@ -19,8 +20,8 @@ import { storageRoutes } from './storage/routes.ts'
 /** Node allows five minutes: too few for a film of a set that leaves a gym over a weak line. */
 const SLOWEST_UPLOAD = 20 * 60_000
 
-/** How long a server that is told to stop goes on with what it was asked before. */
-const LAST_ANSWERS = 5000
+/** How long a server that is told to stop goes on with what it was asked before: a film may be on its way. */
+const LAST_ANSWERS = 20_000
 
 export interface Server {
   backend: Backend
@@ -32,17 +33,23 @@ export interface Server {
 export async function startServer(settings: Settings, pages?: string): Promise<Server> {
   // Quick questions need a few connections only; the others open when some take long. After a restart of the
   // database the driver would wait up to 20 seconds before it tries to connect again. Whoever waits for a locked
-  // row keeps a connection: without an end to it, one forgotten transaction would soon have them all.
+  // row keeps a connection: without an end to it, one forgotten transaction would soon have them all. And no
+  // question of a person is worth more than some seconds of the database.
   const sql = postgres(settings.databaseUrl, {
     max: 20,
     backoff: 0.2,
-    connection: { TimeZone: 'UTC', lock_timeout: 10_000 },
+    connection: { TimeZone: 'UTC', lock_timeout: 10_000, statement_timeout: 15_000 },
     onnotice: () => {},
   })
   const backend: Backend = { settings, sql }
   await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
 
-  const site = new Hono().get('/health', async (c) => c.text(await sql`select 1`.then(() => 'ok')))
+  const site = new Hono().get('/health', async (c) => {
+    await sql`select 1`
+    return c.text('ok')
+  })
+  const failed = failuresOf(backend)
+  site.onError((error, c) => failed(error, c.req.raw))
   if (pages) site.route('/', await pageRoutes(settings, pages))
   // A question goes straight to its part, by the first folder of its address: to look through the routes of all
   // of them would take a tenth of the server's time.
@@ -61,7 +68,7 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
 
   const stopRealtime = await startRealtime(backend)
   const stopScheduler = startScheduler(backend)
-  const { server, port } = await listen(answerTo, settings.port)
+  const { server, port } = await listen(answerTo, settings)
   return {
     backend,
     url: `http://localhost:${port}`,
@@ -84,10 +91,10 @@ async function close(server: HttpServer) {
   server.closeAllConnections()
 }
 
-function listen(fetch: Answerer, port: number) {
+function listen(fetch: Answerer, { port, host: hostname }: Settings) {
   return new Promise<{ server: HttpServer; port: number }>((done, failed) => {
     const serverOptions = { requestTimeout: SLOWEST_UPLOAD }
-    const server = serve({ fetch, port, serverOptions }, (address) =>
+    const server = serve({ fetch, port, hostname, serverOptions }, (address) =>
       done({ server, port: address.port }),
     ) as HttpServer
     server.once('error', failed)

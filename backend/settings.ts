@@ -8,6 +8,8 @@ import { dirname, join, resolve } from 'node:path'
 
 export interface Settings {
   port: number
+  /** The address of this machine to listen on. Without one: all of them. */
+  host?: string
   dataDir: string
   /** Own PostgreSQL server; empty: a private one in the data folder. */
   databaseUrl: string
@@ -62,6 +64,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const secret = secretsOf(dataDir, env)
   return {
     port,
+    host: env.HOST || undefined,
     dataDir,
     databaseUrl: env.DATABASE_URL || '',
     siteUrl: (env.SITE_URL || `http://localhost:${port}`).replace(/\/+$/, ''),

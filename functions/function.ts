@@ -79,10 +79,10 @@ export class Refusal extends Error {
   }
 }
 
-/** What a question to the backend was answered; its error ends the function with status 400 and the message. */
+/** What a question to the backend was answered; its error ends the function with the message and 400, or 503 in an outage. */
 export async function dataOf<T>(question: PromiseLike<Answer<T>>): Promise<T> {
   const { data, error } = await question
-  if (error) throw new Refusal(400, error.message)
+  if (error) throw new Refusal(error.status === 503 ? 503 : 400, error.message)
   return data
 }
 

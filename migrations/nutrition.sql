@@ -105,7 +105,7 @@ returns table (name text, kcal int, protein numeric, carbs numeric, fat numeric,
 language sql stable parallel safe set search_path = public, pg_temp as $$
   with words as (
     select distinct '%' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || '%' as pattern
-    from string_to_table(lower(translate(left(q, 1000), E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
+    from string_to_table(lower(translate(left(q, 200), E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
     where length(word) >= 2
   )
   select food.name, food.kcal, food.protein, food.carbs, food.fat, count(*)::int as hits

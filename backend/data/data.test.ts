@@ -283,6 +283,30 @@ test('errors keep the codes and texts that pages look for', async () => {
   ).toBe('42501')
 })
 
+test('a question that no database could bear is the asker’s mistake', async () => {
+  const deep = `${'['.repeat(50_000)}1${']'.repeat(50_000)}`
+  const condition = '["name","eq","a"]'
+  const bodies = {
+    select: [
+      `{"where":${deep}}`,
+      `{"where":[["name","eq",${deep}]]}`,
+      `{"where":[${`${condition},`.repeat(70_000)}${condition}]}`,
+      `{"where":[[${`${condition},`.repeat(70_000)}${condition}]]}`,
+    ],
+    insert: [`{"rows":{"doc":${deep}}}`],
+  }
+  const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
+  for (const [action, texts] of Object.entries(bodies)) {
+    for (const body of texts) {
+      const answer = await fetch(`${server.url}/rest/v1/sample/${action}`, { method: 'POST', headers, body })
+      expect([answer.status, await answer.json()], body.slice(0, 40)).toMatchObject([
+        400,
+        { code: 'PGRST100' },
+      ])
+    }
+  }
+})
+
 test('a table that was added while the server runs is found', async () => {
   await new Promise((done) => setTimeout(done, 1100))
   await db.sql`create table added_later as select 1 as one`
@@ -303,6 +327,10 @@ describe('procedures', () => {
       create function t_record(out ok boolean, out n int) language sql as 'select true, 3';
       create function t_raise() returns int language plpgsql as $$ begin raise exception 'אין מספיק טוקנים'; end $$;
       create function t_slow() returns int language sql as 'select 1 from pg_sleep(1.5)';
+      create function t_both(first text, second text) returns void language sql as $$
+        update sample set price = coalesce(price, 0) + 1 where name = first;
+        select pg_sleep(0.5);
+        update sample set price = coalesce(price, 0) + 1 where name = second $$;
       create function t_secret() returns int language sql as 'select 1';
       grant execute on all functions in schema public to signed_in;
       revoke execute on function t_secret() from signed_in;`)
@@ -329,6 +357,33 @@ describe('procedures', () => {
   ]
   test.each(cases)('%s(%j)', async (name, args, expected) => {
     expect(await server.post(coach, `/rest/v1/rpc/${name}`, args)).toEqual({ status: 200, body: expected })
+  })
+
+  test('long answers travel compressed', async () => {
+    const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
+    const select = async (encoding: string, text: string) => {
+      const body = JSON.stringify({ p: text })
+      const answer = await fetch(`${server.url}/rest/v1/rpc/t_doc`, {
+        method: 'POST',
+        headers: { ...headers, 'accept-encoding': encoding },
+        body,
+      })
+      return [answer.headers.get('content-encoding'), (await answer.json()) === text]
+    }
+    const long = 'ארוחת בוקר '.repeat(500)
+    expect(await select('gzip, br', long)).toEqual(['gzip', true])
+    expect(await select('identity', long)).toEqual([null, true])
+    expect(await select('gzip, br', 'קצר')).toEqual([null, true])
+  })
+
+  test('of two changes that wait for each other both are made', async () => {
+    await db.sql`insert into sample (name) values ('left'), ('right')`
+    const change = (first: string, second: string) =>
+      server.post(coach, '/rest/v1/rpc/t_both', { first, second })
+    const answers = await Promise.all([change('left', 'right'), change('right', 'left')])
+    expect(answers.map(({ status }) => status)).toEqual([200, 200])
+    const rows = await db.sql`select price::int from sample where name in ('left', 'right')`
+    expect(rows.map(({ price }) => price)).toEqual([2, 2])
   })
 
   test('those that take long do not hold up what is asked after them', async () => {

@@ -1,7 +1,7 @@
 /** Turns the call of a procedure into a statement: arguments by name, defaults for those left out. */
 import { type Names, type Procedure, quoted } from './catalogue.ts'
 import { noSuchProcedure } from './refusal.ts'
-import type { Statement } from './statement.ts'
+import { asJsonText, type Statement } from './statement.ts'
 
 export function call({ procedures }: Names, name: string, given: object): Statement {
   const sent = Object.keys(given)
@@ -15,7 +15,7 @@ export function call({ procedures }: Names, name: string, given: object): Statem
     text: `select ${answer(procedure)} from ${
       taken.length ? `json_to_record($1::text::json) given (${shape.join()}), ${from}` : from
     }`,
-    values: taken.length ? [JSON.stringify(given)] : [],
+    values: taken.length ? [asJsonText(given)] : [],
   }
 }
 

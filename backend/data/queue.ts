@@ -9,7 +9,7 @@
 import { availableParallelism } from 'node:os'
 import type { PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { takeOn } from '../database/transaction.ts'
+import { onceMore, takeOn } from '../database/transaction.ts'
 import type { Statement } from './statement.ts'
 
 /** Connections that work at once. Processors are left for this process and for whoever else lives here. */
@@ -78,11 +78,13 @@ function newQueue(sql: Sql): Ask {
 /** One transaction, sent in one go. The answers are JSON as PostgreSQL wrote it, and pass unread. */
 async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
-    const queries = statements.map(
-      ({ text, values }) =>
-        sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
-    )
-    const [, ...results] = await sql.batch([takeOn(sql, caller), ...queries])
+    const [, ...results] = await onceMore(() => {
+      const queries = statements.map(
+        ({ text, values }) =>
+          sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
+      )
+      return sql.batch([takeOn(sql, caller), ...queries])
+    })
     answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null')))
   } catch (error) {
     failed(error)

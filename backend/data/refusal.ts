@@ -32,12 +32,12 @@ const statuses: Record<string, ContentfulStatusCode> = {
  * PostgreSQL's own code and message, unchanged: pages test them, and texts raised by a procedure are meant for
  * people. Its details stay here, for they quote rows that the caller may not read.
  */
-export function refusalOf(error: unknown): unknown {
+export function refusalOf(error: unknown): HTTPException {
+  if (error instanceof HTTPException) return error
   if (isOutage(error)) return new Refusal(503, '08006', 'The database does not answer')
-  if (!(error instanceof postgres.PostgresError)) return error
+  if (!(error instanceof postgres.PostgresError)) return new Refusal(500, 'XX000', 'The server failed')
   if (isEndedToken(error)) return new Refusal(401, 'PGRST301', error.message)
   const isOurFault = /^(53|58|XX)/.test(error.code)
-  if (isOurFault) console.error(error)
   return new Refusal(statuses[error.code] ?? (isOurFault ? 500 : 400), error.code, error.message)
 }
 
@@ -48,26 +48,4 @@ export const isEndedToken = (error: unknown): boolean => (error as { code?: unkn
 export function isOutage(error: unknown): boolean {
   const code = String((error as { code?: unknown })?.code)
   return /^(57P0[1-3]|08\w{3}|CONNECT\w+|ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)$/.test(code)
-}
-
-/** The answer for whatever was thrown while a request was answered. */
-export function answerFailure(error: Error): Response {
-  const refusal = refusalOf(error)
-  if (refusal instanceof HTTPException) return refusal.getResponse()
-  console.error(error)
-  return Response.json({ code: 'XX000', message: 'The server failed' }, { status: 500 })
-}
-
-/** Files go to the storage; what comes here is text that people wrote. */
-const LONGEST_BODY = 10 * 1024 * 1024
-
-/** The record, or the list, in a JSON body. */
-export async function recordIn(request: Request): Promise<Record<string, unknown>> {
-  const { headers } = request
-  if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > LONGEST_BODY) {
-    throw new Refusal(413, 'too_long', 'The body is too long, or does not say how long it is')
-  }
-  const body = await request.json().catch(() => null)
-  if (typeof body !== 'object' || body === null) throw malformed('The body is not a JSON record')
-  return body
 }

@@ -1,5 +1,5 @@
 import postgres from 'postgres'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { addPeople, coach, trainee } from '../../tests/people.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
 import { temporaryCluster } from '../database/cluster.ts'
@@ -22,6 +22,7 @@ afterAll(async () => {
 })
 
 test('a hundred clients read on while the database restarts, and none sees an error', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
   const sb = server.as(coach)
   const trainees = () => sb.from('clients').select('email')
   const wanted = { data: [{ email: trainee }], error: null }
@@ -40,6 +41,11 @@ test('a hundred clients read on while the database restarts, and none sees an er
   isOver = true
   await Promise.all(clients)
   expect((await sb.from('clients').update({ phone: '050' }).eq('email', trainee)).error).toBeNull()
+  // Whoever keeps the log reads of it twice, however many asked.
+  await expect
+    .poll(() => log.mock.calls.map(([, text]) => text.split(':')[0].split(',')[0]))
+    .toEqual(['The database does not answer', 'The database answers again'])
+  log.mockRestore()
 })
 
 test('a server that is told to stop gives the answers that it owes', async () => {
@@ -60,4 +66,13 @@ test('a server that is told to stop gives the answers that it owes', async () =>
     .toBe(1)
   await leaving.stop()
   expect(await answer).toEqual({ status: 200, body: 1 })
+})
+
+test('without the database a good token is not called a bad one', async () => {
+  const token = await server.tokenOf(coach)
+  await cluster.stop()
+  const ask = async (path: string, method: string) =>
+    (await fetch(server.url + path, { method, headers: { authorization: `Bearer ${token}` } })).status
+  const asked = [ask('/functions/v1/admin', 'POST'), ask('/auth/v1/user', 'GET'), ask('/health', 'GET')]
+  expect(await Promise.all(asked)).toEqual([503, 503, 503])
 })

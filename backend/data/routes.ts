@@ -11,50 +11,70 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
+import { KB, recordIn } from '../body.ts'
+import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
+import { logOf } from '../log.ts'
+import { packed } from '../packed.ts'
 import { Catalogue } from './catalogue.ts'
 import { call } from './procedure.ts'
 import { queueTo } from './queue.ts'
-import { answerFailure, isOutage, nothingHere, recordIn } from './refusal.ts'
+import { isOutage, nothingHere } from './refusal.ts'
 import { type Question, statementsFor } from './statement.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
 const PATIENCE = 10_000
 
 /** Most requests come here, so this part finds its way without a router: that alone is a tenth of the work. */
-export function dataInterface({ settings, sql }: Backend): (request: Request) => Promise<Response> {
+export function dataInterface(backend: Backend): (request: Request) => Promise<Response> {
+  const { sql } = backend
+  const failed = failuresOf(backend)
+  const log = logOf(backend)
   const catalogue = new Catalogue(sql)
   const run = queueTo(sql)
-  return (request) => answerTo(request).catch(answerFailure)
+  return (request) => answerTo(request).catch((error) => failed(error, request))
 
   async function answerTo(request: Request): Promise<Response> {
-    const caller = await callerOf({ settings, sql }, request)
+    const caller = await callerOf(backend, request)
     const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
     if (request.method === 'DELETE' && !action) {
-      return ask(caller, name, 'delete', { where: conditionsIn(request.url) })
+      return ask(request, caller, name, 'delete', { where: conditionsIn(request.url) })
     }
     if (request.method !== 'POST' || more !== undefined) throw nothingHere(request.url)
-    const body = await recordIn(request)
-    if (!action) return ask(caller, name, 'insert', { rows: body })
-    if (name !== 'rpc') return ask(caller, name, action, body)
-    return answer(await run(caller, [await catalogue.use((names) => call(names, action, body))]))
+    const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
+    if (!action) return ask(request, caller, name, 'insert', { rows: body })
+    if (name !== 'rpc') return ask(request, caller, name, action, body)
+    return answer(request, await run(caller, [await catalogue.use((names) => call(names, action, body))]))
   }
 
-  async function ask(caller: Caller, name: string, action: string, question: Question): Promise<Response> {
+  async function ask(request: Request, caller: Caller, name: string, action: string, question: Question) {
     const work = async () =>
       run(caller, await catalogue.use((names) => statementsFor(names, name, action, question)))
     const results = action === 'select' ? await patiently(work) : await work()
     const isAnswered = action === 'select' || question.columns !== undefined
-    return isAnswered ? answer(results) : new Response(null, { status: 204 })
+    return isAnswered ? answer(request, results) : new Response(null, { status: 204 })
+  }
+
+  async function patiently<T>(read: () => Promise<T>): Promise<T> {
+    const until = Date.now() + PATIENCE
+    while (true) {
+      try {
+        return await read()
+      } catch (error) {
+        if (!isOutage(error) || Date.now() > until) throw error
+        log('A read', error)
+        await wait(100 + Math.random() * 200)
+      }
+    }
   }
 }
 
 /** Several statements answer with a list each; together they are one. */
-function answer(results: Buffer[]): Response {
+function answer(request: Request, results: Buffer[]): Promise<Response> {
   const [only] = results
-  if (results.length === 1) return new Response(only as Uint8Array<ArrayBuffer>, json)
+  if (results.length === 1) return packed(request, only!, json)
   const inner = results.map((list) => list.toString().slice(1, -1)).filter((list) => list.trim())
-  return new Response(`[${inner.join()}]`, json)
+  return packed(request, Buffer.from(`[${inner.join()}]`), json)
 }
 
 const json = { headers: { 'content-type': 'application/json' } }
@@ -65,15 +85,3 @@ const conditionsIn = (address: string) =>
     const dot = condition.indexOf('.')
     return [column, condition.slice(0, dot), condition.slice(dot + 1)]
   })
-
-async function patiently<T>(read: () => Promise<T>): Promise<T> {
-  const until = Date.now() + PATIENCE
-  while (true) {
-    try {
-      return await read()
-    } catch (error) {
-      if (!isOutage(error) || Date.now() > until) throw error
-      await wait(100 + Math.random() * 200)
-    }
-  }
-}

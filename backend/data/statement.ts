@@ -78,7 +78,7 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
     const text = `insert into ${named(table)} as t (${into})
       select ${into} from json_populate_recordset(null::${named(table)}, $1::text::json)
       ${key ? onConflict(table, key, sent) : ''}`
-    return { text: changed(table, text, columns), values: [JSON.stringify(rows)] }
+    return { text: changed(table, text, columns), values: [asJsonText(rows)] }
   })
 }
 
@@ -91,7 +91,7 @@ function onConflict(table: Table, key: unknown[], sent: string[]): string {
 }
 
 function update(table: Table, { values: sent, where, columns }: Question): Statement {
-  const values: Statement['values'] = [JSON.stringify(record(sent))]
+  const values: Statement['values'] = [asJsonText(record(sent))]
   const set = Object.keys(record(sent)).map((name) => column(table, name).name)
   const text = `update ${named(table)} t set ${set.map((name) => `${name} = sent.${name}`).join()}
     from json_populate_record(null::${named(table)}, $1::text::json) sent ${filter(table, where, values)}`
@@ -120,17 +120,20 @@ function filter(table: Table, where: unknown, values: Statement['values']): stri
   return conditions(table, where, values)
 }
 
+/** Far more than any page asks; PostgreSQL itself would fail at some ten thousand. */
+const MOST_CONDITIONS = 500
+
+/** Each is one condition, or a list of which one must hold. */
 function conditions(table: Table, where: unknown, values: Statement['values']): string {
   const all = list(where, 'where').map((one) =>
-    Array.isArray(one) && !one.every(Array.isArray)
-      ? condition(table, one, values)
-      : `(${
-          list(one, 'where')
-            .map((each) => condition(table, list(each, 'where'), values))
-            .join(' or ') || 'false'
-        })`,
+    Array.isArray(one) && !one.every(Array.isArray) ? [one] : list(one, 'where'),
   )
-  return all.length ? `where ${all.join(' and ')}` : ''
+  if (all.flat().length > MOST_CONDITIONS) throw malformed('where: too many conditions')
+  const texts = all.map((any) => {
+    const either = any.map((one) => condition(table, list(one, 'where'), values))
+    return either.length === 1 ? either[0] : `(${either.join(' or ') || 'false'})`
+  })
+  return texts.length ? `where ${texts.join(' and ')}` : ''
 }
 
 const comparisons: Record<string, string> = { eq: '=', neq: '<>', lt: '<', lte: '<=', gt: '>', gte: '>=' }
@@ -162,7 +165,8 @@ function chosen(table: Table, columns: unknown): string {
 const named = (table: Table) => `public.${quoted(table.name)}`
 
 function column(table: Table, name: unknown): { name: string; type: string } {
-  const found = table.columns.get(name as string)
+  if (typeof name !== 'string') throw malformed('The name of a column is a text')
+  const found = table.columns.get(name)
   if (!found) throw noSuchColumn(table.name, name)
   return { name: quoted(found.name), type: found.type }
 }
@@ -183,13 +187,18 @@ function record(value: unknown): object {
   return value
 }
 
+/** A value inside a value, some thousand times over, is no document. */
+export function asJsonText(value: unknown): string {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    throw malformed('A value is nested too deeply')
+  }
+}
+
 /** A comparison with nothing finds nothing, as in SQL. */
 const asText = (value: unknown): string | null =>
-  value === null || value === undefined
-    ? null
-    : typeof value === 'object'
-      ? JSON.stringify(value)
-      : String(value)
+  value === null || value === undefined ? null : typeof value === 'object' ? asJsonText(value) : String(value)
 
 const asArray = (values: unknown[]): string =>
   `{${values

@@ -12,9 +12,13 @@ import type { Caller } from '../backend.ts'
 export const takeOn = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
   caller.role === 'signed_in' && caller.session
     ? sql.unsafe(TAKE_ON_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
-    : sql.unsafe(TAKE_ON, [caller.role, caller.email ?? ''], { prepare: true })
+    : sql.unsafe(TAKE_ON, [caller.role, caller.email ?? '', LONGEST[caller.role]], { prepare: true })
 
-const TAKE_ON = `select set_config('role', $1, true), set_config('request.email', $2, true)`
+/** How long one statement may take. Whoever is signed in has what the connection allows. */
+const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
+
+const TAKE_ON = `select set_config('role', $1, true), set_config('request.email', $2, true),
+  set_config('statement_timeout', $3, true)`
 
 /** The device may have been signed out since the token was issued, or the account have got another address. */
 const TAKE_ON_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
@@ -27,9 +31,20 @@ export async function asCaller<T>(
   caller: Caller,
   work: (sql: TransactionSql) => Promise<T>,
 ): Promise<T> {
-  const result = await sql.begin(async (transaction) => {
-    await takeOn(transaction, caller)
-    return work(transaction)
-  })
+  const result = await onceMore(() =>
+    sql.begin(async (transaction) => {
+      await takeOn(transaction, caller)
+      return work(transaction)
+    }),
+  )
   return result as T
 }
+
+const DEADLOCK = '40P01'
+
+/** Of two transactions that wait for each other PostgreSQL undoes one. It is tried again before anybody hears of it. */
+export const onceMore = <T>(work: () => Promise<T>): Promise<T> =>
+  work().catch((error) => {
+    if (error.code !== DEADLOCK) throw error
+    return work()
+  })

@@ -46,6 +46,7 @@ async function signedIn(
 ): Promise<Admission> {
   const token = authorization.replace(/^bearer\s*/i, '').trim()
   if (!token) return json({ error: missing }, 401)
-  const { data: user } = await sb.auth.userOf(token)
+  const { data: user, error } = await sb.auth.userOf(token)
+  if (error && error.status >= 500) return json({ error: error.message }, error.status) // that says nothing of the token
   return user?.email ? { caller: user.email } : json({ error: refused }, 401)
 }

@@ -1,4 +1,5 @@
 /** Turns what a server function returns, or throws, into an answer. */
+import { HTTPException } from 'hono/http-exception'
 import { Refusal } from '../../functions/function.ts'
 
 export const json = (record: object, status = 200) =>
@@ -11,7 +12,6 @@ export function answerOf(result: object | string): Response {
 
 export function failureOf(error: unknown, asText: boolean): Response {
   const message = error instanceof Error ? error.message : String(error)
-  const status = error instanceof Refusal ? error.status : 500
-  if (status === 500) console.error(error)
+  const status = error instanceof Refusal || error instanceof HTTPException ? error.status : 500
   return asText ? new Response(`error: ${message}`, { status }) : json({ error: message }, status)
 }

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { Hono } from 'hono'
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
+import { packedAnswer } from '../packed.ts'
 import { json } from './answers.ts'
 import { runnerOf } from './run.ts'
 
@@ -10,7 +11,8 @@ export function functionRoutes(backend: Backend): Hono {
   const run = runnerOf(backend)
   return new Hono().all('/functions/v1/:name', async (c) => {
     const wanted = await find(c.req.param('name'))
-    return wanted ? run(wanted, c.req.raw) : json({ error: 'no such function' }, 404)
+    if (!wanted) return json({ error: 'no such function' }, 404)
+    return packedAnswer(c.req.raw, await run(wanted, c.req.raw))
   })
 }
 

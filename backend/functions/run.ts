@@ -1,13 +1,13 @@
 /** Runs one server function: lets the caller in, hands over what the function works with, and words its answer. */
 import type { Call, ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
+import { inTime, MB, senderGone } from '../body.ts'
+import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { admit } from './admission.ts'
 import { answerOf, failureOf, json } from './answers.ts'
 import { readBody, recordIn, recordOrEmpty } from './body.ts'
 import { insideClient } from './inside.ts'
-
-const MB = 1024 * 1024
 
 export type Runner = (wanted: ServerFunction, request: Request) => Promise<Response>
 
@@ -15,12 +15,17 @@ export function runnerOf(backend: Backend): Runner {
   const { adminEmail, siteUrl } = backend.settings
   const sb = insideClient(backend)
   const outside = outsideOf(backend.settings)
+  const log = logOf(backend)
 
   return async (wanted, request) => {
     try {
       const admission = await admit(wanted, request, backend.settings, sb)
       if (admission instanceof Response) return admission
-      const bytes = await readBody(request, (wanted.megabytes ?? 1) * MB)
+      const reading = readBody(request, (wanted.megabytes ?? 1) * MB).catch((error) => {
+        throw senderGone(error)
+      })
+      // Photos may take their time, from people whom we know.
+      const bytes = await (wanted.megabytes && admission.caller ? reading : inTime(reading))
       if (!bytes) return json({ error: 'הבקשה גדולה מדי' }, 413)
       const call = {
         caller: admission.caller,
@@ -41,7 +46,9 @@ export function runnerOf(backend: Backend): Runner {
       const answer = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
       return answerOf(await answer(call))
     } catch (error) {
-      return failureOf(error, wanted.admits === 'scheduler')
+      const answer = failureOf(error, wanted.admits === 'scheduler')
+      if (answer.status === 500) log(request, error)
+      return answer
     }
   }
 }

@@ -4,6 +4,7 @@
  */
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../data/refusal.ts'
+import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import type { Settings } from '../settings.ts'
 import { plain } from './accounts.ts'
@@ -14,7 +15,8 @@ const MINUTES = 60
 const OPEN_LINKS = 5
 
 /** The same for every address: whether it has an account shows only to whoever reads its mail. */
-export async function sendLink({ sql, settings }: Backend, address: unknown, returnTo: unknown) {
+export async function sendLink(backend: Backend, address: unknown, returnTo: unknown) {
+  const { sql, settings } = backend
   const email = plain(address)
   const page = ownPage(settings, returnTo)
   const secret = newSecret()
@@ -31,7 +33,10 @@ export async function sendLink({ sql, settings }: Backend, address: unknown, ret
     .catch((error) => new Response(String(error), { status: 502 }))
   if (!sent.ok) {
     await sql`delete from identity.links where secret_hash = ${hashOf(secret)}` // it never filled a mailbox
-    console.error(`A sign-in link could not be mailed: ${sent.status} ${(await sent.text()).slice(0, 200)}`)
+    logOf(backend)(
+      'A sign-in link, which could not be mailed',
+      `${sent.status} ${(await sent.text()).slice(0, 200)}`,
+    )
     throw new Refusal(502, 'mail_failed', 'המייל לא נשלח. נסה שוב')
   }
 }

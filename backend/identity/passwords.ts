@@ -1,5 +1,6 @@
 /** Passwords as they are kept: hashed slowly, each with a salt of its own. */
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
 
 /** About a fifth of a second and 16 MB for each guess. */
 const COST = { N: 2 ** 14, r: 8, p: 5 }
@@ -24,7 +25,19 @@ export async function isPassword(password: string, stored: string | null | undef
 
 const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
 
-const derive = (password: string, salt: Buffer, cost: typeof COST) =>
-  new Promise<Buffer>((done, failed) => {
-    scrypt(password, salt, LENGTH, cost, (error, hash) => (error ? failed(error) : done(hash)))
-  })
+/** Node works on four slow things at once, files among them: passwords leave half of that to the others. */
+const AT_ONCE = 2
+const waiting: (() => void)[] = []
+let atWork = 0
+
+async function derive(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
+  if (atWork === AT_ONCE) await new Promise<void>((turn) => waiting.push(turn))
+  else atWork++
+  try {
+    return await promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost)
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else atWork--
+  }
+}

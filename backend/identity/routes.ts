@@ -12,8 +12,10 @@
  */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { answerFailure, Refusal, recordIn } from '../data/refusal.ts'
+import { KB, recordIn } from '../body.ts'
+import { Refusal } from '../data/refusal.ts'
 import { takeOn } from '../database/transaction.ts'
+import { failuresOf } from '../failures.ts'
 import {
   createAccount,
   findAccount,
@@ -27,37 +29,41 @@ import { arriveByLink, sendLink } from './links.ts'
 import { endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
 
+/** Anybody may ask here, and nobody has much to say. */
+const small = (request: Request) => recordIn(request, 16 * KB)
+
 export function identityRoutes(backend: Backend): Hono {
   const { sql } = backend
   const app = new Hono()
-  app.onError(answerFailure)
+  const failed = failuresOf(backend)
+  app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/auth/v1/sign-in', async (c) => {
-    const { email, password } = await recordIn(c.req.raw)
+    const { email, password } = await small(c.req.raw)
     return c.json(await signIn(backend, email, password))
   })
   app.post('/auth/v1/link', async (c) => {
-    const { email, return_to } = await recordIn(c.req.raw)
+    const { email, return_to } = await small(c.req.raw)
     await sendLink(backend, email, return_to)
     return c.json(null)
   })
   app.post('/auth/v1/arrive', async (c) => {
-    const { token } = await recordIn(c.req.raw)
+    const { token } = await small(c.req.raw)
     return c.json(await arriveByLink(backend, token))
   })
   app.post('/auth/v1/renew', async (c) => {
-    const { renewal_token } = await recordIn(c.req.raw)
+    const { renewal_token } = await small(c.req.raw)
     return c.json(await renewSession(backend, renewal_token))
   })
   app.post('/auth/v1/sign-out', async (c) => {
-    const { renewal_token, everywhere } = await recordIn(c.req.raw)
+    const { renewal_token, everywhere } = await small(c.req.raw)
     await endSession(backend, renewal_token, everywhere === true)
     return c.json(null)
   })
 
   app.post('/auth/v1/password', async (c) => {
     const { session } = await signedIn(c.req.raw)
-    const { password } = await recordIn(c.req.raw)
+    const { password } = await small(c.req.raw)
     await setOwnPassword(sql, session, password)
     return c.json(null)
   })
@@ -69,7 +75,7 @@ export function identityRoutes(backend: Backend): Hono {
   app.post('/auth/v1/accounts/:action', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)
     if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
-    const { email, password, new_email } = (await recordIn(c.req.raw)) as Record<string, string>
+    const { email, password, new_email } = (await small(c.req.raw)) as Record<string, string>
     switch (c.req.param('action')) {
       case 'find':
         return c.json(await findAccount(sql, email!))

@@ -8,7 +8,9 @@
  */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { answerFailure, malformed, Refusal, recordIn } from '../data/refusal.ts'
+import { recordIn } from '../body.ts'
+import { malformed, Refusal } from '../data/refusal.ts'
+import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
 import { SPOILS } from './ai/spoil.ts'
 import { REQUESTS } from './ai-answers.ts'
@@ -17,7 +19,8 @@ import { type Reply, type StandIns, standIns } from './stand-ins.ts'
 export function outsideRoutes(backend: Backend): Hono {
   const app = new Hono()
   if (!backend.settings.development) return app
-  app.onError(answerFailure)
+  const failed = failuresOf(backend)
+  app.onError((error, c) => failed(error, c.req.raw))
 
   app.all('/outside/v1/:service', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)

@@ -5,6 +5,7 @@
 import type { Backend, Caller } from '../backend.ts'
 import { isEndedToken } from '../data/refusal.ts'
 import { asCaller } from '../database/transaction.ts'
+import { logOf } from '../log.ts'
 
 /** The tables that announce their rows, with the columns a page may choose by. */
 export const announced: Record<string, string[]> = {
@@ -43,11 +44,12 @@ class Hub {
 
   /** Begins to listen; gives what ends it. */
   async start(): Promise<() => Promise<void>> {
+    const log = logOf(this.backend)
     const { unlisten } = await this.backend.sql.listen('inserted_rows', (text) => {
       const { table, id } = JSON.parse(text)
       this.last = this.last
         .then(() => this.tell(table, id))
-        .catch((error) => console.error(`A new row of ${table} reached nobody: ${error.message}`))
+        .catch((error) => log(`A new row of ${table}, which reached nobody`, error))
     })
     return async () => {
       for (const listener of this.listeners) listener.end()

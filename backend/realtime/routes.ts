@@ -11,8 +11,10 @@
  */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { answerFailure, malformed, recordIn } from '../data/refusal.ts'
+import { KB, recordIn } from '../body.ts'
+import { malformed } from '../data/refusal.ts'
 import { takeOn } from '../database/transaction.ts'
+import { failuresOf } from '../failures.ts'
 import { AuthError, callerOf } from '../identity/caller.ts'
 import { announced, type Choice, hubOf, type Listener } from './hub.ts'
 
@@ -26,12 +28,13 @@ export const startRealtime = (backend: Backend): Promise<() => Promise<void>> =>
 export function realtimeRoutes(backend: Backend): Hono {
   const { listeners } = hubOf(backend)
   const app = new Hono()
-  app.onError(answerFailure)
+  const failed = failuresOf(backend)
+  app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/realtime/v1/listen', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
     if (caller.role !== 'signed_in') throw new AuthError('PGRST302', 'Nobody is signed in')
-    const { choices } = await recordIn(c.req.raw)
+    const { choices } = await recordIn(c.req.raw, 64 * KB)
     if (!Array.isArray(choices) || !choices.every(isAnnounced)) {
       throw malformed('No such table or column announces its rows')
     }

@@ -1,5 +1,6 @@
 /** What the timetable's entries do. */
 import type { Backend } from '../backend.ts'
+import { onceMore } from '../database/transaction.ts'
 import { functionRoutes, isFunction } from '../functions/routes.ts'
 import { clearAbandoned } from '../storage/disk.ts'
 import { clearRemoved } from '../storage/removed.ts'
@@ -27,12 +28,15 @@ export function jobsOf(backend: Backend): Record<string, Job> {
   return jobs
 }
 
-/** It comes once a day or a week, so it waits for a locked row as long as it takes. */
+/** It comes once a day or a week, so it may take as long as it takes, and wait for a locked row. */
 const runAtLeisure = ({ sql }: Backend, procedure: string) =>
-  sql.begin(async (sql) => {
-    await sql`set local lock_timeout = 0`
-    await sql`select ${sql(procedure)}()`
-  })
+  onceMore(() =>
+    sql.begin(async (sql) => {
+      await sql`set local lock_timeout = 0`
+      await sql`set local statement_timeout = 0`
+      await sql`select ${sql(procedure)}()`
+    }),
+  )
 
 async function callFunction(functions: ReturnType<typeof functionRoutes>, name: string, serverKey: string) {
   const headers = { authorization: `Bearer ${serverKey}` }

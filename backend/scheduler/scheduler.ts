@@ -5,6 +5,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Sql } from 'postgres'
 import type { Backend } from '../backend.ts'
+import { logOf } from '../log.ts'
 import { jobsOf } from './jobs.ts'
 import { lastDue, type Times } from './timetable.ts'
 
@@ -15,13 +16,14 @@ const PATIENCE = 5000
 
 export function startScheduler(backend: Backend): () => Promise<void> {
   const jobs = jobsOf(backend)
+  const log = logOf(backend)
   const running = new Set<Promise<void>>()
   const stopping = new AbortController()
 
   async function keepLooking() {
     while (!stopping.signal.aborted) {
       const due = await claim(backend.sql, jobs, new Date()).catch((error) => {
-        console.error(`The timetable could not be read: ${error.message}`)
+        log('The timetable', error)
         return []
       })
       for (const name of due) start(name)
@@ -32,7 +34,7 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   function start(name: string) {
     const run = jobs[name]!.run().then(
       () => {},
-      (error) => console.error(`${name} failed: ${error.message}`),
+      (error) => log(name, error),
     )
     running.add(run)
     run.then(() => running.delete(run))

@@ -13,8 +13,10 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import type { Backend, Caller } from '../backend.ts'
-import { answerFailure, malformed, recordIn } from '../data/refusal.ts'
+import { recordIn, senderGone } from '../body.ts'
+import { malformed } from '../data/refusal.ts'
 import { asCaller, takeOn } from '../database/transaction.ts'
+import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
 import { answerWith, type StoredFile } from './answer.ts'
 import { buckets, isPath, plainType } from './buckets.ts'
@@ -38,7 +40,8 @@ interface Removal {
 export function storageRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
   const app = new Hono()
-  app.onError(answerFailure)
+  const failed = failuresOf(backend)
+  app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/storage/v1/files/:bucket/*', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
@@ -49,7 +52,7 @@ export function storageRoutes(backend: Backend): Hono {
 
     const id = randomUUID()
     const size = await receive(settings.dataDir, id, c.req.raw.body, limit).catch((error) => {
-      throw error instanceof TooLarge ? tooLarge(limit) : error
+      throw error instanceof TooLarge ? tooLarge(limit) : senderGone(error)
     })
     const content_type = plainType(c.req.header('content-type'))
     const file = { id, bucket, path, size, content_type, owner_email: caller.email }

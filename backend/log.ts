@@ -1,0 +1,60 @@
+/**
+ * The server's log. A line says when something failed, during what, and for whom. An outage of the database,
+ * which every request would tell of, leaves one line when it begins and one when it ends.
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Backend } from './backend.ts'
+import { isOutage } from './data/refusal.ts'
+import { callerOf } from './identity/caller.ts'
+
+/** How often a database that went away is asked whether it is back. */
+const LOOK_AGAIN = 500
+
+type Log = (during: Request | string, error: unknown) => void
+
+const logs = new WeakMap<Backend['sql'], Log>()
+
+/** Everybody who works with one database shares a log. */
+export function logOf(backend: Backend): Log {
+  const log = logs.get(backend.sql) ?? newLog(backend)
+  logs.set(backend.sql, log)
+  return log
+}
+
+function newLog(backend: Backend): Log {
+  let isAway = false
+  return (during, error) => {
+    if (!isOutage(error)) {
+      told(backend, during).then((what) => write(`${what}:`, error))
+    } else if (!isAway) {
+      isAway = true
+      write(`The database does not answer: ${(error as Error).message}`)
+      untilBack().finally(() => {
+        isAway = false
+      })
+    }
+  }
+
+  async function untilBack() {
+    const since = Date.now()
+    while (true) {
+      await wait(LOOK_AGAIN, null, { ref: false })
+      try {
+        await backend.sql`select 1`
+        return write(`The database answers again, after ${Math.round((Date.now() - since) / 1000)} s`)
+      } catch (error) {
+        if ((error as { code?: string }).code === 'CONNECTION_ENDED') return // this server has stopped
+      }
+    }
+  }
+}
+
+const write = (text: string, ...more: unknown[]) => console.error(new Date().toISOString(), text, ...more)
+
+/** The address without what follows a `?`, and without the ticket that would open a file. */
+async function told(backend: Backend, during: Request | string): Promise<string> {
+  if (typeof during === 'string') return during
+  const path = new URL(during.url).pathname.replace(/(\/signed\/).*/, '$1…').slice(0, 200)
+  const { email, role } = await callerOf(backend, during).catch(() => ({ email: null, role: 'guest' }))
+  return `${during.method} ${path} for ${email ?? role}`
+}
