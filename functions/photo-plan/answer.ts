@@ -1,0 +1,101 @@
+/**
+ * The AI's answer as days of a training plan. Nothing is replaced or dropped to save one: a single exercise that no
+ * library has refuses it whole.
+ */
+import type { SetRecord } from '../../domain/training/sets.ts'
+import { TECHNIQUES } from '../../domain/training/techniques.ts'
+import { Refusal, text } from '../function.ts'
+
+export const TECHNIQUE_KEYS = TECHNIQUES.map(({ key }) => key)
+const SET_TYPES: readonly unknown[] = ['warm_up', 'working', 'failure', 'drop']
+
+export interface PlannedExercise {
+  name: string
+  sets: SetRecord[]
+  technique: string
+  rest_time: number
+  video_url: string
+  description: string
+  linked_next: boolean
+}
+
+export interface PlannedDay {
+  day: string
+  muscles: string[]
+  exercises: PlannedExercise[]
+}
+
+type Unread = Record<string, unknown>
+
+export function readPlan(answer: string, names: ReadonlySet<string>): PlannedDay[] {
+  const list = readList(answer)
+  if (!Array.isArray(list) || !list.length) throw new Refusal(422, 'הפלט אינו רשימת ימים.')
+  const days = list.map(dayOf)
+
+  const used = days.flatMap(({ exercises }) => exercises)
+  const unknown = distinct(used.map(({ name }) => name).filter((name) => !names.has(name)))
+  if (unknown.length) {
+    const some = unknown.slice(0, 5).join(', ')
+    throw new Refusal(422, `ה-AI השתמש בשמות תרגילים שלא במאגר: ${some}. נסה שוב.`)
+  }
+  const techniques = distinct(used.map(({ technique }) => technique)).filter(
+    (key) => !TECHNIQUE_KEYS.includes(key),
+  )
+  if (techniques.length) throw new Refusal(422, `טכניקה לא חוקית: ${techniques.join(', ')}`)
+  return days
+}
+
+/** Without what is said around the list. */
+function readList(answer: string): unknown {
+  const start = answer.indexOf('[')
+  const end = answer.lastIndexOf(']')
+  try {
+    return JSON.parse(start >= 0 && end > start ? answer.slice(start, end + 1) : answer)
+  } catch {
+    throw new Refusal(422, 'המבנה שהתקבל אינו תקין (JSON שבור). נסה שוב.')
+  }
+}
+
+function dayOf(value: unknown): PlannedDay {
+  const { day, name, muscles, exercises } = recordOr(value, 'מבנה יום שגוי.')
+  if (!Array.isArray(exercises)) throw new Refusal(422, 'מבנה יום שגוי.')
+  return {
+    day: text(day) || text(name),
+    muscles: Array.isArray(muscles) ? muscles.map(text).filter(Boolean) : [],
+    exercises: exercises.map(exerciseOf),
+  }
+}
+
+function exerciseOf(value: unknown): PlannedExercise {
+  const { name, sets, technique, rest_time, video_url, description, linked_next } = recordOr(
+    value,
+    'תרגיל ללא סטים.',
+  )
+  if (!Array.isArray(sets)) throw new Refusal(422, 'תרגיל ללא סטים.')
+  return {
+    name: text(name),
+    sets: sets.map(setOf),
+    technique: technique ? String(technique) : 'none',
+    rest_time: typeof rest_time === 'number' ? rest_time : 90,
+    video_url: text(video_url),
+    description: text(description),
+    linked_next: linked_next === true,
+  }
+}
+
+function setOf(value: unknown): SetRecord {
+  const { set_type, reps_min, reps_max, recommended_kg } = recordOr(value, 'תרגיל ללא סטים.')
+  return {
+    set_type: SET_TYPES.includes(set_type) ? String(set_type) : 'working',
+    reps_min: Number(reps_min) || 8,
+    reps_max: Number(reps_max) || 12,
+    recommended_kg: Number(recommended_kg) || 0,
+  }
+}
+
+function recordOr(value: unknown, refusal: string): Unread {
+  if (!value || typeof value !== 'object' || Array.isArray(value)) throw new Refusal(422, refusal)
+  return value as Unread
+}
+
+const distinct = (texts: string[]): string[] => [...new Set(texts)]

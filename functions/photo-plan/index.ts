@@ -1,0 +1,79 @@
+/**
+ * Builds a training plan from photos of a trainee's body and what was measured on it. It stores nothing and charges
+ * nothing: the page pays once it has the plan.
+ */
+import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
+import { askAi } from '../jobs/ai.ts'
+import { read } from '../jobs/read.ts'
+import { traineeFor } from '../jobs/trainee.ts'
+import { readPlan } from './answer.ts'
+import { analyze, type Girths, splitSkeleton } from './body.ts'
+import { ORDER, photoPlanRules } from './prompt.ts'
+
+const MOST_PHOTOS = 4
+
+export default {
+  admits: 'signed-in',
+  megabytes: 110, // four photos of 20 MB, a third larger as text
+  async answer(call) {
+    const { body, sb } = call
+    const photos = body.images
+    if (!Array.isArray(photos) || !photos.length) throw new Refusal(400, 'no images')
+    await traineeFor(call, body.client_email)
+    const library = await exercisesOf(sb)
+
+    const isWoman = body.gender === 'female'
+    const findings = analyze(girthsIn(body.measurements), isWoman)
+    const system = photoPlanRules({
+      isWoman,
+      goal: text(body.goal) || 'recomp',
+      days: splitSkeleton(Number(body.days), isWoman),
+      findings,
+      library: [...library.values()],
+    })
+    const content = [...photos.slice(0, MOST_PHOTOS).map(photoBlock), { type: 'text', text: ORDER }]
+    const answer = await askAi(call, {
+      model: 'claude-sonnet-4-6',
+      max_tokens: 8000,
+      system,
+      messages: [{ role: 'user', content }],
+    })
+    return {
+      plan: readPlan(answer.text, new Set(library.keys())),
+      weak_points: findings.weak,
+      notes: findings.notes,
+      tokens: answer.inputTokens + answer.outputTokens,
+    }
+  },
+} satisfies ServerFunction
+
+/** The names that the AI may use, each with its line in the request. Without any it could only make them up. */
+async function exercisesOf(sb: Call['sb']): Promise<Map<string, string>> {
+  const rows = await read(sb.from('exercises').select('name,muscle_group,sub_muscle_group').order('id'))
+  const lines = rows.map(({ name, muscle_group, sub_muscle_group }) => {
+    const muscles = [muscle_group, sub_muscle_group].filter(Boolean).join('/')
+    return [name.trim(), `${name.trim()} [${muscles}]`] as const
+  })
+  if (!lines.length) throw new Refusal(500, 'מאגר התרגילים ריק, ואין ממה לבנות תוכנית. פנה למנהל המערכת.')
+  return new Map(lines)
+}
+
+function girthsIn(measured: unknown): Girths {
+  const girths = (measured ?? {}) as Record<string, unknown>
+  const girth = (name: keyof Girths) => Number(girths[name]) || 0
+  return {
+    waist: girth('waist'),
+    leg: girth('leg'),
+    shoulders: girth('shoulders'),
+    arm: girth('arm'),
+    iliac: girth('iliac'),
+  }
+}
+
+function photoBlock(photo: unknown): object {
+  const { media_type, data } = (photo ?? {}) as Record<string, unknown>
+  return {
+    type: 'image',
+    source: { type: 'base64', media_type: text(media_type) || 'image/jpeg', data: text(data) },
+  }
+}
