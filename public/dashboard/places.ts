@@ -20,7 +20,7 @@ import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
 import { invitationCard } from './deputy/invitation.ts'
 import { loadFoodDay } from './food/day.ts'
-import { goTrainingPlan } from './home/go.ts'
+import { goDetail, goTrainingPlan } from './home/go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
 import { resumeOffer } from './workout/offer.ts'
@@ -33,6 +33,7 @@ export const homeSlots: readonly Place[] = [invitationCard]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
+  { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
 ]
 
@@ -55,9 +56,20 @@ const workoutSections: readonly Place[] = [
   soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
 ]
 
+const nutritionSections: readonly Place[] = [
+  soon('nutrition-section', () => import('./food/section.ts').then((m) => m.nutritionSection)),
+]
+
+/** The measurements tab: what he drank, then his body. */
+const measurementSections: readonly Place[] = [
+  soon('water-card', () => import('./food/water.ts').then((m) => m.waterCard)),
+]
+
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
 export const tabs: readonly Tab[] = [
   { name: 'workouts', icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
+  { name: 'nutrition', icon: '🥗', label: 'תזונה', chip: 'תזונה', sections: nutritionSections },
+  { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
 ]
 
 /** In the bar at the foot, after the tabs: his cycle. */

@@ -15,7 +15,8 @@ export interface SheetOptions {
 
 /**
  * Opens a sheet with a view in it; `draw` shows a newer one.
- * A `<footer>` at the end of the view stays in sight while the rest scrolls.
+ * A `<footer>` at the end of the view stays in sight while the rest scrolls. A view that is a function is drawn anew
+ * with the page.
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
   const { title, note, place = 'middle', mayClose } = options
@@ -28,7 +29,8 @@ export function openSheet(options: SheetOptions, view: unknown): Dialog {
       <button class="button bare icon" aria-label="סגור" @click=${() => dialog.leave()}>${closeIcon}</button>
     </header>
     <div class="body">${content}</div>`
-  const dialog = openDialog({ label: title, kind: `sheet ${place}`, mayClose }, whole(view))
+  const drawn = typeof view === 'function' ? () => whole(view()) : whole(view)
+  const dialog = openDialog({ label: title, kind: `sheet ${place}`, mayClose }, drawn)
   return {
     ...dialog,
     get isOpen() {

@@ -10,17 +10,27 @@ export interface Suggestion {
 
 interface Open {
   input: HTMLElement
+  /** Under whose edge the list lies. */
+  above: HTMLElement
   list: HTMLElement
   end: AbortController
 }
 
 let open: Open | undefined
 
-/** Call it from the field's `input`, with what fits now; an empty list closes it. `head` stays in sight above it. */
-export function suggest(input: HTMLElement, suggestions: readonly Suggestion[], head?: string): void {
+/**
+ * Call it from the field's `input`, with what fits now; an empty list closes it. `head` stays in sight above it. Where
+ * the field is narrow, the list can be as wide as what it stands in: `above`.
+ */
+export function suggest(
+  input: HTMLElement,
+  suggestions: readonly Suggestion[],
+  head?: string,
+  above = input,
+): void {
   if (open?.input !== input || !suggestions.length) endSuggestions()
   if (!suggestions.length) return
-  open ??= openUnder(input)
+  open ??= openUnder(input, above)
   const pick = (suggestion: Suggestion) => (event: Event) => {
     event.preventDefault() // the field keeps the focus
     endSuggestions()
@@ -52,7 +62,7 @@ const optionsOf = ({ list }: Open) => [...list.querySelectorAll<HTMLElement>('[r
 
 const keepFocus = (event: Event) => event.preventDefault()
 
-function openUnder(input: HTMLElement): Open {
+function openUnder(input: HTMLElement, above: HTMLElement): Open {
   const list = document.createElement('div')
   list.className = 'suggestions'
   list.role = 'listbox'
@@ -66,14 +76,14 @@ function openUnder(input: HTMLElement): Open {
   input.addEventListener('blur', () => endSuggestions(), { signal })
   window.addEventListener('scroll', place, { signal, capture: true, passive: true })
   window.addEventListener('resize', place, { signal })
-  return { input, list, end }
+  return { input, above, list, end }
 }
 
 /** Right under the field and as wide; above it when a phone's keyboard leaves no room below. */
 function place(): void {
   if (!open) return
-  const { input, list } = open
-  const field = input.getBoundingClientRect()
+  const { above, list } = open
+  const field = above.getBoundingClientRect()
   const bottom = visualViewport?.height ?? innerHeight
   const fitsBelow = field.bottom + Math.min(list.scrollHeight, 180) < bottom
   list.style.width = `${Math.max(field.width, Math.min(240, innerWidth - 16))}px`

@@ -22,6 +22,9 @@ export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
   return send(rows)
 }
 
+/** What became of it, for a form that is about to be emptied. On a slow line the next food can be typed meanwhile. */
+export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
+
 /** Without a safe connection there is no randomUUID. */
 function newName(): string {
   const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { FoodRow } from './rows.ts'
+import { nbdBrand, nbdFmt, nbdGroups, nbdPct } from './values.ts'
+
+test('shares of the energy always add up to 100, and none is below 0', () => {
+  const shares = (protein: number, carbs: number, fat: number) => nbdPct({ protein, carbs, fat })
+  expect(shares(10, 10, 10)).toEqual([24, 24, 52])
+  expect(shares(0, 0, 0)).toEqual([0, 0, 0])
+  // 12.5 and 87.5 both round up.
+  expect(shares(10, 70, 0)).toEqual([13, 87, 0])
+  expect(shares(70, 10, 0)).toEqual([87, 13, 0])
+  for (let protein = 0; protein < 40; protein++)
+    for (let carbs = 0; carbs < 40; carbs++) {
+      const all = shares(protein, carbs, 0.01)
+      expect([all.reduce((sum, share) => sum + share), Math.min(...all) >= 0]).toEqual([100, true])
+    }
+})
+
+test('free meals come in the order of the day, then the others as they were logged, and no water', () => {
+  const types = ['plan__ערב שישי', 'מים', 'ערב', '', 'ארוחת בוקר', 'בוקר', 'plan__ערב שישי']
+  const groups = nbdGroups(types.map((meal_type) => ({ meal_type }) as FoodRow))
+  expect(groups.map(({ title, fromMenu, rows }) => [title, fromMenu, rows.length])).toEqual([
+    ['בוקר', false, 1],
+    ['ערב', false, 1],
+    ['ערב שישי', true, 2],
+    ['אחר', false, 1],
+    ['ארוחת בוקר', false, 1],
+  ])
+})
+
+test('carbohydrates and fat keep away from the colour of the coach', () => {
+  const usual = { carbs: '#22d3ee', fat: '#fbbf24' }
+  const cases = {
+    '#FF6B00': usual,
+    '#1E90FF': { ...usual, carbs: '#a78bfa' },
+    '#FFD700': { ...usual, fat: '#f472b6' },
+    '#0cf': { ...usual, carbs: '#a78bfa' },
+    '#777': usual,
+    rebeccapurple: usual,
+    '#12345': usual,
+  }
+  for (const [brand, colours] of Object.entries(cases))
+    expect([brand, nbdBrand(brand)]).toEqual([brand, colours])
+  expect(nbdBrand(null)).toEqual(usual)
+  expect([12.34, 12.04, 7].map(nbdFmt)).toEqual(['12.3', '12', '7'])
+})
