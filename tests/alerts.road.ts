@@ -93,7 +93,9 @@ test('a questionnaire goes from payment to work, and from then on no tab gives t
   await expect(row(panel)).toContainText('🔒 בעבודה — אין החזר')
   await expect(row(panel, 'ניר עזרא')).toContainText('🔁 הוחזר')
 
-  await row(other).getByRole('button', { name: 'החזר' }).click()
+  await row(other).getByRole('button', { name: 'שחר אלבז' }).click()
+  await row(other).getByRole('button', { name: 'עוד' }).click()
+  await other.getByRole('menuitem', { name: 'החזר' }).click()
   await other.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
   await notice(other, 'השאלון לא עודכן')
   const [stored] =

@@ -51,7 +51,7 @@ export const panel = {
   churnAlerts: new Map<string, ChurnAlert>(),
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
-  lobby: {} as object | null,
+  lobby: null as object | null,
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
   /** His newest package with this coach, and his account with him, newest first. Undefined: not read. */

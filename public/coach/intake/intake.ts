@@ -1,11 +1,14 @@
 /**
- * Questionnaires of people who want to be coached, in the lobby's place `intake-forms`. Row rules show them to
- * the platform's owner and to coaches with the role admin; for everybody else the place stays empty.
+ * Questionnaires of people who want to be coached. Row rules show them to the platform's owner and to coaches with
+ * the role admin, and to a deputy those of his trainees.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import { fold } from '../../ui/fold.ts'
 import { loadFailed } from '../../ui/loading.ts'
+import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import type { Section, View } from '../../ui/sections.ts'
 import { panel } from '../state.ts'
 import { intake, loadIntakeForms } from './forms.ts'
@@ -26,14 +29,18 @@ function view(): View {
       'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
     )
   if (!forms.length) return nothing
-  const waiting = forms.filter(({ payment_status }) => payment_status === 'pending').length
+  const waiting = forms.filter(mayVerify)
   return html`
     <section id="intake">
-      <header class="head">
-        <h2>📋 שאלוני קליטה${waiting ? ` · ${waiting} ממתינים לאימות` : ''}</h2>
+      <header>
+        <h2>📋 שאלוני קליטה${waiting.length ? ` · ${waiting.length} ממתינים לאימות` : ''}</h2>
         <button class="button small bare" @click=${press(toggleAll)}>${showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
       </header>
-      <ul class="list">${forms.map(entry)}</ul>
+      <ul class="list">${repeat(
+        forms,
+        ({ id }) => id,
+        (form) => html`<li>${entry(form, form === waiting[0])}</li>`,
+      )}</ul>
     </section>`
 }
 
@@ -42,46 +49,48 @@ function toggleAll(): Promise<void> {
   return loadIntakeForms()
 }
 
-function entry(form: Questionnaire): TemplateResult {
-  const { id, full_name, plan_label, payment_ref, phone, pdf_url, payment_proof_url, created_at } = form
+/** The first one that waits is open: its answer is the next step. */
+function entry(form: Questionnaire, asks: boolean): TemplateResult {
+  const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
   const { label, tone, more } = statusOf(form)
-  const hasProof = !!payment_proof_url
-  return html`
-    <li class="stack">
-      <div class="row wrap">
-        <span class="grow"><b>${full_name}</b> <small class="quiet">${date(created_at)}</small></span>
-        <span class=${`chip ${tone}`}>${label}${more}</span>
-      </div>
+  const status = html`<span class=${`tone ${tone}`}>${label}${more}</span>`
+  return fold({
+    id: `intake-${id}`,
+    title: full_name,
+    level: 3,
+    summary: status,
+    asks,
+    body: () => html`
       <p class="quiet">
+        ${status} · ${date(created_at)}<br>
         ${plan_label || '—'}${payment_ref ? html` · אסמכתא <bdi>${payment_ref}</bdi>` : nothing}${
           phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing
         }
       </p>
       <div class="buttons">
-        ${panel.canEdit ? nextSteps(form) : nothing}
+        ${panel.canEdit ? nextStep(form) : nothing}
         <button
-          class="button small whole" title="פותח את השאלון המלא עם כל התשובות ואת אישור התשלום"
-          @click=${press(() => openIntake(form))}
-        >${hasProof ? '🧾 אישור תשלום' : '📲 אישור בוואטסאפ'} · שאלון מלא</button>
-        ${pdf_url ? html`<a class="button small" href=${pdf_url} target="_blank" rel="noopener">📄 השאלון</a>` : nothing}
-        <button
-          class="button small" title="מפיק את השאלון מהתשובות השמורות — עובד גם כשה-PDF לא נוצר"
-          @click=${press(() => printIntake(id))}
-        >🖨 הצג והדפס</button>
-        ${
-          panel.canEdit && mayRefund(form)
-            ? html`<button class="button small bare" @click=${press(() => intakeSet(id, 'refund'))}>🔁 החזר</button>`
-            : nothing
-        }
-      </div>
-    </li>`
+          class="button" title="פותח את השאלון המלא עם כל התשובות ואת אישור התשלום" @click=${press(() => openIntake(form))}
+        >${payment_proof_url ? '🧾 אישור תשלום' : '📲 אישור בוואטסאפ'} · שאלון מלא</button>
+        ${menuButton('עוד', () => rarely(form))}
+      </div>`,
+  })
 }
 
-const nextSteps = (form: Questionnaire) => [
-  mayVerify(form)
-    ? html`<button class="button small main" @click=${press(() => intakeSet(form.id, 'verify'))}>✓ אמת תשלום</button>`
-    : nothing,
-  mayStart(form)
-    ? html`<button class="button small main" @click=${press(() => intakeSet(form.id, 'start'))}>▶ התחלתי לעבוד</button>`
-    : nothing,
+function nextStep(form: Questionnaire): unknown {
+  if (mayVerify(form))
+    return html`<button class="button main" @click=${press(() => intakeSet(form.id, 'verify'))}>✓ אמת תשלום</button>`
+  if (mayStart(form))
+    return html`<button class="button main" @click=${press(() => intakeSet(form.id, 'start'))}>▶ התחלתי לעבוד</button>`
+  return nothing
+}
+
+const rarely = (form: Questionnaire): MenuItem[] => [
+  ...(form.pdf_url
+    ? [{ icon: '📄', label: 'השאלון', run: () => void open(form.pdf_url!, '_blank', 'noopener') }]
+    : []),
+  { icon: '🖨', label: 'הצג והדפס', run: () => void printIntake(form.id) },
+  ...(panel.canEdit && mayRefund(form)
+    ? [{ icon: '🔁', label: 'החזר', run: () => void intakeSet(form.id, 'refund') }]
+    : []),
 ]

@@ -28,7 +28,7 @@ function view(): TemplateResult {
         ${packages('פעילים', 'active')} ${packages('מסיימים בקרוב', 'expiring', 'warn')}
         ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
       </div>
-      <div class="counts income">
+      <div class=${`counts income ${revenue === 0 ? 'zero' : ''}`}>
         <b class="num">${typeof revenue === 'number' ? money(revenue) : '—'}</b><small>הכנסה החודש</small>
       </div>
       <div class="counts">

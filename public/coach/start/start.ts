@@ -4,13 +4,13 @@ import { sb } from '../../backend.ts'
 import { queueLoad } from '../../session/load-queue.ts'
 import { loadRow } from '../../session/load-row.ts'
 import { initOneSignal } from '../../shared/push/register.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
 import { leaveCard } from '../card/card.ts'
-import { selectClient } from '../card/select-client.ts'
+import { showTrainee } from '../card/select-client.ts'
 import { loadChurnAlerts } from '../churn/alerts.ts'
 import { loadTokens } from '../credits/credits.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
@@ -49,10 +49,11 @@ export async function init(): Promise<void> {
   await loadDeputyState()
   panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
   await loadClients()
+  if (!reopenLastTrainee()) panel.lobby = {}
+  redraw()
   hideLoader()
 
   loadLibraries()
-  reopenLastTrainee()
   void loadChurnAlerts()
   void loadNotifications()
   caTrack('tracker_start', { clients: panel.clients.length })
@@ -97,9 +98,10 @@ async function withoutCoachRow(email: string): Promise<void> {
   else location.replace('/login/')
 }
 
-function reopenLastTrainee(): void {
+function reopenLastTrainee(): boolean {
   const email = rememberedClient()
-  if (!email) return
-  if (traineeOf(email)) void selectClient(email)
+  if (!email) return false
+  if (traineeOf(email)) showTrainee(email)
   else if (panel.clients.length) rememberOpenClient(null) // an empty list may be one that did not load
+  return panel.activeEmail !== null
 }

@@ -45,7 +45,7 @@ function openSidebar(open: boolean): void {
 const view = () => html`
   <header class="head">
     <h2>המתאמנים שלי</h2>
-    ${panel.canEdit ? html`<button class="button main small" @click=${openAddModal}>+ הוסף</button>` : nothing}
+    ${panel.canEdit ? html`<button class="button small" @click=${openAddModal}>+ הוסף</button>` : nothing}
   </header>
   ${searchField({
     label: 'חיפוש מתאמן',
@@ -126,23 +126,25 @@ function content(row: Row): TemplateResult {
     </small>`
 }
 
+/** Only what wants a look has a colour: a good score is a quiet number. */
 function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
   return [
     score(healthOf(trainee)),
     alert
-      ? html`<button class="chip bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
+      ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
       : nothing,
     countMark(unread, 'הודעות שלא נקראו'),
     debt > 0
-      ? html`<span class=${`chip ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
+      ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
       : nothing,
-    html`<span class="quiet" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+    html`<span role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
   ]
 }
 
 function score(health: Health | null): TemplateResult {
-  if (!health) return html`<span class="chip" title="ציון בריאות: לא ידוע">—</span>`
+  if (!health) return html`<span title="ציון בריאות: לא ידוע">—</span>`
   const title = health.score === null ? health.label : `ציון בריאות: ${health.label}`
-  return html`<span class=${`chip ${health.tone}`} title=${title}>${health.score ?? '❄️'}</span>`
+  const tone = health.tone === 'good' ? '' : health.tone
+  return html`<span class=${`num tone ${tone}`} title=${title}>${health.score ?? '❄️'}</span>`
 }
