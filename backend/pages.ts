@@ -3,12 +3,14 @@
  * and a content policy under which no foreign or injected script runs.
  */
 import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { Hono } from 'hono'
 import type { PageSettings } from '../public/settings.ts'
+import { sharedAsset } from './assets.ts'
 import { publicHalf } from './outside/web-push.ts'
 import type { Settings } from './settings.ts'
 
@@ -36,9 +38,9 @@ const packed = new Set(['.png', '.woff2'])
 export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
   const pages = await readPages(settings, folder)
   const app = new Hono()
-  app.get('*', (c) => {
+  app.get('*', async (c) => {
     const { pathname, search } = new URL(c.req.url)
-    const page = pages.get(pathname)
+    const page = pages.get(pathname) ?? (await pageOfAnotherBuild(pathname))
     if (!page) {
       if (pages.has(`${pathname}/`)) return c.redirect(`${pathname}/${search}`, 308)
       return c.text('הדף לא נמצא', 404)
@@ -54,6 +56,14 @@ export async function pageRoutes(settings: Settings, folder: string): Promise<Ho
     return c.body(page.body, 200, page.headers)
   })
   return app
+
+  async function pageOfAnotherBuild(address: string): Promise<Page | undefined> {
+    const path = sharedAsset(settings.dataDir, address)
+    if (!path || !existsSync(path)) return
+    const page = await readPage(settings, address, path)
+    pages.set(address, page)
+    return page
+  }
 }
 
 async function readPages(settings: Settings, folder: string): Promise<Map<string, Page>> {

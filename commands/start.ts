@@ -2,8 +2,11 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import postgres from 'postgres'
+import { Advice } from '../backend/advice.ts'
+import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
+import { doubtsAbout } from '../backend/doubts.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings } from '../backend/settings.ts'
 import { type ExampleAccount, fillExample, isEmpty } from '../example/example.ts'
@@ -21,14 +24,16 @@ let ending: Promise<void> | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
 
 try {
-  await Promise.all([buildPages(), prepareDatabase()])
+  await Promise.all([buildPages().then(() => shareAssets(settings.dataDir, 'dist')), prepareDatabase()])
   server = await startServer(settings, 'dist')
   console.log(`\n  ${server.url}\n`)
+  for (const doubt of doubtsAbout(settings)) console.error(`  ${doubt}`)
   printAccounts()
 } catch (error) {
   if (!ending) {
     const isTaken = (error as { code?: string }).code === 'EADDRINUSE'
-    console.error(isTaken ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start` : error)
+    const advice = isTaken ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start` : error
+    console.error(advice instanceof Advice ? `\n${advice.message}` : advice)
     await end(1)
   }
 }

@@ -24,6 +24,10 @@ alter default privileges in schema public grant select, insert, update, delete o
 alter default privileges in schema public grant select, delete on tables to signed_in;
 alter default privileges in schema public grant usage, select on sequences to signed_in, server;
 revoke create on schema public from public;
+-- For the tables that are there. A database that was restored where the roles were missing has lost these rights.
+grant select, insert, update, delete on all tables in schema public to server;
+grant select, delete on all tables in schema public to signed_in;
+grant usage, select on all sequences in schema public to signed_in, server;
 grant usage on schema public to guest, signed_in, server;
 
 -- Settings that rules need. One row; the server writes it at start from its own settings.

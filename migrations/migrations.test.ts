@@ -3,6 +3,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import postgres from 'postgres'
 import { afterAll, expect, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
 import { readSettings } from '../backend/settings.ts'
@@ -163,7 +164,7 @@ test('an older installation comes up to date by itself: every row stays, and wha
 test('a changed file is applied again with those behind it: all of them, or none', async () => {
   const before = await everything()
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
-  await db.sql`drop policy pay_sel on client_payments`
+  await db.sql`drop index idx_payments_coach`
   await db.sql`drop function freelancer_plan_spec(text)`
   await db.sql`create function freelancer_plan_spec(text) returns int language sql as 'select 1'`
   const damaged = await everything()
@@ -174,6 +175,33 @@ test('a changed file is applied again with those behind it: all of them, or none
   const files = await migrationFiles()
   expect(await migrate(db.sql)).toEqual(files.slice(files.indexOf('payments.sql')))
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
+}, 60_000)
+
+test('a database that lost its row rules, as a dump does where the roles are missing, gets them back', async () => {
+  const before = await everything()
+  await db.sql`drop owned by guest, signed_in, server`
+  expect((await changesSince(before)).gone.length).toBeGreaterThan(100)
+  expect(await migrate(db.sql)).toEqual(await migrationFiles())
+  expect(await changesSince(before)).toEqual({ gone: [], added: [] })
+  expect(await migrate(db.sql)).toEqual([])
+}, 60_000)
+
+test('a user who may not take on the roles serves nobody, and is told what to run', async () => {
+  const name = `second_${process.pid}`
+  await db.sql.unsafe(`create role ${name} login password 'x'`)
+  await db.sql.unsafe(`create database ${name} owner ${name}`)
+  const address = new URL(db.url)
+  Object.assign(address, { username: name, password: 'x', pathname: name })
+  const sql = postgres(address.href, { max: 1, onnotice: () => {} })
+  try {
+    await expect(migrate(sql)).rejects.toThrow(`grant guest, signed_in, server to ${name};`)
+    await db.sql.unsafe(`grant guest, signed_in, server to ${name}`)
+    await migrate(sql)
+  } finally {
+    await sql.end()
+    await db.sql.unsafe(`drop database ${name}`)
+    await db.sql.unsafe(`drop role ${name}`)
+  }
 }, 60_000)
 
 test('a column that was written into a table’s first statement later is told, not missed at night', async () => {

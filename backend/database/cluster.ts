@@ -21,6 +21,8 @@ export interface Cluster {
 /** What a later start, and `npm run psql`, need to know of the server in a data folder. */
 export interface ClusterRecord {
   folder: string
+  /** The data folder that it belongs to, as it was called at the last start. */
+  home?: string
   port: number
   password: string
 }
@@ -30,21 +32,17 @@ const DATABASE = 'coaching'
 /** The server in this data folder: made when there is none, started when it does not run. */
 export async function localCluster(dataDir: string): Promise<Cluster> {
   const recordFile = join(dataDir, 'postgres.json')
-  let record: ClusterRecord
-  if (existsSync(recordFile)) {
-    record = JSON.parse(await readFile(recordFile, 'utf8'))
-  } else {
+  let record = await existingCluster(dataDir, recordFile)
+  if (!record) {
     const folder = await reachableFolder(resolve(dataDir, 'postgres'))
     await rm(folder, { recursive: true, force: true }) // left by a first start that did not end
-    record = { folder, port: 0, password: randomBytes(18).toString('base64url') }
+    record = { folder, home: dataDir, port: 0, password: randomBytes(18).toString('base64url') }
     await create(record)
-    await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
   }
-  if (!(await isRunning(record.folder))) {
-    record.port = await freePort(record.port)
-    await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
-    await start(record)
-  }
+  const isStarted = await isRunning(record.folder)
+  if (!isStarted) record.port = await freePort(record.port)
+  await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
+  if (!isStarted) await start(record)
   await asked(record, async (sql) => {
     const found = await sql`select from pg_database where datname = ${DATABASE}`
     if (!found.length) await sql`create database ${sql(DATABASE)}`
@@ -55,6 +53,30 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
       if (!(await isInUse(record))) await stop(record.folder)
     },
   }
+}
+
+/** The data folder may have been renamed since the last start, or be the copy of another one that lives on. */
+async function existingCluster(dataDir: string, recordFile: string): Promise<ClusterRecord | null> {
+  if (!existsSync(recordFile)) return null
+  const record: ClusterRecord = JSON.parse(await readFile(recordFile, 'utf8'))
+  const inside = resolve(dataDir, 'postgres')
+  if (existsSync(join(inside, 'PG_VERSION'))) {
+    await forgetOriginal(inside)
+    return { ...record, folder: inside, home: dataDir }
+  }
+  const { folder, home = dataDir } = record
+  const isCopy = home !== dataDir && existsSync(join(home, 'postgres.json'))
+  return isCopy || !existsSync(join(folder, 'PG_VERSION')) ? null : { ...record, home: dataDir }
+}
+
+/** The note of a running server, copied along with its folder: that server would pass for the copy's own. */
+async function forgetOriginal(folder: string) {
+  const note = join(folder, 'postmaster.pid')
+  const [, original = folder] = (await readFile(note, 'utf8').catch(() => '')).split('\n')
+  const [theirs, ours] = await Promise.all(
+    [join(original, 'postmaster.pid'), note].map((file) => stat(file).catch(() => null)),
+  )
+  if (theirs && ours && theirs.ino !== ours.ino) await rm(note)
 }
 
 /** Connections bear this name and the number of their process. */

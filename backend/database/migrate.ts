@@ -5,6 +5,7 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { Sql, TransactionSql } from 'postgres'
+import { missingRoles } from './roles.ts'
 
 const folder = new URL('../../migrations/', import.meta.url)
 
@@ -13,8 +14,17 @@ const MIGRATION_LOCK = 7_301_944
 
 const DEADLOCK = '40P01'
 
-/** All of it is applied, or nothing. Tells which files those were. */
+/** All of it is applied, or nothing. Tells which files those were. Nobody is served by a user without the roles. */
 export async function migrate(sql: Sql): Promise<string[]> {
+  const applied = await apply(sql).catch(async (error) => {
+    throw (await missingRoles(sql)) ?? error
+  })
+  const missing = await missingRoles(sql)
+  if (missing) throw missing
+  return applied
+}
+
+async function apply(sql: Sql): Promise<string[]> {
   for (let tries = 1; ; tries++) {
     try {
       return await sql.begin(applyDue)
@@ -35,7 +45,8 @@ async function applyDue(sql: TransactionSql): Promise<string[]> {
   const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
 
   const files = await readFiles()
-  const first = files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum)
+  const isWhole = await hasItsRules(sql, files)
+  const first = isWhole ? files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum) : 0
   const due = first < 0 ? [] : files.slice(first)
   for (const { name, text, checksum } of due) {
     try {
@@ -50,6 +61,24 @@ async function applyDue(sql: TransactionSql): Promise<string[]> {
   }
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
   return due.map(({ name }) => name)
+}
+
+/** A dump that was loaded where the roles were missing has lost all that names them: row rules and rights. */
+async function hasItsRules(sql: TransactionSql, files: { text: string }[]): Promise<boolean> {
+  const rules = files.flatMap(({ text }) =>
+    [...text.matchAll(/^create policy "?(.+?)"? on (?:public\.)?(\w+) /gm)].map(
+      ([, name, table]) => `${table}: ${name}`,
+    ),
+  )
+  const [lost] = await sql`
+    select from unnest(${rules}::text[]) rule
+    where rule not in (select tablename || ': ' || policyname from pg_policies)
+    union all
+    select from unnest('{guest,signed_in,server}'::text[]) role left join pg_roles on rolname = role
+    where not exists (select from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r'
+                      and has_table_privilege(pg_roles.oid, pg_class.oid, 'select'))
+    limit 1`
+  return !lost
 }
 
 /** `create table if not exists` changes no table that is there: a column that was written into it later is missing. */

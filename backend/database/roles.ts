@@ -1,0 +1,29 @@
+/**
+ * The three roles that requests take on. They belong to the whole PostgreSQL server and stand in no dump of a
+ * database, so a new server, or a second installation with a user of its own, may lack them.
+ */
+import type { Sql } from 'postgres'
+import { Advice } from '../advice.ts'
+
+/** What somebody with more rights has to run before this user can serve anybody; null when nothing is missing. */
+export async function missingRoles(sql: Sql): Promise<Advice | null> {
+  const roles = await sql<{ name: string; exists: boolean; passes: boolean; isOurs: boolean }[]>`
+    select name, rolname is not null as "exists", name <> 'server' or rolbypassrls as passes,
+      pg_has_role(rolname, case when current_setting('server_version_num')::int < 160000 then 'MEMBER' else 'SET' end) as "isOurs"
+    from unnest('{guest,signed_in,server}'::text[]) name left join pg_roles on rolname = name`
+  const lines = roles.flatMap(({ name, exists, passes }) => {
+    const trait = name === 'server' ? ' bypassrls' : ''
+    if (!exists) return `create role ${name} nologin${trait};`
+    return passes ? [] : `alter role ${name}${trait};`
+  })
+  const others = roles.filter(({ isOurs }) => !isOurs).map(({ name }) => name)
+  if (others.length) {
+    const [user] = await sql`select quote_ident(current_user) as name`
+    lines.push(`grant ${others.join(', ')} to ${user!.name};`)
+  }
+  if (!lines.length) return null
+  return new Advice(`The database's user can't act for those who ask. Let a superuser run this, then start again:
+
+${lines.map((line) => `  ${line}`).join('\n')}
+`)
+}
