@@ -166,6 +166,65 @@ test('a workout during which the coach corrects the address stands under the new
   ).toEqual([])
 })
 
+test('while a film is on its way, his coach has heard already, and the next workout is left alone', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 0, '20', '5')
+  const choice = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '🎥 תיעוד' }).first().click()
+  await (await choice).setFiles({ name: 'סט כבד.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(2000) })
+  let arrive = () => {}
+  await page.route('**/storage/v1/files/**', async (route) => {
+    await new Promise<void>((done) => {
+      arrive = done
+    })
+    await route.continue()
+  })
+  await finish(page)
+  await expect(page.getByRole('button', { name: '🎥 שולח סרטונים למאמן...' })).toBeVisible()
+  await expect
+    .poll(() => sql`select client_email from coach_notifications order by id desc limit 1`)
+    .toEqual([{ client_email: uri }])
+
+  await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
+  await page.getByRole('button', { name: '▶ החל אימון' }).nth(1).click()
+  await fill(page, 0, '', '10')
+  arrive()
+  await expect(page.getByText('1 סרטוני תיעוד נשלחו למאמן ✓')).toBeVisible()
+  const [message] = await sql`select content, file_url, file_name from messages order by id desc limit 1`
+  expect(message).toEqual({
+    content: '🎥 תיעוד סט לבדיקה — לחיצת חזה בשכיבה עם מוט (יום א׳ — חזה ויד אחורית)',
+    file_url: expect.stringMatching(/\/client-files\/set-videos\/uri%40example.test\/\d+_0\.mp4$/),
+    file_name: 'לחיצת-חזה-בשכיבה-עם-מוט.mp4',
+  })
+  await expect(field(page, 0, 1)).toHaveValue('10')
+  const kept = await page.evaluate((key) => localStorage.getItem(key), `ql_active_workout_${uri}`)
+  expect(JSON.parse(kept!).dayName).toBe('יום ב׳ — גב ויד קדמית')
+})
+
+test('two tabs show one workout, and what one has finished the other does not keep', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 0, '20', '5')
+  const other = await page.context().newPage()
+  await other.goto('/dashboard/')
+  await other.getByRole('button', { name: 'המשך ▶' }).click()
+  await field(other, 1, 0).fill('30')
+  await expect(field(page, 1, 0)).toHaveValue('30')
+  await finish(other)
+  await expect(report(other)).toBeVisible()
+  await expect(rows(page)).toHaveCount(0)
+  await page.close()
+  expect(
+    await other.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('workout'))),
+  ).toEqual([])
+})
+
 test('among twelve exercises, typing and ticking touch one row, and keep focus, caret and place', async ({
   pageOf,
   sql,

@@ -32,6 +32,7 @@ const KEY = 'sb-session'
 const OPEN = 'sb-open'
 const LINK = /[#&]sb-link=([\w-]+)/
 const RENEW_BEFORE = 60_000
+const SHARED_FOR = 10_000
 
 export class Sessions {
   private readonly listeners = new Set<SessionListener>()
@@ -85,12 +86,20 @@ export class Sessions {
     return this.enter('sign-in', { email, password }, remember)
   }
 
-  /** Several askers at once share one renewal; being offline leaves the session as it is. */
+  /**
+   * Several askers at once share one renewal; being offline leaves the session as it is. One that hangs on a dead
+   * line is shared no longer: whoever asks when the line is back must not wait for it.
+   */
   renew(): Promise<Answer<Session>> {
-    this.renewing ??= this.askForRenewal().finally(() => {
-      this.renewing = undefined
-    })
-    return this.renewing
+    if (this.renewing) return this.renewing
+    const end = () => {
+      clearTimeout(timer)
+      if (this.renewing === renewing) this.renewing = undefined
+    }
+    const renewing = this.askForRenewal().finally(end)
+    const timer = setTimeout(end, SHARED_FOR)
+    this.renewing = renewing
+    return renewing
   }
 
   /** The session with another token than the refused one; null when it has ended, or somebody else has signed in. */

@@ -22,6 +22,9 @@ export async function init(): Promise<void> {
   if (!session) return location.replace('/login/')
   know(session.email)
 
+  // A gym may lie in a cellar: once the home screen shows, a workout soon needs no line from its first set to its last.
+  void bring('plan-training-section')
+  const ahead = { email: app.currentEmail, plans: readPlans() }
   const [coach, trainee] = await readWho()
   app.isCoach = !!coach.data
   app.clientData = trainee.data
@@ -34,9 +37,8 @@ export async function init(): Promise<void> {
   if (!trainee.data) return
 
   watchDays()
-  // A gym may lie in a cellar. From here on, a workout needs no line from its first set to its last.
-  void bring('plan-training-section')
-  await readPlans()
+  await ahead.plans
+  if (ahead.email !== app.currentEmail || Object.values(app.reading).includes('failed')) await readPlans()
   await loadAll()
   // He may have gone somewhere himself meanwhile.
   if (where.screen === 'home') wish?.()

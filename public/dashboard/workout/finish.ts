@@ -6,7 +6,6 @@ import { loggedExercises, previousVolume, workoutsBefore } from '../../../domain
 import { whenLineIsBack } from '../../session/line.ts'
 import { tell } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
-import { toast } from '../../ui/toast.ts'
 import { readLogs } from '../start/read.ts'
 import { app } from '../state.ts'
 import { showVolumeModal } from '../volume/report.ts'
@@ -72,10 +71,7 @@ export function sendWhenLineIsBack(workout: Workout): void {
 
 function showWhatHeDid({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
   // He has begun another one while the films were sent: nothing may come between him and its sets.
-  if (live.workout) {
-    toast(`האימון "${log.day_name}" נשלח ✓`, 'ok', { seconds: 4 })
-    return
-  }
+  if (live.workout) return
   showVolumeModal({
     vol: log.total_volume,
     previous: previousVolume(log.day_name, earlier ?? workoutsBefore(app.workoutLogs, log)),
