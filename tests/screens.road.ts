@@ -37,7 +37,7 @@ const ofCoach: Screens = {
     await close(page)
     const closed = page.locator('.surface > .fold > header').getByRole('button', { expanded: false })
     while (await closed.count()) await closed.first().click()
-    await page.waitForLoadState('networkidle')
+    await expect(page.locator('main').locator('.loading, .skeleton')).toHaveCount(0)
   },
   exercise: (page) => page.locator('#training .line').first().click(),
   declaration: press('צפה'),
