@@ -52,13 +52,16 @@ function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
   const count = mayEdit && alternatives.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing
   const shown = html`
     <b class="what clip">${food || 'מזון'}</b>
-    <span class="amount clip">${quantity || '—'}${count}</span>
-    ${values.map(([value, name]) => html`<span class=${`num ${value}`} data-of=${name}>${number(item[value])}</span>`)}`
+    <span class="num calories">${number(item.calories)}</span>
+    <span class="how">
+      <span class="amount">${quantity || '—'}${count}</span>
+      ${values.slice(1).map(([value, name]) => html`<span class="num" data-of=${name}>${number(item[value])}</span>`)}
+    </span>`
   if (mayEdit)
     return html`
-      <button class="menu-food" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>`
+      <button class="menu-food line" aria-expanded="false" @click=${() => toggleFields(menu, item)}>${shown}${downIcon}</button>`
   return html`
-    <div class="menu-food">${shown}</div>
+    <div class="menu-food line">${shown}</div>
     ${alternatives.length ? html`<small class="others">🔄 ${alternatives.map(({ name }) => name).join(' · ')}</small>` : nothing}`
 }
 

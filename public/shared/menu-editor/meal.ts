@@ -60,7 +60,7 @@ const gist = (meal: Meal) => html`
     <span class="clip only-desk">${meal.items.map(({ food }) => food).join(', ')}</span>
     <span>
       ${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}
-      <b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳ · ${Math.round(mealAvg(meal, 'protein'))}ח
+      <b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳<span class="protein"> · ${Math.round(mealAvg(meal, 'protein'))}ח</span>
     </span>
   </span>`
 
