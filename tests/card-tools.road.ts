@@ -14,6 +14,7 @@ async function secondTab(panel: Page, name: string) {
 }
 
 async function freeze(panel: Page, days: string) {
+  await unfold(panel, 'הקפאת מנוי')
   await panel.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
   await panel.getByLabel('ימי הקפאה').fill(days)
   await panel.getByRole('button', { name: '❄️ הקפא', exact: true }).click()
@@ -66,6 +67,7 @@ test('a freeze that is refused is told to the coach, and the trainee hears nothi
   const before = await periodOf(sql, zehava)
   const deputy = await panelOf('deputy')
   await openTrainee(deputy, 'זהבה פרידמן')
+  await unfold(deputy, 'הקפאת מנוי')
   await deputy.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
   await notice(deputy, 'אין הרשאה למתאמן הזה')
   await expect(deputy.getByRole('dialog')).toHaveCount(0)
@@ -111,6 +113,7 @@ test('injuries that were added in two tabs are both kept', async ({ panel }) => 
     [panel, 'כתף שמאל'],
     [other, 'ברך ימין'],
   ] as const) {
+    await unfold(tab, 'פציעות')
     await tab.locator('#injuries').getByRole('button', { name: '+ הוסף' }).click()
     await tab.getByRole('textbox', { name: 'תיאור הפציעה' }).fill(injury)
     await tab.keyboard.press('Enter')
@@ -152,6 +155,7 @@ test('a plan kept as a template goes on another trainee, and waits there for a s
 
 test('photos of a body open for the coach, and not for his deputy', async ({ panel, panelOf }) => {
   await openTrainee(panel, 'זהבה פרידמן')
+  await unfold(panel, 'אלבום התקדמות')
   await expect(panel.locator('#album')).toContainText('אין תמונות עדיין')
   await openTrainee(panel, 'אורי כהן')
   await panel.locator('#album').scrollIntoViewIfNeeded()
@@ -163,6 +167,7 @@ test('photos of a body open for the coach, and not for his deputy', async ({ pan
 
   const deputy = await panelOf('deputy')
   await openTrainee(deputy, 'אורי כהן')
+  await unfold(deputy, 'אלבום התקדמות')
   await deputy.locator('#album').scrollIntoViewIfNeeded()
   await expect(deputy.locator('#album')).toContainText('התמונות אינן זמינות')
 })

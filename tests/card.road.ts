@@ -64,6 +64,7 @@ test('a peak week appears with its goal, its days are kept, and no click loses w
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
   await panel.reload()
+  await unfold(panel, 'פייק וויק — 7 ימים')
   await panel.getByRole('tab', { name: 'יום 3' }).click()
   await expect(panel.getByLabel('מים (ליטר)')).toHaveValue('4.5')
   await expect(panel.getByText('יום רביעי, 3 במרץ 2027')).toBeVisible()

@@ -1,7 +1,7 @@
 /** A coach opens his panel and sees how everyone is doing; whoever may not work in it is told why. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, list, notice, openTrainee, signedIn, test, trainee } from './road.ts'
+import { expect, list, notice, openTrainee, signedIn, test, trainee, unfold } from './road.ts'
 
 const roni = 'roni@example.test'
 
@@ -118,6 +118,7 @@ test('a regular coach sees that he may only look, and nothing he tries is writte
   await expect(panel.getByRole('button', { name: '+ הוסף' })).toBeHidden()
 
   await trainee(panel, 'גילי שחר').click()
+  await unfold(panel, 'הקפאת מנוי')
   await panel.getByRole('button', { name: 'הקפא לתקופה' }).click()
   await notice(panel, 'מצב צפייה בלבד — אין הרשאת עריכה')
   expect(writes).toEqual([])
@@ -212,7 +213,7 @@ test.describe('on a phone', () => {
 
     for (const name of ['תומר גולן', 'דנה לוי']) {
       await openTrainee(panel, name)
-      await expect(panel.getByText('הצהרת בריאות:')).toBeHidden() // "being checked": the widest comes after it
+      await expect(panel.getByText('הצהרת בריאות: בודק')).toBeHidden() // the widest comes after it
       await expect(panel.getByText('תוכנית אימונים')).toBeVisible()
       expect(await width(panel)).toBe(320)
     }

@@ -40,7 +40,7 @@ const ofCoach: Screens = {
     await expect(page.locator('main').locator('.loading, .skeleton')).toHaveCount(0)
   },
   exercise: (page) => page.locator('#training .line').first().click(),
-  declaration: press('צפה'),
+  declaration: press('הצהרת בריאות ✓'),
 }
 
 const ofTrainee: Screens = {

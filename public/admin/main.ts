@@ -4,13 +4,13 @@ import { gate } from '../brand/gate.ts'
 import { account } from '../session/account.ts'
 import { registerServiceWorker } from '../session/service-worker.ts'
 import { settings } from '../settings.ts'
-import { draw } from '../ui/draw.ts'
+import { draw, drawnBy } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
 
 async function open(): Promise<void> {
   const session = await sb.auth.session()
   if (session?.email !== settings.adminEmail) return location.replace('/login/')
-  draw('page', gate('מנהל המערכת', account(session.email)))
+  drawnBy(() => draw('page', gate('מנהל המערכת', account(session.email))))
   hideLoader()
 }
 

@@ -3,7 +3,7 @@ import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { readAhead } from '../session/read-ahead.ts'
 import { registerServiceWorker } from '../session/service-worker.ts'
-import { draw } from '../ui/draw.ts'
+import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
 
@@ -18,9 +18,11 @@ const page: SignIn = {
   submit: () => void handleSubmit(),
 }
 
-const show = (changed: Partial<SignIn>) => {
-  Object.assign(page, changed)
-  draw('entry', signIn(page))
+drawnBy(() => draw('entry', signIn(page)))
+
+const show = (change: Partial<SignIn>) => {
+  Object.assign(page, change)
+  redraw()
 }
 
 function setMode(mode: Mode): void {

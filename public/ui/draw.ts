@@ -2,7 +2,7 @@
  * A page is drawn from its records: whoever changes one says `changed()`, and the page, which alone knows its
  * features, is drawn anew. Only what differs is touched.
  */
-import { html, render, type TemplateResult } from 'lit-html'
+import { render } from 'lit-html'
 
 let drawPage: () => unknown = () => {}
 const above = new Set<() => unknown>()
@@ -44,12 +44,6 @@ export function redraw(): void {
 }
 
 const drawn = new WeakSet<Element>()
-
-/** A place that a feature fills later, by its name. Until then it says that it loads, or stays empty. */
-export const slot = (name: string, empty = false): TemplateResult =>
-  empty
-    ? html`<div id=${name} class="slot"></div>`
-    : html`<div id=${name} class="slot"><p class="loading" role="status">טוען...</p></div>`
 
 /**
  * Draws a view into a place, replacing what was there; drawn again, only what changed is touched.

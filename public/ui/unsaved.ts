@@ -16,8 +16,9 @@ export const watchUnsaved = (editor: Editor): void => void editors.push(editor)
 
 export const hasUnsaved = (): boolean => editors.some((editor) => editor.isUnsaved())
 
-/** What only a press on its own button saves: it would be lost. */
-export const waitsForItsButton = (): boolean => editors.some((editor) => !editor.flush && editor.isUnsaved())
+/** What only a press on its own button saves: it would be lost. `saving`: the one that is being saved. */
+export const waitsForItsButton = (saving?: Editor): boolean =>
+  editors.some((editor) => editor !== saving && !editor.flush && editor.isUnsaved())
 
 /** Lets the editors that save by themselves do so. False when something could not be saved. */
 export async function flushEditors(): Promise<boolean> {

@@ -1,13 +1,15 @@
 /** Photos of the trainee's body, set by set, with what was measured on that day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
-import type { Tables } from '../../../backend/client/client.ts'
+import type { Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { showPhotos } from '../../shared/photos/show-photos.ts'
-import { fullDate } from '../../ui/dates.ts'
-import { slot } from '../../ui/draw.ts'
-import { loadFailed } from '../../ui/loading.ts'
-import type { Section } from '../../ui/sections.ts'
+import { date, fullDate } from '../../ui/dates.ts'
+import { changed } from '../../ui/draw.ts'
+import { fold } from '../../ui/fold.ts'
+import { loadFailed, skeleton } from '../../ui/loading.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
 import { whenNear } from '../../ui/when-near.ts'
 import type { Card } from '../card/card.ts'
 import './album.css'
@@ -24,13 +26,20 @@ const measures = [
   ['iliac', 'כסל'],
 ] as const
 
+const albumOf = recordOf((_card: Card): { sets: PhotoSet[] | 'loading' | Failure } => ({ sets: 'loading' }))
+
 export const albumSection: Section<Card> = {
   id: 'album',
-  view: () => html`
-    <section id="album" class="card">
-      <h2>📸 אלבום התקדמות</h2>
-      ${slot('body-album')}
-    </section>`,
+  view(card) {
+    const { sets } = albumOf(card)
+    return fold({
+      id: 'album',
+      icon: '📸',
+      title: 'אלבום התקדמות',
+      summary: Array.isArray(sets) && sets[0] ? date(sets[0].uploaded_at) : nothing,
+      body: () => album(card, sets),
+    })
+  },
   load: loadBodyAlbum,
 }
 
@@ -41,14 +50,17 @@ async function loadBodyAlbum(card: Card): Promise<void> {
     .eq('client_email', card.email)
     .order('uploaded_at', 'desc')
     .limit(MOST_SETS)
-  const retry = () => loadBodyAlbum(card)
-  card.draw('body-album', error ? loadFailed(retry, `שגיאה: ${error.message}`) : album(data))
+  albumOf(card).sets = error ?? data
+  changed()
 }
 
-const album = (sets: PhotoSet[]): TemplateResult =>
-  sets.length
-    ? html`<ul class="list">${sets.map(setView)}</ul>`
-    : html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
+function album(card: Card, sets: PhotoSet[] | 'loading' | Failure): TemplateResult {
+  if (sets === 'loading') return skeleton()
+  if (!Array.isArray(sets)) return loadFailed(() => loadBodyAlbum(card), `שגיאה: ${sets.message}`)
+  if (!sets.length) return html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
+  // Drawn once: each photo asks for a link of its own.
+  return html`<ul class="list">${guard([sets], () => sets.map(setView))}</ul>`
+}
 
 function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {
   const measured = (measurements ?? {}) as Record<string, unknown>

@@ -3,7 +3,6 @@
  * the address stays with the work, and a late answer can tell that its card was left.
  */
 import { onBack } from '../../ui/back.ts'
-import { draw } from '../../ui/draw.ts'
 import { isDeputyFor, panel, type Trainee, traineeOf } from '../state.ts'
 
 export interface Card {
@@ -14,8 +13,6 @@ export interface Card {
   readonly isDeputy: boolean
   /** False once another opening, or the lobby, took its place. */
   isOpen(): boolean
-  /** Draws into a place on the card, as `draw` does. A late answer finds the card left, and draws nothing. */
-  draw(place: string, view: unknown): void
 }
 
 let current: Card | null = null
@@ -43,7 +40,6 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
     },
     isDeputy: isDeputyFor(email),
     isOpen: () => current === card,
-    draw: (place, view) => void (card.isOpen() && draw(place, view)),
   }
   current = card
   panel.activeEmail = email

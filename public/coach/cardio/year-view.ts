@@ -1,6 +1,10 @@
-/** The year log: twelve months of small squares, and a line that tells what was done on the one pressed. */
-import { html, type TemplateResult } from 'lit-html'
+/**
+ * The year log: months of small squares, and a line that tells what was done on the one pressed. Three months are
+ * in sight, the rest on a press.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import type { YearDay, YearLog } from './year.ts'
 
 const WEEKDAYS = [...'אבגדהוש']
@@ -8,10 +12,31 @@ const WEEKDAYS = [...'אבגדהוש']
 /** One square is reached with Tab, the others from there: later days stand to the left and below. */
 const steps: Record<string, number> = { ArrowLeft: 1, ArrowRight: -1, ArrowDown: 7, ArrowUp: -7 }
 
-export function yearView({ months }: YearLog, chosen: string | null, choose: (date: string) => void) {
-  const days = months.flatMap((month) => month.days)
+const IN_SIGHT = 3
+
+interface Shown {
+  day: string | null
+  showsYear: boolean
+}
+
+export function yearView(log: YearLog, shown: Shown): TemplateResult {
+  const { day: chosen, showsYear } = shown
   const today = todayStr()
+  // Up to this month; of another year, its last ones.
+  const now = log.months.findIndex(({ days }) => days[0]!.date.slice(0, 7) === today.slice(0, 7))
+  const last = Math.max(now < 0 ? log.months.length : now + 1, IN_SIGHT)
+  const months = showsYear ? log.months : log.months.slice(last - IN_SIGHT, last)
+  const days = months.flatMap((month) => month.days)
+  const choose = (date: string) => {
+    shown.day = date
+    redraw()
+  }
   const reached = chosen ?? days.find(({ date }) => date === today)?.date ?? days[0]!.date
+
+  const showYear = () => {
+    shown.showsYear = true
+    changed()
+  }
 
   const move = (event: KeyboardEvent) => {
     const step = steps[event.key]
@@ -50,5 +75,6 @@ export function yearView({ months }: YearLog, chosen: string | null, choose: (da
             </div>
           </section>`,
       )}
-    </div>`
+    </div>
+    ${showsYear ? nothing : html`<button class="button bare" @click=${showYear}>כל השנה</button>`}`
 }

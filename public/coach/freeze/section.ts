@@ -1,10 +1,11 @@
 /** Pausing the trainee's subscription: what he does not use now is added to its end. */
-import { html, type TemplateResult } from 'lit-html'
+import { html } from 'lit-html'
 import { addDays, isFrozen, todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import { fold } from '../../ui/fold.ts'
 import type { Section } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
@@ -14,25 +15,23 @@ import { changeTrainee } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { askDays } from './days.ts'
 
-export const freezeSection: Section<Card> = { id: 'freeze', view }
-
-function view(card: Card): TemplateResult {
-  const { frozen_until } = card.trainee
-  return isFrozen(frozen_until)
-    ? html`
-      <section id="freeze" class="card alarm cold">
-        <div class="row wrap">
-          <h2 class="grow">❄️ המנוי מוקפא עד ${date(frozen_until!)}</h2>
-          <button class="button" @click=${press(() => unfreezeClient(card))}>בטל הקפאה — הפשר עכשיו</button>
-        </div>
-      </section>`
-    : html`
-      <section id="freeze" class="card">
-        <div class="row wrap">
-          <h2 class="grow">❄️ הקפאת מנוי</h2>
-          <button class="button" @click=${press(() => freezeClient(card))}>❄️ הקפא לתקופה</button>
-        </div>
-      </section>`
+/** A paused trainee is easily forgotten: as long as he is frozen, the way back stands open. */
+export const freezeSection: Section<Card> = {
+  id: 'freeze',
+  view(card) {
+    const { frozen_until } = card.trainee
+    const frozen = isFrozen(frozen_until)
+    return fold({
+      id: 'freeze',
+      icon: '❄️',
+      title: frozen ? html`<b class="tone cold">המנוי מוקפא עד ${date(frozen_until!)}</b>` : 'הקפאת מנוי',
+      asks: frozen,
+      body: () =>
+        frozen
+          ? html`<button class="button" @click=${press(() => unfreezeClient(card))}>בטל הקפאה — הפשר עכשיו</button>`
+          : html`<button class="button" @click=${press(() => freezeClient(card))}>❄️ הקפא לתקופה</button>`,
+    })
+  },
 }
 
 async function freezeClient(card: Card): Promise<void> {

@@ -13,5 +13,5 @@ export function adherence(days: readonly HabitDay[]): number | null {
   return Math.round((kept.filter(Boolean).length / kept.length) * 100)
 }
 
-export const adherenceTone = (percent: number): 'good' | 'warn' | 'bad' =>
-  percent >= 70 ? 'good' : percent >= 40 ? 'warn' : 'bad'
+export const adherenceTone = (percent: number): '' | 'warn' | 'bad' =>
+  percent >= 70 ? '' : percent >= 40 ? 'warn' : 'bad'

@@ -3,30 +3,24 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
+import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { numberField, textArea } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
 import { loadFailed, loading } from '../../ui/loading.ts'
 import { readNumber } from '../../ui/numbers.ts'
-import type { Section } from '../../ui/sections.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import type { Card } from '../card/card.ts'
+import { type Card, cardIsOpen, openCard } from '../card/card.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { formOf } from '../profile/form.ts'
 import { panel } from '../state.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
 import './peak-week.css'
 
-/** Stands on the card while the profile form has a peak week for a goal, saved or not. */
-export const peakWeekSection: Section<Card> = {
-  id: 'peak-week',
-  view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
-  load: loadPeakWeekPlan,
-}
-
-interface PeakWeekPlan {
-  card: Card
+interface PeakWeek {
   /** Null while it loads, and when it could not be read: nothing is saved from what was not loaded. */
   days: PwDay[] | null
   hasFailed: boolean
@@ -35,22 +29,28 @@ interface PeakWeekPlan {
   isUnsaved: boolean
 }
 
-let plan: PeakWeekPlan | null = null
+const weekOf = recordOf(
+  (_card: Card): PeakWeek => ({ days: null, hasFailed: false, active: 0, isUnsaved: false }),
+)
 
-export const hasUnsavedPeakWeek = (): boolean => !!plan?.isUnsaved && plan.card.isOpen()
-watchUnsaved({ isUnsaved: hasUnsavedPeakWeek })
+watchUnsaved({ isUnsaved: () => cardIsOpen() && weekOf(openCard()).isUnsaved })
+
+/** Stands on the card while the profile form has a peak week for a goal, saved or not. */
+export const peakWeekSection: Section<Card> = {
+  id: 'peak-week',
+  view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
+  load: loadPeakWeekPlan,
+}
 
 async function loadPeakWeekPlan(card: Card): Promise<void> {
-  const opened: PeakWeekPlan = { card, days: null, hasFailed: false, active: 0, isUnsaved: false }
-  plan = opened
   const { data, error } = await sb
     .from('peak_week_plans')
     .select('days')
     .eq('client_email', card.email)
     .maybeOne()
-  if (!card.isOpen()) return
-  opened.hasFailed = !!error
-  if (!error) opened.days = openWeek(data?.days, datesOf(card))
+  const shown = weekOf(card)
+  shown.hasFailed = !!error
+  if (!error) shown.days = openWeek(data?.days, datesOf(card))
   changed()
 }
 
@@ -60,37 +60,40 @@ function datesOf(card: Card): PeakWeekDates {
 }
 
 function peakWeekCard(card: Card): TemplateResult {
-  const shown = plan?.card === card ? plan : null
-  return html`
-    <section id="peak-week" class="card">
-      <header class="head">
-        <h2>🏆 פייק וויק — 7 ימים</h2>
-        ${
-          shown?.days && mayChange(card.email)
-            ? html`
-              <button class=${`button ${shown.isUnsaved ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(shown))}>
-                💾 שמור תוכנית
-              </button>`
-            : nothing
-        }
-      </header>
-      ${shown?.days ? week(shown, shown.days) : shown?.hasFailed ? failed(card) : loading()}
-    </section>`
+  const { days, hasFailed, isUnsaved } = weekOf(card)
+  const { start, stage } = datesOf(card)
+  return fold({
+    id: 'peak-week',
+    icon: '🏆',
+    title: 'פייק וויק — 7 ימים',
+    summary: stage ? `במה ${date(stage)}` : start && date(start),
+    editor: true,
+    asks: card.trainee.goal !== 'peak_week', // just chosen: it is written next
+    tools:
+      days && mayChange(card.email)
+        ? html`
+          <button class=${`button ${isUnsaved ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card, days))}>
+            💾 שמור תוכנית
+          </button>`
+        : nothing,
+    body: () => (days ? week(card, days) : hasFailed ? failed(card) : loading()),
+  })
 }
 
 const failed = (card: Card) => loadFailed(() => loadPeakWeekPlan(card), 'הטעינה לא הושלמה — רענן את העמוד')
 
 const longDate = new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' })
 
-function week(shown: PeakWeekPlan, days: readonly PwDay[]): TemplateResult {
-  const { card, active } = shown
+function week(card: Card, days: readonly PwDay[]): TemplateResult {
+  const shown = weekOf(card)
+  const { active } = shown
   const dates = datesOf(card)
   const today = todayStr()
   const mark = (index: number) => {
     if (isStageDay(index, dates)) return html`<span class="tone warn">יום ${index + 1} 🏆</span>`
     return `יום ${index + 1}${dateOf(index, dates) === today ? ' ←' : ''}`
   }
-  const date = dateOf(active, dates)
+  const day = dateOf(active, dates)
   return html`
     ${tabs({
       label: 'יום',
@@ -103,13 +106,13 @@ function week(shown: PeakWeekPlan, days: readonly PwDay[]): TemplateResult {
     })}
     <h3>
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
-      · ${date ? longDate.format(new Date(`${date}T12:00`)) : `יום ${active + 1}`}
+      · ${day ? longDate.format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
     </h3>
     ${dayView(days[active]!, !mayChange(card.email), (change) => type(shown, change))}`
 }
 
 /** The day shown is changed in place, and waits with the others for the button. */
-function type(shown: PeakWeekPlan, change: Partial<PwDay>): void {
+function type(shown: PeakWeek, change: Partial<PwDay>): void {
   Object.assign(shown.days![shown.active]!, change)
   if (shown.isUnsaved) return
   shown.isUnsaved = true
@@ -147,9 +150,9 @@ function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) 
     })}`
 }
 
-async function savePeakWeekPlan(shown: PeakWeekPlan): Promise<void> {
-  const { card, days } = shown
-  if (!requireChange(card.email) || !days) return
+async function savePeakWeekPlan(card: Card, days: PwDay[]): Promise<void> {
+  if (!requireChange(card.email)) return
+  const shown = weekOf(card)
   const dates = datesOf(card)
   shown.isUnsaved = false // what is typed from here on is not in this save
   const row = {

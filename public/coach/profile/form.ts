@@ -3,9 +3,10 @@
 import { todayStr } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { changed } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { watchUnsaved } from '../../ui/unsaved.ts'
-import type { Card } from '../card/card.ts'
+import { type Editor, watchUnsaved } from '../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../card/card.ts'
 import { changes, type Profile, profileOf, repainted } from './values.ts'
 
 export interface Form {
@@ -16,24 +17,25 @@ export interface Form {
   mistakes: Partial<Record<keyof Profile, string>>
 }
 
-let form: Form | null = null
+const formFor = recordOf((card: Card): Form => {
+  const row = profileOf(card.trainee)
+  return { card, painted: row, typed: row, mistakes: {} }
+})
 
 /** The card's form, up to date with its trainee's row. What the coach typed into it stays. */
 export function formOf(card: Card): Form {
+  const form = formFor(card)
   const row = card.trainee
-  if (form?.card !== card) {
-    form = { card, painted: profileOf(row), typed: profileOf(row), mistakes: {} }
-  } else {
-    form.typed = repainted(form.painted, form.typed, row)
-    form.painted = profileOf(row)
-  }
+  form.typed = repainted(form.painted, form.typed, row)
+  form.painted = profileOf(row)
   return form
 }
 
 export const isChanged = ({ painted, typed }: Form): boolean =>
   Object.keys(changes(painted, typed)).length > 0
 
-watchUnsaved({ isUnsaved: () => !!form?.card.isOpen() && isChanged(form) })
+export const profileEditor: Editor = { isUnsaved: () => cardIsOpen() && isChanged(formOf(openCard())) }
+watchUnsaved(profileEditor)
 
 export function type(form: Form, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }

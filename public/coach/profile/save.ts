@@ -1,19 +1,16 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { sb } from '../../backend.ts'
-import { waitsForButton } from '../../shared/menu-editor/saving.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
+import { waitsForItsButton } from '../../ui/unsaved.ts'
 import { type Card, openCard } from '../card/card.ts'
 import { withCardLocked } from '../card/lock.ts'
 import { restIsSaved, showTrainee } from '../card/select-client.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 import { requireChange, succeeded } from '../edit-rights.ts'
-import { menuOf } from '../menu/menu.ts'
-import { hasUnsavedPeakWeek } from '../peak-week/section.ts'
 import { changeTrainee, panel } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
-import { hasUnsavedTraining } from '../training/plan.ts'
-import { type Form, formOf, type } from './form.ts'
+import { type Form, formOf, profileEditor, type } from './form.ts'
 import { changes, mistakes, type Profile } from './values.ts'
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
@@ -56,9 +53,7 @@ const withStudio = (columns: Partial<Profile>) =>
  */
 async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
   // The card opens anew under the new address, and with it what is edited on it.
-  if (hasUnsavedTraining()) return toast('שמור קודם את תוכנית האימונים', 'err')
-  if (waitsForButton(menuOf(card))) return toast('שמור קודם את התפריט', 'err')
-  if (hasUnsavedPeakWeek()) return toast('שמור קודם את תוכנית הפייק וויק', 'err')
+  if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
   if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await restIsSaved())) return
