@@ -20,6 +20,19 @@ async function askFor(page: Page, request: string): Promise<void> {
   await menu(page).getByRole('button', { name: 'בנה תפריט' }).click()
 }
 
+/** The AI's answers wait until this is called. */
+async function holdAnswers(page: Page): Promise<() => void> {
+  let answer = () => {}
+  const held = new Promise<void>((done) => {
+    answer = done
+  })
+  await page.route('**/functions/v1/ai', async (route) => {
+    await held
+    await route.continue()
+  })
+  return answer
+}
+
 const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
   (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
 const menuOf = async (sql: Sql, email: string) =>
@@ -36,7 +49,6 @@ for (const [name, screen] of Object.entries(screens))
 
     test('a menu is built for the trainee it was asked for, while his coach works on another one', async ({
       panel,
-      town,
       sql,
     }) => {
       const before = await balanceOf(sql)
@@ -44,11 +56,12 @@ for (const [name, screen] of Object.entries(screens))
         menuOf(sql, 'dana@example.test'),
         menuOf(sql, 'noam@example.test'),
       ])
-      ai(town).next({ after: 3000, of: 'menu' })
+      const answer = await holdAnswers(panel)
       await openTrainee(panel, 'דנה לוי')
       await askFor(panel, 'חיטוב, בלי לחם')
       await expect(status(panel)).toHaveText('Claude בונה תפריט...')
       await openTrainee(panel, 'נועם פרץ')
+      answer()
       await notice(panel, 'התפריט של דנה לוי נבנה ונשמר ✓')
 
       const built = (await menuOf(sql, 'dana@example.test'))!
@@ -78,6 +91,18 @@ for (const [name, screen] of Object.entries(screens))
       expect(width).toBeLessThanOrEqual(0)
     })
   })
+
+test('his card takes the menu also when it was opened anew meanwhile', async ({ panel }) => {
+  const answer = await holdAnswers(panel)
+  await openTrainee(panel, 'דנה לוי')
+  await askFor(panel, 'חיטוב')
+  await openTrainee(panel, 'נועם פרץ')
+  await openTrainee(panel, 'דנה לוי')
+  await expect(status(panel)).toHaveText('Claude בונה תפריט...')
+  answer()
+  await expect(status(panel)).toContainText('✓ 5 ארוחות')
+  await expect(menu(panel)).toContainText('לפני אימון (יום אימון בלבד)')
+})
 
 test('what can be read costs no second request, what can’t costs one', async ({ panel, town, sql }) => {
   await sql`
@@ -123,7 +148,6 @@ test('a build that fails twice costs nothing, and the old menu stays', async ({ 
 
 test('a menu that could not be saved waits on its card, and is paid back where that was left', async ({
   panel,
-  town,
   sql,
 }) => {
   const before = await balanceOf(sql)
@@ -138,9 +162,10 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   expect(await balanceOf(sql)).toBe(before - 150)
 
   await panel.route(writes, (route) => route.abort())
-  ai(town).next({ after: 2000, of: 'menu' })
+  const answer = await holdAnswers(panel)
   await askFor(panel, 'חיטוב')
   await openTrainee(panel, 'נועם פרץ')
+  answer()
   await notice(panel, 'דנה לוי: התפריט נבנה, אבל לא נשמר — הטוקנים הוחזרו')
   expect(await balanceOf(sql)).toBe(before - 150)
 })

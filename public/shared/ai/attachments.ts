@@ -8,6 +8,7 @@ import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { smaller } from '../photos/smaller.ts'
+import './request-box.css'
 
 export interface Attachment {
   name: string
@@ -32,7 +33,7 @@ interface Row {
 
 /** The button, and once something is attached, its name and the way to remove it. */
 export const attachmentRow = ({ label, wanted, attached, attach }: Row): TemplateResult => html`
-  <div class="row">
+  <div class="row ask-ai">
     <button type="button" class="button small" @click=${press(() => choose(wanted, attach))}>${label}</button>
     ${
       attached.length
