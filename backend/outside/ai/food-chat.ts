@@ -1,7 +1,7 @@
 /** What a trainee may still eat today: a meal of the request's own foods, within what is left of his targets. */
 
 import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
-import { type Food, type Portion, sumOf, type Values } from './foods.ts'
+import { type Food, fitted, type Portion, sumOf, type Values } from './foods.ts'
 import type { Kind } from './request.ts'
 
 /** "קלוריות: 640 קק"ל | חלבון: 45g | פחמימה: 60g | שומן: 18g" */
@@ -16,8 +16,9 @@ const kinds: readonly (readonly [asked: RegExp, kind: Asked])[] = [
   [/פרווה|צמח|טבעונ|🥑/, 'neither'],
 ]
 
-/** Below this there is room for a snack alone. */
+/** Calories: below the first there is room for a snack alone, and no meal has more than the second. */
 const SNACK = 200
+const MOST = 700
 
 export const foodChat: Kind = {
   of: 'food-chat',
@@ -27,7 +28,7 @@ export const foodChat: Kind = {
     if (left[0]! <= 30)
       return 'הגעת ליעד הקלוריות של היום 👏 אם עוד רעבים — מים, תה או ירקות חתוכים, ומחר ממשיכים.'
     const said = turns.filter(({ role }) => role === 'user').map(({ text }) => text)
-    const asked = said.flatMap((text) => kinds.find(([sign]) => sign.test(text))?.[1] ?? []).at(-1)
+    const asked = said.flatMap((text) => kinds.find(([sign]) => sign.test(text))?.[1] ?? []).at(-1) ?? 'meat'
     const earlier = turns.filter(({ role, text }) => role === 'assistant' && text.includes('📋')).length
     const foods = [...system.matchAll(FOOD)].map(
       ([, name, ...values]): Food => ({
@@ -42,30 +43,29 @@ export const foodChat: Kind = {
   },
 }
 
-/** A source of protein, one of carbohydrates and a vegetable; of each another one with every question. */
-function mealOf(
-  foods: readonly Food[],
-  asked: Asked | undefined,
-  left: readonly number[],
-  earlier: number,
-): Portion[] {
-  const fits = ({ name }: Food, isMain: boolean) => {
-    const type = foodKosherType(name)
-    return type ? type === asked || (isMain && !asked && type === 'meat') : !isMain || asked === 'neither'
-  }
-  const sources: readonly (readonly [grams: number, is: (values: Values) => boolean])[] = [
-    [150, ([calories, protein, , fat]) => protein >= 9 && fat <= 10 && calories < 250],
-    [150, ([calories, protein, carbs, fat]) => carbs >= 15 && protein < 9 && fat < 3 && calories < 200],
-    [150, ([calories, , carbs]) => calories > 8 && calories < 45 && carbs < 9],
-  ]
-  const isSnack = left[0]! < SNACK
-  const meal = sources.slice(0, isSnack ? 1 : 3).flatMap(([grams, is], place) => {
-    const choice = foods.filter((food) => is(food.values) && fits(food, !place))
+/** What stands on the plate, its usual grams, and what it is there for. */
+const plate: readonly (readonly [grams: number, is: (food: Food) => boolean])[] = [
+  [150, ({ values: [calories, protein, , fat] }) => protein >= 9 && fat <= 10 && calories < 250],
+  [
+    180,
+    ({ values: [calories, protein, carbs, fat] }) => carbs >= 15 && protein < 9 && fat < 3 && calories < 200,
+  ],
+  [150, ({ name }) => /^(מלפפון|עגבני|חסה|גזר|ברוקולי|פלפל|קישוא|כרוב|תרד)/.test(name)],
+]
+
+/** The first food is of the kind that was asked for, the others go with any. With each question come others. */
+function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], earlier: number): Portion[] {
+  const chosen = plate.slice(0, left[0]! < SNACK ? 1 : 3).flatMap(([grams, is], place) => {
+    const kind = place ? 'neither' : asked
+    const choice = foods.filter((food) => is(food) && (foodKosherType(food.name) ?? 'neither') === kind)
     const food = choice[earlier % choice.length]
     return food ? { food, grams } : []
   })
-  // All of it shrinks until nothing goes beyond what is left.
-  const share = Math.min(1.5, ...sumOf(meal).map((value, i) => (value ? Math.max(0, left[i]!) / value : 1.5)))
+  if (!chosen.length) return []
+  const part = Math.min(1, MOST / left[0]!)
+  const meal = fitted(chosen, left.map((value) => Math.max(0, value * part)) as unknown as Values)
+  // Where it can't meet all that is left, it goes beyond none of it.
+  const share = Math.min(1, ...sumOf(meal).map((value, i) => (value ? Math.max(0, left[i]!) / value : 1)))
   return meal
     .map(({ food, grams }) => ({ food, grams: Math.floor((grams * share) / 5) * 5 }))
     .filter(({ grams }) => grams >= 10)
