@@ -10,7 +10,8 @@ export async function missingRoles(sql: Sql): Promise<Advice | null> {
   const roles = await sql<{ name: string; exists: boolean; passes: boolean; isOurs: boolean }[]>`
     select name, rolname is not null as "exists", name <> 'server' or rolbypassrls as passes,
       pg_has_role(rolname, case when current_setting('server_version_num')::int < 160000 then 'MEMBER' else 'SET' end) as "isOurs"
-    from unnest('{guest,signed_in,server}'::text[]) name left join pg_roles on rolname = name`
+    from unnest('{guest,signed_in,server}'::text[]) with ordinality wanted (name, place)
+    left join pg_roles on rolname = name order by place`
   const lines = roles.flatMap(({ name, exists, passes }) => {
     const trait = name === 'server' ? ' bypassrls' : ''
     if (!exists) return `create role ${name} nologin${trait};`
