@@ -56,10 +56,14 @@ test('without a line a workout is done, ended and kept, and sends itself once th
   await expect(field(page, 0, 0)).toHaveValue('72,5')
   await expect(page.getByText('האימון שמור במכשיר ויישלח כשיהיה חיבור')).toBeVisible()
 
+  await finish(page)
+  const alarm = page.getByRole('dialog', { name: /^שגיאה בשמירה: / })
+  await expect(alarm).toBeVisible()
   await page.clock.fastForward('05:00:00')
   await page.context().setOffline(false)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(report(page)).toBeVisible()
+  await expect(alarm).toBeHidden()
   expect([...(await sql`select notes, exercises from workout_logs where client_email = ${uri}`)]).toEqual([
     {
       notes: expect.stringMatching(/^משך אימון: 1[123] דקות · יעד 45 דקות$/),

@@ -11,26 +11,34 @@ interface Buttons {
   no?: string
   /** Something would be lost: the accent and Enter are on keeping it. */
   danger?: boolean
+  /** Once this has happened there is nothing to ask any more, and the question goes. */
+  until?: Promise<unknown>
 }
 
 /** Says something that must be read, not just noticed. */
-export const tell = async (text: string, button = 'הבנתי'): Promise<void> => {
+export const tell = async (
+  text: string,
+  button = 'הבנתי',
+  { until }: Pick<Buttons, 'until'> = {},
+): Promise<void> => {
   await question<true>(
     text,
     (answer) => html`
     <button class="button main" autofocus @click=${() => answer(true)}>${button}</button>`,
+    until,
   )
 }
 
 export const ask = async (
   text: string,
-  { yes = 'אישור', no = 'ביטול', danger }: Buttons = {},
+  { yes = 'אישור', no = 'ביטול', danger, until }: Buttons = {},
 ): Promise<boolean> =>
   (await question<boolean>(
     text,
     (answer) => html`
     <button class=${`button ${danger ? 'main' : ''}`} ?autofocus=${danger} @click=${() => answer(false)}>${no}</button>
     <button class=${`button ${danger ? 'danger' : 'main'}`} ?autofocus=${!danger} @click=${() => answer(true)}>${yes}</button>`,
+    until,
   )) ?? false
 
 /** One of several answers, the last with the accent. Null when the question was closed without one. */
@@ -109,6 +117,7 @@ type Answer<Value> = (value: Value | null) => void
 async function question<Value>(
   text: string,
   buttons: (answer: Answer<Value>) => TemplateResult | TemplateResult[],
+  until?: Promise<unknown>,
 ): Promise<Value | null> {
   let given: Value | null = null
   const dialog = openDialog(
@@ -120,6 +129,7 @@ async function question<Value>(
       dialog.close()
     })}</div>`,
   )
+  void until?.then(() => dialog.close())
   await dialog.closed
   return given
 }

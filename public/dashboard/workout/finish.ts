@@ -20,7 +20,8 @@ export async function finishWorkout(): Promise<void> {
   if (workout?.step !== 'open') return
   if (!loggedExercises(workout.session.exercises).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
   const why = await end(workout)
-  if (why) await tell(`שגיאה בשמירה: ${why}`)
+  // Meanwhile the page may send it by itself.
+  if (why) await tell(`שגיאה בשמירה: ${why}`, undefined, { until: live.screen?.closed })
 }
 
 /** Why it could not be stored; null when it was, or when he went on meanwhile. */

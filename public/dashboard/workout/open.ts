@@ -69,8 +69,9 @@ function show(session: WorkoutSession): void {
 
 /** Back, Escape and ✕ leave it for later. Once its log is stored, there is nothing to keep. */
 async function confirmCloseSession(): Promise<boolean> {
-  const isSent = () => live.workout?.step === 'sent'
-  const may = isSent() || (await ask(LEAVE, { yes: 'לצאת', no: 'להמשיך באימון' }))
+  const isSent = live.workout?.step === 'sent'
+  const words = { yes: 'לצאת', no: 'להמשיך באימון' }
+  const may = isSent || (await ask(LEAVE, { ...words, until: live.screen?.closed }))
   if (may) persistWorkout()
   return may
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../domain/training/workout-session.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
+import { empty } from '../../ui/loading.ts'
 import { bar } from '../../ui/progress.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { exerciseView } from './exercise.ts'
@@ -30,6 +31,7 @@ export function sessionView(): TemplateResult | typeof nothing {
     </header>
     <div class="exercises" style=${`--next: ${nextTurn(session.exercises, turns)}`} ?inert=${workout.step === 'sent'} @keydown=${walk}>
       ${deloadLine(session)}
+      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: 'המאמן שלך עוד לא הוסיף אותם' })}
       ${supersetGroups(session.exercises).map(({ start, exercises }) => group(exercises, start, turns))}
     </div>
     <footer class="dock">${rest.now ? restBanner() : progress(session)}${finishButton(workout, turns)}</footer>`
