@@ -23,3 +23,16 @@ export function planPickerLine(workouts: string | number, focus: string): string
   const emphasis = focus ? `דגש ${FOCUS_HE[focus] ?? focus}` : 'ללא דגש לקבוצת שריר מסוימת'
   return [workouts ? `${workouts} אימונים בשבוע` : '', emphasis].filter(Boolean).join(' · ')
 }
+
+const LONG_REQUEST = 80
+const SPLIT = /push|pull|upper|lower|יום [אבגד]|ppl|a\/b/i
+
+/** A detailed request has a week of its own: then the coach's default template stays out of it. */
+export const hasCustomStructure = (request: string): boolean =>
+  request.length > LONG_REQUEST && SPLIT.test(request)
+
+const POWERLIFTING = /פאוור ?ליפטינג|powerlifting|כוח מרבי|1rm|תחרות כוח/i
+
+/** By his goal, or by the coach's words: strength for a competition is built by rules of its own. */
+export const isPowerlifting = (goal: string | null, request: string): boolean =>
+  goal === 'powerlifting' || POWERLIFTING.test(request)

@@ -43,7 +43,8 @@ export const albumSection: Section<Card> = {
   load: loadBodyAlbum,
 }
 
-async function loadBodyAlbum(card: Card): Promise<void> {
+/** Again, once there are new photos. */
+export async function loadBodyAlbum(card: Card): Promise<void> {
   const { data, error } = await sb
     .from('body_photos')
     .select()

@@ -28,6 +28,12 @@ export function openCard(): Card {
 export const cardIsOpen = (): boolean => current !== null
 
 /**
+ * The open card of the same trainee: this one, or a later opening of it. Null: he was left. So what was long in the
+ * making still reaches whom it was made for.
+ */
+export const openCardOf = ({ email }: Card): Card | null => (current?.email === email ? current : null)
+
+/**
  * Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late.
  * While any card is open, the browser's Back asks `back` instead of leaving the panel.
  */

@@ -12,6 +12,7 @@ import { injuriesSection } from '../injuries/section.ts'
 import { menuSection } from '../menu/section.ts'
 import { notesSection } from '../notes/section.ts'
 import { peakWeekSection } from '../peak-week/section.ts'
+import { openQuickGen } from '../plan-builder/quick.ts'
 import { profileSection } from '../profile/section.ts'
 import { trainingSection } from '../training/section.ts'
 import type { Card } from './card.ts'
@@ -21,7 +22,7 @@ import type { QuickButton } from './quick-nav.ts'
 export const chips: readonly Section<Card>[] = [declarationSection, habitsSection]
 
 /** In the quick navigation, before the jumps to the sections that want one. */
-export const quickButtons: readonly QuickButton[] = []
+export const quickButtons: readonly QuickButton[] = [{ label: '🧠 המאמן השני', run: openQuickGen }]
 
 export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],

@@ -1,13 +1,14 @@
 /** A menu built by the AI: from the press of the button to the trainee it was asked for, and what he is told of it. */
 
 import { type Build, runBuild } from '../../shared/ai/builds.ts'
-import { type AiRequestBox, emptyBox, tellIn } from '../../shared/ai/request-box.ts'
+import { type AiRequestBox, emptyBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
 import { nutriGoalForBuild } from '../../shared/menu-editor/goal.ts'
 import { isUnsaved } from '../../shared/menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, cardIsOpen, openCard } from '../card/card.ts'
+import { tellAbout } from '../ai-told.ts'
+import type { Card } from '../card/card.ts'
 import { requireEdit } from '../edit-rights.ts'
 import { foodLibrary } from '../foods/library.ts'
 import { type HandedOver, handOver, mayTakeMenu, menuOf } from '../menu/menu.ts'
@@ -87,8 +88,5 @@ async function tellDone(
   else toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
 }
 
-/** On his card, also when it was opened anew. Where another one is open, a notice names him. */
-function tell(card: Card, text: string, kind: 'ok' | 'warn' | 'err'): void {
-  if (cardIsOpen() && openCard().email === card.email) tellIn(menuRequestOf(openCard()), text, kind)
-  else toast(`${nameOf(card.trainee)}: ${text}`, kind === 'err' ? 'err' : 'info', { seconds: 8 })
-}
+const tell = (card: Card, text: string, kind: Told['kind']): void =>
+  tellAbout(card, menuRequestOf, text, kind)

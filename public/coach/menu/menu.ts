@@ -21,7 +21,7 @@ import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
 import { jumpTo } from '../../ui/fold.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { type Card, cardIsOpen, openCard } from '../card/card.ts'
+import { type Card, cardIsOpen, openCard, openCardOf } from '../card/card.ts'
 import { mayChange, mayEdit, refusal, requireChange, requireEdit } from '../edit-rights.ts'
 import { openFoodAdd } from '../foods/form.ts'
 import { foodLibrary } from '../foods/library.ts'
@@ -114,7 +114,8 @@ export type HandedOver =
 
 /** Puts a built menu in the place of the trainee's own, and saves it. Says nothing: that is the builder's. */
 export async function handOver(card: Card, plan: Meal[]): Promise<HandedOver> {
-  const menu = cardIsOpen() && openCard().email === card.email ? menuOf(openCard()) : null
+  const open = openCardOf(card)
+  const menu = open && menuOf(open)
   if (menu && menu.read !== 'loaded') await readMenu(menu) // his card was opened anew just now
   if (menu?.read === 'loaded' && menu.page.isOpen()) {
     replaceMenu(menu, plan)

@@ -43,12 +43,14 @@ const wholePlan = () => [
   { icon: '📚', label: 'תבניות', run: () => openTemplates(templates) },
 ]
 
-export function editor(): unknown {
+/** `more`: what the card has besides it. The way to save stays in reach from there too. */
+export function editor(more: unknown): unknown {
   const { active, archive } = training.plan
   return [
     active.length ? repeat(active, keyOf, dayBlock) : firstDay(),
     mayEdit() && active.length ? end() : nothing,
     panel.selfMode || !(active.length || archive.length) ? nothing : renderArchiveList(),
+    more,
     mayEdit() && hasUnsavedTraining() ? saveBar() : nothing,
   ]
 }

@@ -1,26 +1,23 @@
 /** The trainee's training plan on his card: a line that says how large it is, and opens as its editor. */
 import { html, nothing } from 'lit-html'
-import { storedPlan } from '../../shared/plans/stored.ts'
-import { changed } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
-import { recordOf, type Section } from '../../ui/sections.ts'
+import type { Section } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import type { Card } from '../card/card.ts'
 import { mayEdit } from '../edit-rights.ts'
 import { loadCoachExNoteKeys } from '../exercises/notes.ts'
-import { nameOf, panel } from '../state.ts'
+import { planBuilder } from '../plan-builder/box.ts'
 import { editor, editorTools } from './editor.ts'
-import { forgetPlan, hasUnsavedTraining, takePlan, training } from './plan.ts'
-
-const readingOf = recordOf((_card: Card) => ({ hasFailed: false }))
+import { forgetPlan, hasUnsavedTraining, training } from './plan.ts'
+import { mayTakeDays, readingFailed, readTraining } from './reading.ts'
 
 export const trainingSection: Section<Card> = {
   id: 'training',
   jump: 'אימון',
   view(card) {
     const isRead = training.card === card
-    const { hasFailed } = readingOf(card)
+    const hasFailed = readingFailed(card)
     const { active } = training.plan
     return fold({
       id: 'training',
@@ -32,13 +29,15 @@ export const trainingSection: Section<Card> = {
       asks: isRead && !active.length && mayEdit(),
       tools: isRead ? editorTools() : nothing,
       // Not an empty editor after a failed read: saving that would wipe the plan that could not be read.
-      body: () =>
-        isRead ? editor() : hasFailed ? loadFailed(() => load(card), 'התוכנית לא נטענה') : skeleton(4),
+      body() {
+        if (isRead) return editor(mayTakeDays(card) ? planBuilder(card) : nothing)
+        return hasFailed ? loadFailed(() => readTraining(card), 'התוכנית לא נטענה') : skeleton(4)
+      },
     })
   },
   load(card) {
     forgetPlan()
-    return Promise.all([load(card), loadCoachExNoteKeys(card)])
+    return Promise.all([readTraining(card), loadCoachExNoteKeys(card)])
   },
 }
 watchUnsaved({ isUnsaved: () => !!training.card?.isOpen() && hasUnsavedTraining() })
@@ -48,17 +47,4 @@ function size() {
   const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
   if (!active.length) return 'אין תוכנית'
   return html`<b class="num">${active.length}</b> ימים · <b class="num">${exercises}</b> תרגילים`
-}
-
-async function load(card: Card): Promise<void> {
-  const document = storedPlan('training_plans', {
-    email: card.email,
-    name: nameOf(card.trainee),
-    isOwn: panel.selfMode,
-  })
-  const { data, error } = await document.read()
-  if (!card.isOpen()) return
-  readingOf(card).hasFailed = !!error
-  if (error) changed()
-  else takePlan(card, document, data?.plan)
 }

@@ -8,17 +8,22 @@ import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
 import { type Build, isBuilding, progressOf } from './builds.ts'
 import './request-box.css'
 
+export interface Told {
+  text: string
+  kind: 'ok' | 'warn' | 'err'
+}
+
 /** Kept for one opening of a screen: nothing that is chosen there is ever sent from another. */
 export interface AiRequestBox {
   text: string
   files: readonly Attachment[]
   /** How the last build ended. */
-  told: { text: string; kind: 'ok' | 'warn' | 'err' } | null
+  told: Told | null
 }
 
 export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null })
 
-export function tellIn(box: AiRequestBox, text: string, kind: 'ok' | 'warn' | 'err'): void {
+export function tellIn(box: AiRequestBox, text: string, kind: Told['kind']): void {
   box.told = { text, kind }
   changed()
 }

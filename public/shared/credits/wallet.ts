@@ -26,18 +26,26 @@ interface Booked {
   spend_id?: number
 }
 
-export async function loadBalance(coachEmail: string): Promise<void> {
+/** False when it could not be read. */
+export async function loadBalance(coachEmail: string): Promise<boolean> {
   const { data, error } = await sb
     .from('coach_tokens')
     .select('balance')
     .eq('coach_email', coachEmail)
     .maybeOne()
   if (!error) setBalance(data?.balance ?? 0)
+  return !error
 }
 
 function setBalance(balance: number): void {
   wallet.balance = balance
   changed()
+}
+
+/** For what he has in hand already: where it can't be paid for, it stays his, and nobody is asked anything. */
+export async function chargeDelivered({ amount, label, kind }: Cost): Promise<void> {
+  const { data } = await sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind })
+  if (data) setBalance((data as Booked).balance)
 }
 
 /** Null when nothing was charged; he has been told why. A balance that is not known is the server's to judge. */
@@ -56,6 +64,12 @@ export async function deductTokens(cost: Cost): Promise<Charge | null> {
 
 /** Pages that sell credits open their shop by this name; the phone app answers it with a notice of its own. */
 const shop = globalThis as { openTokenShop?: () => unknown }
+
+/** False where none are sold. */
+export function openTokenShop(): boolean {
+  shop.openTokenShop?.()
+  return !!shop.openTokenShop
+}
 
 async function offerShop({ amount, label }: Cost): Promise<null> {
   const lacking = `אין מספיק טוקנים לבניית ${label}.\nנדרש: ${amount} | נותר: ${wallet.balance}`

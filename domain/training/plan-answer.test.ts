@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { fromFile } from './exercise-library.ts'
+import { readPlanAnswer } from './plan-answer.ts'
+import { hasCustomStructure, isPowerlifting } from './plan-request.ts'
+
+const library = [
+  fromFile({ id: 1, name: 'לחיצת חזה במוט', video: 'press.mp4', cues: 'לאט' }),
+  fromFile({ id: 2, name: 'פרפר חזה במכונה' }),
+  fromFile({ id: 3, name: 'כפיפות מרפקים בכבל תחתון' }),
+]
+
+test('days come under either name, exercises in either words, and get film and cues of the library', () => {
+  const { days, unknown } = readPlanAnswer(
+    [
+      {
+        name: 'יום א׳',
+        exercises: [
+          { name: 'לחיצת חזה', sets_reps: '2×8-12', notes: 'סופרסט עם הבא, שליטה מלאה', demo_ex_id: 99 },
+          { name: 'פרפר חזה במכונה', sets: '1×20', description: 'כיווץ', rest_time: '60', cues: 'של ה-AI' },
+          { name: 'כפיפת מרפק', sets_reps: 3 },
+          { name: 'דמיוני לגמרי', cues: 'נסה', technique: 'drop_set' },
+          {},
+        ],
+      },
+      { day: 'יום ב׳', muscles: 'גב', exercises: null },
+      'בהצלחה!',
+    ],
+    library,
+  )
+  expect(days.map(({ day, muscles }) => [day, muscles])).toEqual([
+    ['יום א׳', []],
+    ['יום ב׳', []],
+  ])
+  const [press, fly, curl, made] = days[0]!.exercises
+  expect(press).toMatchObject({
+    name: 'לחיצת חזה',
+    video_url: 'press.mp4',
+    demo_ex_id: 1,
+    cues: 'לאט',
+    linked_next: true,
+    description: 'שליטה מלאה',
+  })
+  expect(press!.sets).toHaveLength(2)
+  expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: '', demo_ex_id: 2 })
+  expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })
+  expect(made).toMatchObject({ demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
+  expect(unknown).toEqual(['דמיוני לגמרי', ''])
+})
+
+test('a request has a week of its own when it is long and names a split', () => {
+  const long = (text: string, length: number) => text.padEnd(length, '.')
+  expect(
+    [long('PUSH', 80), long('push', 81), long('יום ב: גב', 81), long('מסה', 81)].map(hasCustomStructure),
+  ).toEqual([false, true, true, false])
+})
+
+test.each([
+  ['powerlifting', '', true],
+  ['mass', 'תוכנית לפאוורליפטינג', true],
+  ['mass', 'פאוור ליפטינג', true],
+  [null, 'לשפר 1rm בסקוואט', true],
+  ['mass', 'פאוור', false],
+])('goal %s with "%s" is powerlifting: %s', (goal, request, is) => {
+  expect(isPowerlifting(goal, request)).toBe(is)
+})

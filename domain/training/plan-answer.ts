@@ -1,0 +1,80 @@
+/**
+ * The AI's answer as days for the editor. Its names stay as it wrote them; the library only gives each exercise its
+ * film and cues.
+ */
+import { type LibraryExercise, nameKey } from './exercise-library.ts'
+import { findLibraryMatch, nameWords } from './exercise-match.ts'
+import { type Day, type Exercise, openDays, type StoredDay, type StoredExercise } from './plan.ts'
+import { linkSupersetsFromNotes } from './supersets.ts'
+
+type Library = readonly LibraryExercise[]
+
+export interface AnsweredPlan {
+  days: Day[]
+  /** Names for which the library has nothing. */
+  unknown: string[]
+}
+
+export function readPlanAnswer(answer: readonly unknown[], library: Library): AnsweredPlan {
+  const stored = recordsIn(answer).map((day): StoredDay & { exercises: StoredExercise[] } => ({
+    ...day,
+    muscles: Array.isArray(day.muscles) ? day.muscles.filter((muscle) => typeof muscle === 'string') : [],
+    exercises: recordsIn(day.exercises),
+  }))
+  linkSupersetsFromNotes(stored)
+  const unknown: string[] = []
+  const pinned = (exercise: Exercise): Exercise => {
+    const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
+    if (!match) unknown.push(exercise.name)
+    return {
+      ...exercise,
+      video_url: exercise.video_url || match?.video || '',
+      demo_ex_id: match?.id ?? null,
+      cues: match ? match.cues : exercise.cues,
+    }
+  }
+  const days = openDays(stored).map((day) => ({ ...day, exercises: day.exercises.map(pinned) }))
+  return { days, unknown }
+}
+
+/** What a plan holds under these names. Anything else there would break whoever shows the plan. */
+const KINDS: Readonly<Record<string, string>> = {
+  day: 'string',
+  name: 'string',
+  notes: 'string',
+  description: 'string',
+  video_url: 'string',
+  cues: 'string',
+  technique: 'string',
+  rest_time: 'number',
+  est_min: 'number',
+}
+
+const recordsIn = (list: unknown): Record<string, unknown>[] =>
+  (Array.isArray(list) ? list : [])
+    .filter((item) => item && typeof item === 'object' && !Array.isArray(item))
+    .map((record) =>
+      Object.fromEntries(
+        Object.entries(record).filter(([name, value]) => !KINDS[name] || typeof value === KINDS[name]),
+      ),
+    )
+
+const LEAST_SCORE = 0.1
+
+/** Words that only begin alike count too: the AI bends them as it likes. */
+function looseMatch(name: string, library: Library): LibraryExercise | undefined {
+  const words = nameWords(nameKey(name))
+  let best: LibraryExercise | undefined
+  let bestScore = 0
+  for (const entry of words.length ? library : []) {
+    const others = nameWords(nameKey(entry.name))
+    const shared = words.filter((word) =>
+      others.some((other) => other.startsWith(word) || word.startsWith(other)),
+    ).length
+    const score = shared && shared / Math.max(words.length, others.length)
+    if (score <= bestScore) continue
+    best = entry
+    bestScore = score
+  }
+  return bestScore >= LEAST_SCORE ? best : undefined
+}

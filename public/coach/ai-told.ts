@@ -1,0 +1,17 @@
+/** How a build ended is told to the coach where he asked for it, wherever he works by then. */
+import { type AiRequestBox, type Told, tellIn } from '../shared/ai/request-box.ts'
+import { toast } from '../ui/toast.ts'
+import { type Card, openCardOf } from './card/card.ts'
+import { nameOf } from './state.ts'
+
+/** On the trainee's card, also when it was opened anew. Where another one is open, a notice names him. */
+export function tellAbout(
+  card: Card,
+  boxOf: (card: Card) => AiRequestBox,
+  text: string,
+  kind: Told['kind'],
+): void {
+  const open = openCardOf(card)
+  if (open) tellIn(boxOf(open), text, kind)
+  else toast(`${nameOf(card.trainee)}: ${text}`, kind === 'err' ? 'err' : 'info', { seconds: 8 })
+}
