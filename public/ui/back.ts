@@ -36,6 +36,8 @@ export function onBack(close: () => unknown): () => Promise<void> {
 /** Brings the history to as many entries as things are open, one move at a time. */
 function follow(): void {
   if (steppingBack) return
+  // A step back stays on this page, and must not undo where somebody has scrolled since.
+  if (depth < open.length) history.scrollRestoration = 'manual'
   while (depth < open.length) {
     depth += 1
     history.pushState({ ...history.state, layers: depth }, '')
