@@ -168,6 +168,7 @@ test('an edit that could not be saved waits, and nobody leaves it without a ques
   await panel.route(/nutrition_plans/, (route) => route.abort())
   await menu(panel).getByLabel('שם ארוחה').fill('בוקר טוב')
   await notice(panel, 'שגיאה בשמירה')
+  await expect(menu(panel)).toContainText('יש שינויים שלא נשמרו')
   await panel.getByRole('button', { name: 'בית' }).first().click()
   await press(panel.getByRole('dialog'), 'הישאר')
   await panel.unroute(/nutrition_plans/)

@@ -12,7 +12,7 @@ import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
 import { type EditedMenu, readMenu } from './menu.ts'
 import { mergeBar, variableMenuSwitch } from './options.ts'
-import { saveNutrition, waitsForButton } from './saving.ts'
+import { asksForSaving, saveNutrition } from './saving.ts'
 import { menuSums } from './sums.ts'
 import { dayTargetsBar, syncMenuToClientTargets } from './targets.ts'
 import './editor.css'
@@ -43,7 +43,7 @@ export function menuEditor(menu: EditedMenu): unknown {
     return [
       firstMeal(menu),
       renderNutriArchive(menu),
-      mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing,
+      mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
     ]
   return [
     menuSums(menu),
@@ -52,7 +52,7 @@ export function menuEditor(menu: EditedMenu): unknown {
     repeat(plan, keyOf, (meal) => mealLine(menu, meal)),
     mayEdit ? end(menu) : nothing,
     renderNutriArchive(menu),
-    mayEdit && waitsForButton(menu) ? saveBar(menu) : nothing,
+    mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
   ]
 }
 
@@ -84,7 +84,7 @@ const end = (menu: EditedMenu) => html`
             @click=${press(() => syncMenuToClientTargets(menu))}
           >⇊ עדכן יעדים לפי התפריט</button>`
     }
-    ${waitsForButton(menu) ? nothing : html`<button class="button bare" @click=${press(() => saveNutrition(menu))}>שמור תפריט</button>`}
+    ${asksForSaving(menu) ? nothing : html`<button class="button bare" @click=${press(() => saveNutrition(menu))}>שמור תפריט</button>`}
   </div>
   ${variableMenuSwitch(menu)}`
 

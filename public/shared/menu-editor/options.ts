@@ -131,12 +131,14 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
     const tab = placeOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
     tab?.scrollIntoView({ block: 'nearest' })
   }
+  const said = `🔀 ${optionCount(meal)} אופציות — המתאמן יבחר אחת`
   return html`
+    ${variants.length ? html`<small class="quiet">${said}</small>` : nothing}
     <div class="meal-options">
       ${
         variants.length
           ? tabs({
-              label: `🔀 ${optionCount(meal)} אופציות — המתאמן יבחר אחת`,
+              label: said,
               chosen: shownOption(menu, meal),
               choices: [
                 [

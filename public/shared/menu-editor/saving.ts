@@ -30,6 +30,8 @@ interface Saving {
   /** How the last save went, and how many are under way. */
   last: Promise<How>
   running: number
+  /** It was not stored, and nobody knows when the next try comes. */
+  hasFailed: boolean
   /** What "✓ נשמר" was said of. */
   told: MenuDocument | null
 }
@@ -39,7 +41,13 @@ const savings = new WeakMap<EditedMenu, Saving>()
 function savingOf(menu: EditedMenu): Saving {
   const known = savings.get(menu)
   if (known) return known
-  const saving: Saving = { isPending: false, last: Promise.resolve('saved'), running: 0, told: null }
+  const saving: Saving = {
+    isPending: false,
+    last: Promise.resolve('saved'),
+    running: 0,
+    hasFailed: false,
+    told: null,
+  }
   savings.set(menu, saving)
   return saving
 }
@@ -62,6 +70,10 @@ export const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
 
 /** What was pasted, a template, and all that a deputy writes: only a press on "שמור תפריט" keeps it. */
 export const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
+
+/** Says the editor that there is something to save? What saves itself is passed over in silence, until it fails. */
+export const asksForSaving = (menu: EditedMenu): boolean =>
+  waitsForButton(menu) || (savingOf(menu).hasFailed && isUnsaved(menu))
 
 /** Saves now what would save itself in a moment. False: it is not stored, and still waits. */
 export async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
@@ -126,9 +138,9 @@ function inTurn(menu: EditedMenu, work: () => Promise<MenuSaved>): Promise<How> 
     dropPending(menu) // what waited goes along
     const answer = await work()
     if (answer.how === 'theirs') openTheirs(menu, answer.stored)
+    saving.hasFailed = answer.how === 'failed' || answer.how === 'undecided'
     // Where a newer edit waits already, it carries this one along.
-    if (answer.how === 'failed' || answer.how === 'undecided')
-      saving.isPending ||= menu.page.savesItself() && isUnsaved(menu)
+    if (saving.hasFailed) saving.isPending ||= menu.page.savesItself() && isUnsaved(menu)
     return answer.how
   }
   clearTimeout(saving.timer)
