@@ -36,7 +36,7 @@ export interface Film {
  * coach sends none.
  */
 export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
-  const coach = films.length ? await whoTrains() : null
+  const coach = films.length ? await within(15, whoTrains()) : null
   if (coach && !coach.coach_email) return
   const failed: Film[] = []
   let why = ''
@@ -70,18 +70,16 @@ async function send({ file, place, exercise, dayName }: Film, coach_email: strin
   if (!uploaded || uploaded.error) return uploaded?.error.message ?? NO_LINE
 
   const { currentEmail } = app
-  const message = await sb
-    .from('messages')
-    .insert({
-      coach_email,
-      client_email: currentEmail,
-      sender_email: currentEmail,
-      content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
-      file_url: bucket.publicLink(path),
-      file_name: `${safeName(exercise)}.${ending}`,
-    })
-    .returning('id')
-  return refusal(message, 'ההודעה לא נשמרה')
+  const message = sb.from('messages').insert({
+    coach_email,
+    client_email: currentEmail,
+    sender_email: currentEmail,
+    content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
+    file_url: bucket.publicLink(path),
+    file_name: `${safeName(exercise)}.${ending}`,
+  })
+  const answer = await within(30, message.returning('id'))
+  return answer ? refusal(answer, 'ההודעה לא נשמרה') : NO_LINE
 }
 
 const safeName = (name: string): string => name.replace(/[^\w\u0590-\u05FF-]/g, '-').slice(0, 40)

@@ -28,7 +28,8 @@ export async function finishWorkout(): Promise<void> {
 async function end(workout: Workout): Promise<string | null> {
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? Date.now() }))
   persistWorkout()
-  const { session, films } = workout
+  const { session } = workout
+  workout.waits = false
   step(workout, 'saving')
   const outcome = await saveWorkout(session)
   step(workout, 'open')
@@ -43,7 +44,7 @@ async function end(workout: Workout): Promise<string | null> {
   tellOthers(outcome)
   void readLogs()
   await uploadSetVideos(
-    [...films].map(([place, file]) => ({
+    [...workout.films].map(([place, file]) => ({
       place,
       file,
       exercise: session.exercises[place]?.name || `תרגיל ${place + 1}`,
@@ -64,6 +65,8 @@ let callOff: (() => void) | undefined
 
 /** An ended workout that is still open is sent by the page itself, without another word when that fails. */
 export function sendWhenLineIsBack(workout: Workout): void {
+  workout.waits = true
+  changed()
   callOff?.()
   callOff = whenLineIsBack(() => {
     if (live.workout === workout && workout.step === 'open' && workout.session.endedAt) void end(workout)

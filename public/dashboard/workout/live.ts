@@ -2,9 +2,16 @@
  * The open workout and its changes. Its records are replaced, never changed in place, so what is being sent stays
  * as it was when "finish" was pressed.
  */
-import type { SessionExercise, SessionSet, WorkoutSession } from '../../../domain/training/workout-session.ts'
+import { deloadState, type StoredDeload } from '../../../domain/training/cycle-weeks.ts'
+import type {
+  SessionExercise,
+  SessionSet,
+  TrainedBefore,
+  WorkoutSession,
+} from '../../../domain/training/workout-session.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
+import { app } from '../state.ts'
 import { clearActiveWorkout, getSavedWorkout, keep } from './kept.ts'
 
 export interface Workout {
@@ -13,6 +20,8 @@ export interface Workout {
   films: ReadonlyMap<number, File>
   /** `sent`: its log is stored. Its films may still be on their way, but nothing of it is kept any more. */
   step: 'open' | 'saving' | 'sent'
+  /** It has ended, and goes out by itself when there is a line. */
+  waits: boolean
 }
 
 /** `screen`: the window in which it is shown. */
@@ -26,7 +35,7 @@ let kept: WorkoutSession | null = null
 
 export function openWorkout(session: WorkoutSession): void {
   if (last?.session.startTime === session.startTime) last.session = session
-  else last = { session, films: new Map(), step: 'open' }
+  else last = { session, films: new Map(), step: 'open', waits: false }
   live.workout = last
 }
 
@@ -36,6 +45,13 @@ export function changeSession(change: (session: WorkoutSession) => WorkoutSessio
   live.workout.session = change(live.workout.session)
   changed()
 }
+
+/** What he did before, from which suggestions are worked out. */
+export const trainedBefore = (): TrainedBefore => ({
+  logs: app.workoutLogs,
+  goal: app.cycleData?.goal,
+  deload: deloadState(app.clientData?.deload as StoredDeload | null),
+})
 
 /** Whoever goes on after "finish" has not finished: the end is taken back. */
 export const changeExercise = (place: number, change: (exercise: SessionExercise) => SessionExercise): void =>

@@ -1,11 +1,5 @@
 /** Starts a workout, goes on with one that this device keeps, and leaves it for later. */
-import { deloadState, type StoredDeload } from '../../../domain/training/cycle-weeks.ts'
-import {
-  filledSets,
-  startSession,
-  type TrainedBefore,
-  type WorkoutSession,
-} from '../../../domain/training/workout-session.ts'
+import { filledSets, startSession, type WorkoutSession } from '../../../domain/training/workout-session.ts'
 import { ask } from '../../ui/ask.ts'
 import { openDialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -15,17 +9,10 @@ import { app } from '../state.ts'
 import { mayCancel } from './cancel.ts'
 import { sendWhenLineIsBack } from './finish.ts'
 import { getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
-import { followOtherTab, live, openWorkout, persistWorkout } from './live.ts'
+import { followOtherTab, live, openWorkout, persistWorkout, trainedBefore } from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
 import { sessionView } from './screen.ts'
-
-/** What he did before, from which suggestions are worked out. */
-export const trainedBefore = (): TrainedBefore => ({
-  logs: app.workoutLogs,
-  goal: app.cycleData?.goal,
-  deload: deloadState(app.clientData?.deload as StoredDeload | null),
-})
 
 /** `index`: of the day in his plan. */
 export async function startWorkout(index: number): Promise<void> {
@@ -60,6 +47,7 @@ function show(session: WorkoutSession): void {
   void screen.closed.then(() => {
     clearInterval(clock)
     endTyping()
+    if (live.screen !== screen) return // he has begun the next one
     skipRest()
     live.workout = live.screen = null
     changed()

@@ -3,7 +3,7 @@ import { changed } from '../../ui/draw.ts'
 import { changeSession } from './live.ts'
 import { zvBeep } from './signals.ts'
 
-interface Rest {
+export interface Rest {
   seconds: number
   endsAt: number
 }

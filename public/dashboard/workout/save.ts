@@ -76,5 +76,6 @@ const NO_ANSWER = 'אין תשובה מהשרת. האימון שמור במכש�
 
 const notSaved = (error: Failure | null | undefined): NotSaved => ({
   why: error?.message ?? NO_ANSWER,
-  mayWorkLater: !error?.status || error.status >= 500,
+  // PGRST303: his new token is ahead of the server's clock.
+  mayWorkLater: !error?.status || error.status >= 500 || error.code === 'PGRST303',
 })

@@ -1,5 +1,6 @@
 /** The screen of the open workout: exercise after exercise, with the clock above and the rest at the foot. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { supersetGroups } from '../../../domain/training/supersets.ts'
 import {
   filledSets,
@@ -14,7 +15,7 @@ import { walkFields } from '../../ui/walk-fields.ts'
 import { exerciseView } from './exercise.ts'
 import { finishWorkout } from './finish.ts'
 import { live, type Workout } from './live.ts'
-import { rest, secondsLeft, skipRest } from './rest.ts'
+import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import { ticking } from './ticking.ts'
 import './screen.css'
 
@@ -34,7 +35,7 @@ export function sessionView(): TemplateResult | typeof nothing {
       ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: 'המאמן שלך עוד לא הוסיף אותם' })}
       ${supersetGroups(session.exercises).map(({ start, exercises }) => group(exercises, start, turns))}
     </div>
-    <footer class="dock">${rest.now ? restBanner() : progress(session)}${finishButton(workout, turns)}</footer>`
+    <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
 }
 
 const walk = walkFields({ fields: 'input', row: '.set' })
@@ -98,8 +99,8 @@ const setsOf = ({ exercises }: WorkoutSession): number =>
   exercises.reduce((sum, { sets }) => sum + sets.length, 0)
 
 /** Stands where the rest comes and goes, so that nothing moves with it. */
-function progress(session: WorkoutSession): TemplateResult {
-  if (session.endedAt)
+function progress({ session, waits }: Workout): TemplateResult {
+  if (waits && session.endedAt)
     return html`<p class="slot-line" role="status">⏳ האימון שמור במכשיר ויישלח כשיהיה חיבור</p>`
   const [done, all] = [filledSets(session), setsOf(session)]
   return html`
@@ -108,17 +109,18 @@ function progress(session: WorkoutSession): TemplateResult {
     </div>`
 }
 
-function restBanner(): TemplateResult {
-  const { seconds, endsAt } = rest.now!
-  const passed = `--rest: ${seconds}s; --passed: ${Math.min(0, (endsAt - Date.now()) / 1000 - seconds)}s`
-  return html`
-    <div class=${`rest ${rest.isOver ? 'over' : ''}`} style=${passed}>
-      <p class="grow" role="timer">
-        <span class="quiet">⏱ מנוחה:</span> <b class="num">${ticking(() => minutesOf(rest.now ? secondsLeft(rest.now) : 0))}</b>
-      </p>
-      <button class="button" @click=${press(skipRest)}>דלג</button>
-    </div>`
-}
+/** Each rest has a line of its own that runs out. */
+const restBanner = (now: Rest) =>
+  keyed(
+    now,
+    html`
+      <div class=${`rest ${rest.isOver ? 'over' : ''}`} style=${`--rest: ${now.seconds}s`}>
+        <p class="grow" role="timer">
+          <span class="quiet">⏱ מנוחה:</span> <b class="num">${ticking(() => minutesOf(secondsLeft(now)))}</b>
+        </p>
+        <button class="button" @click=${press(skipRest)}>דלג</button>
+      </div>`,
+  )
 
 function finishButton({ step, session, films }: Workout, turns: number[][]): TemplateResult {
   const words = {

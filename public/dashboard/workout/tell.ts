@@ -12,7 +12,7 @@ import { whoTrains } from './who-trains.ts'
 export function tellOthers(workout: LoggedWorkout): void {
   void tellCoach(workout)
   if (workout.records.length) void writeJournal(workout)
-  for (const hear of afterLog) void hear(workout)
+  for (const hear of afterLog) void Promise.resolve(workout).then(hear).catch(console.error)
 }
 
 async function tellCoach(workout: LoggedWorkout): Promise<void> {
