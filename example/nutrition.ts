@@ -38,7 +38,19 @@ const ownFoods: [
 ]
 
 /** Who logs what he eats. */
-const loggers: Trainee[] = ['uri', 'dana', 'shira', 'hila', 'karin', 'noam', 'lior', 'ido', 'svetlana']
+const loggers: Trainee[] = [
+  'uri',
+  'dana',
+  'shira',
+  'hila',
+  'karin',
+  'noam',
+  'lior',
+  'ido',
+  'svetlana',
+  'rotem',
+  'adi',
+]
 
 /** Eaten besides the menu. */
 const treats: [name: string, kcal: number, protein: number, carbs: number, fat: number][] = [
@@ -46,6 +58,15 @@ const treats: [name: string, kcal: number, protein: number, carbs: number, fat: 
   ['במבה, חצי שקית', 135, 4, 12, 8],
   ['פלאפל בחצי פיתה', 330, 11, 38, 14],
   ['קוביית שוקולד מריר', 55, 1, 4, 4],
+]
+
+/** Of the platform, for whoever asks what else to eat today. In grams of foods of the food file. */
+const recipes: [name: string, type: string, minutes: number, ...food: [name: string, grams: number][]][] = [
+  ['חביתת ירק עם לחם מלא', 'פרווה', 10, ['ביצה שלמה', 120], ['סלט ירקות', 150], ['לחם מלא', 60]],
+  ['קערת יוגורט, שיבולת שועל ובננה', 'חלבי', 5, ['יוגורט יווני 2%', 200], ['שיבולת שועל', 40], ['בננה', 100]],
+  ['עוף ואורז בסיר אחד', 'בשרי', 35, ['חזה עוף צלוי', 160], ['אורז לבן מבושל', 180], ['ברוקולי מבושל', 150]],
+  ['סלמון עם בטטה', 'פרווה', 30, ['סלמון בתנור', 140], ['בטטה אפויה', 200], ['סלט ירקות', 150]],
+  ['סלט טונה וטחינה', 'פרווה', 10, ['טונה במים', 120], ['סלט ירקות', 250], ['טחינה גולמית', 15]],
 ]
 
 export async function nutrition(sql: Sql) {
@@ -56,6 +77,21 @@ export async function nutrition(sql: Sql) {
     email: address(trainee),
     meals: scaled(menus[menu], bodies[trainee as Trainee]!.kcal, foods),
   }))
+  await addRows(
+    sql,
+    'recipes',
+    recipes.map(([name, type, prep_time, ...food]) => {
+      const values = macroSum(food.map(([name, grams]) => valuesIn(foodNamed(name, foods)!, grams)))
+      const rounded = Object.fromEntries(VALUES.map((value) => [value, Math.round(values[value])]))
+      return {
+        name,
+        type,
+        prep_time,
+        ingredients: food.map(([name, grams]) => `${name} ${grams} גרם`),
+        ...rounded,
+      }
+    }),
+  )
   await addRows(
     sql,
     'nutrition_plans',
@@ -100,7 +136,10 @@ export async function nutrition(sql: Sql) {
   await addRows(
     sql,
     'food_logs',
-    logged.flatMap(({ email, meals }) => eaten(email, 0, meals[0]!, hoursAgo(0.5))),
+    logged.flatMap(({ email, meals }) => [
+      ...eaten(email, 0, meals[0]!, hoursAgo(0.5)),
+      row(email, 0, 'מים', water, hoursAgo(0.4)),
+    ]),
   )
 }
 

@@ -1,0 +1,167 @@
+/** A trainee logs his day in passing, on a line that comes and goes. */
+import type { Page } from '@playwright/test'
+import { todayStr } from '../domain/calendar.ts'
+import { expect, notice, test } from './road.ts'
+
+const uri = 'uri@example.test'
+const tile = (page: Page, name: string) => page.locator('.meals .door').filter({ hasText: name })
+const meal = (page: Page) => page.getByRole('dialog', { name: 'צהריים' })
+const eat = (page: Page) => meal(page).getByRole('button', { name: '✓ אכלתי את זה' })
+
+async function openMenu(page: Page): Promise<void> {
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תפריט' }).click()
+  await page.getByRole('button', { name: /תפריט מוצע/ }).click()
+}
+async function openValues(page: Page): Promise<void> {
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תפריט' }).click()
+  await page.getByRole('button', { name: /הערכים שלי/ }).click()
+}
+
+/** Opens lunch and chooses its option: one more press logs it. */
+async function chooseLunch(page: Page): Promise<void> {
+  await tile(page, 'צהריים').click()
+  await meal(page)
+    .getByRole('button', { name: /אופציה 1/ })
+    .click()
+}
+
+test('the menu waits for no foods; what is eaten without a line is stored once it is back, on its day', async ({
+  pageOf,
+  sql,
+}) => {
+  const lunch = () => sql`select log_date::text as day, count(*)::int as rows from food_logs
+    where client_email = ${uri} and meal_type = 'plan__צהריים' and created_at > now() - interval '1 hour' group by 1`
+  const page = await pageOf('trainee')
+  await page.clock.install()
+  await page.route('**/rest/v1/food_items/**', () => {}) // a line on which they take for ever
+  await openMenu(page)
+  await chooseLunch(page)
+  const day = await page.evaluate(() => new Date().toLocaleDateString('sv'))
+  await page.context().setOffline(true)
+  await eat(page).click()
+  await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
+  expect([...(await lunch())]).toEqual([])
+
+  await page.clock.fastForward('24:00:00')
+  await page.context().setOffline(false)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect.poll(lunch).toEqual([{ day, rows: 4 }])
+})
+
+test('a meal whose answer got lost stands there once, also after the page was closed', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openMenu(page)
+  await chooseLunch(page)
+  await page.route('**/rest/v1/food_logs/upsert', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await eat(page).click()
+  await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
+  await page.unrouteAll()
+  await openMenu(page)
+  await expect(tile(page, 'צהריים')).toContainText('✓ נאכל')
+  const rows = () => sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__צהריים'
+    and log_date = ${todayStr()}`
+  expect(await rows()).toHaveLength(4)
+
+  await tile(page, 'צהריים').click()
+  await meal(page).getByRole('button', { name: 'בטל סימון' }).click()
+  await expect(tile(page, 'צהריים')).toContainText('בחר וסמן')
+  await expect.poll(rows).toHaveLength(0)
+})
+
+test('what was eaten already can be marked only once it was read; foods can be added meanwhile', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  await page.route('**/rest/v1/food_logs/select', (route) =>
+    route.fulfill({ status: 500, json: { code: '57014', message: 'canceling statement' } }),
+  )
+  await openMenu(page)
+  await chooseLunch(page)
+  await expect(eat(page)).toBeDisabled()
+  await page.unrouteAll()
+  await meal(page).getByRole('button', { name: 'נסה שוב' }).click()
+  await eat(page).click()
+  await notice(page, 'צהריים נאכלה')
+})
+
+test('a food that is being typed stays while he chooses another meal, and is logged there', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openValues(page)
+  const [name, grams] = [page.getByPlaceholder('חפש מאכל...'), page.getByPlaceholder('גרם', { exact: true })]
+  await name.fill('בננה')
+  await page.getByRole('option', { name: /^בננה/ }).first().click()
+  await page.keyboard.type('120,5')
+  await page.getByRole('radio', { name: 'ערב' }).click()
+  await expect(name).toHaveValue('בננה')
+  await expect(grams).toHaveValue('120,5')
+  await page.getByRole('button', { name: 'הוסף', exact: true }).click()
+  await expect(page.getByText('פירוט תזונתי · ערב')).toBeVisible()
+  await expect(name).toHaveValue('')
+  const logged = sql`select meal_type, grams::float, calories > 100 as has_calories from food_logs
+    where client_email = ${uri} and food_name = 'בננה' order by id desc limit 1`
+  expect([...(await logged)]).toEqual([{ meal_type: 'ערב', grams: 120.5, has_calories: true }])
+})
+
+test('a page that stays open overnight begins a new day, with the menu that was changed in the evening', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`delete from food_logs where client_email = ${uri} and meal_type = 'מים'`
+  const page = await pageOf('trainee')
+  await page.clock.install()
+  await openMenu(page)
+  const bar = page.getByRole('navigation', { name: 'ניווט' })
+  await bar.getByRole('button', { name: 'מדידות' }).click()
+  const card = page.locator('#water-card')
+  await card.getByRole('button', { name: 'כוס' }).dblclick() // each press is a portion
+  await expect(card).toContainText('300 מ"ל')
+  const water = () => sql`select grams::int from food_logs where client_email = ${uri} and meal_type = 'מים'
+    and log_date = ${todayStr()}`
+  await expect.poll(water).toEqual([{ grams: 150 }, { grams: 150 }])
+
+  const item = { food: 'פיתה', quantity: '80 גרם', calories: 220, protein: 7, carbs: 44, fat: 1 }
+  await sql`update nutrition_plans set plan = ${sql.json([{ meal: 'ארוחה חדשה', items: [item] }])}
+    where client_email = ${uri}`
+  await page.clock.fastForward('24:00:00')
+  await expect(card).toContainText('0 מ"ל')
+  await bar.getByRole('button', { name: 'תזונה' }).click()
+  await expect(tile(page, 'ארוחה חדשה')).toContainText('בחר וסמן')
+  expect(await water()).toHaveLength(2)
+})
+
+test('the AI proposes a meal within what is left, in a short question, and estimates one from its photo', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  await openValues(page)
+  await page.getByRole('button', { name: /תמליץ לי על ארוחה/ }).click()
+  const chat = page.getByRole('dialog', { name: /עוזר תזונה/ })
+  await expect(chat).toContainText('הנה מה שנשאר לך להיום')
+  const asked = page.waitForRequest('**/functions/v1/ai')
+  await chat.getByPlaceholder('שאל את עוזר התזונה...').fill('בשרית')
+  await page.keyboard.press('Enter')
+  expect((await asked).postDataBuffer()!.length).toBeLessThan(40 * 1024)
+  await expect(chat).toContainText('📊 סה"כ ארוחה')
+
+  const large = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(4000, 3000)
+    canvas.getContext('2d')!.fillRect(0, 0, 4000, 3000)
+    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
+    return [...bytes]
+  })
+  const chooser = page.waitForEvent('filechooser')
+  await chat.getByRole('button', { name: /צלם ארוחה/ }).click()
+  await (await chooser).setFiles({ name: 'plate.png', mimeType: 'image/png', buffer: Buffer.from(large) })
+  await expect(chat).toContainText('🍽️ מה זיהיתי')
+})
