@@ -80,7 +80,9 @@ for (const [name, screen] of Object.entries(screens)) {
       const open = (exercise: Locator) => exercise.locator('.line[aria-expanded="false"]').click()
       await open(bench)
       await choose(bench, 'חבר לתרגיל הבא')
-      await open(fly)
+      // From the last set Enter walks on into the next exercise, which opens for it.
+      await bench.getByLabel('סט 5: חזרות עד').press('Enter')
+      await expect(fly.getByLabel('שם תרגיל')).toBeFocused()
       await choose(fly, 'חבר לתרגיל הבא')
       await expect(chest.getByText('טריפל-סט')).toBeVisible()
       await addExercise(chest, 'מקבילים')
