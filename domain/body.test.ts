@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { difference, isBodyFat, isWeight, latestWeighed, leanMass } from './body.ts'
+
+test.each([
+  [79.9, 80.1, 0.2],
+  [80.25, 80.2, 0], // a half goes up, also below 0
+  [80.2, 80.25, 0.1],
+  [80, 80.04, 0],
+  [82.3, 81.6, -0.7],
+])('from %d to %d it changed by %d', (from, to, change) => {
+  expect(difference(from, to)).toBe(change)
+})
+
+test.each([
+  [80, 18.5, 65.2],
+  [66.2, 25.8, 49.1],
+  [80, 0, null],
+  [null, 18.5, null],
+])('%d kg with %d %% fat have a lean mass of %d', (weight, body_fat_pct, mass) => {
+  expect(leanMass({ weight, body_fat_pct })).toBe(mass)
+})
+
+test('the latest weigh-in is the newest entry with a weight, in whatever order they stand', () => {
+  const entries = [
+    { date: '2026-03-01', weight: 80 },
+    { date: '2026-03-09', weight: null },
+    { date: '2026-03-04', weight: 79.5 },
+  ]
+  expect(latestWeighed(entries)).toBe(entries[2])
+  expect(latestWeighed([])).toBeUndefined()
+})
+
+test('a weight goes from 20 to 500 kilograms, body fat from 3 to 65 percent', () => {
+  expect([19.9, 20, 500, 500.1, Number.NaN].map(isWeight)).toEqual([false, true, true, false, false])
+  expect([2.9, 3, 65, 65.1].map(isBodyFat)).toEqual([false, true, true, false])
+})
