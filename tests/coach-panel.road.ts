@@ -102,6 +102,25 @@ test('a list that can not be loaded keeps its trainees and offers another try', 
   await expect(list(panel).getByText('הרשימה לא נטענה')).toBeHidden()
 })
 
+test('as long as packages can not be read nobody is said to be well, and another try brings the scores', async ({
+  panel: page,
+}) => {
+  await page.route('**/rest/v1/client_packages/select', (route) =>
+    route.fulfill({ status: 504, json: { message: 'slow' } }),
+  )
+  await page.reload()
+  const yuval = row(page, 'יובל מזרחי')
+  await expect(yuval.getByTitle('ציון בריאות: לא ידוע')).toHaveText('—')
+  await expect(page.locator('#business')).toContainText('חלק מהנתונים לא נטענו')
+  await trainee(page, 'יובל מזרחי').click()
+  await expect(page.getByRole('img', { name: 'ציון בריאות: —' })).toBeVisible()
+
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(page.getByRole('img', { name: 'ציון בריאות: בסיכון' })).toBeVisible()
+  await expect(yuval.getByTitle('ציון בריאות: בסיכון')).toBeVisible()
+})
+
 test('a regular coach sees that he may only look, and nothing he tries is written', async ({
   panelOf,
   sql,

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { asStored, mistakeIn } from './new-trainee.ts'
-import { dbErrHe } from './refused.ts'
+import { asStored, dbErrHe, mistakeIn } from './new-trainee.ts'
 
 const typed = {
   name: ' דנה לוי ',

@@ -6,6 +6,7 @@ import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
 import { dateField, selectField, textField } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -15,8 +16,7 @@ import { requireEdit } from '../edit-rights.ts'
 import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import './add-trainee.css'
-import { asStored, mistakeIn, type NewTrainee } from './new-trainee.ts'
-import { dbErrHe } from './refused.ts'
+import { asStored, dbErrHe, mistakeIn, type NewTrainee } from './new-trainee.ts'
 
 const plans = Object.keys(PLAN_MONTHS)
 
@@ -38,7 +38,7 @@ export function openAddModal(): void {
   Object.assign(form, { name: '', email: '', start: todayStr(), end: '', code: '' })
   error = null
   syncNewClientEnd()
-  sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view())
+  sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view)
 }
 
 const closeAddModal = () => sheet?.close()
@@ -103,7 +103,7 @@ const view = (): TemplateResult => html`
 function fill(typed: Partial<NewTrainee>): void {
   Object.assign(form, typed)
   if ('start' in typed || 'plan' in typed) syncNewClientEnd()
-  sheet?.draw(view())
+  changed()
 }
 
 function syncNewClientEnd(): void {
@@ -135,7 +135,7 @@ async function addClient(): Promise<void> {
 
 function tell(what: string | null): void {
   error = what
-  sheet?.draw(view())
+  changed()
 }
 
 /** What went wrong, or null when his row is stored. */

@@ -5,9 +5,10 @@ import { sb } from '../../backend.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { money } from '../../ui/numbers.ts'
+import type { View } from '../../ui/sections.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
@@ -22,24 +23,22 @@ const sources = [
   ['gym', '🏋️ פנייה פיזית במכון הכושר'],
 ] as const
 
-/** One opening of the card: a late answer belongs to the one it was asked on. */
+/** One opening of it: a late answer belongs to the one it was asked on. */
 interface Contact {
   email: string
   busy: 'saving' | 'deleting' | null
 }
 
-let sheet: Dialog | null = null
-let shown: Contact | null = null
-
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
-  shown = { email, busy: null }
-  sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, view(shown))
+  const contact: Contact = { email, busy: null }
+  const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, sheet.close))
 }
 
-function view(contact: Contact): TemplateResult {
+function view(contact: Contact, close: () => unknown): View {
   const { email, busy } = contact
-  const trainee = traineeOf(email)!
+  const trainee = traineeOf(email)
+  if (!trainee) return nothing // he was deleted just now
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
   const chat = chatLink(number)
@@ -74,7 +73,7 @@ function view(contact: Contact): TemplateResult {
     ${
       isLocked
         ? nothing
-        : html`<button class="button danger" @click=${press(() => remove(contact, trainee))}>
+        : html`<button class="button danger" @click=${press(() => remove(contact, trainee, close))}>
             ${busy === 'deleting' ? 'מוחק...' : '🗑 מחק לקוח'}
           </button>`
     }`
@@ -122,15 +121,14 @@ async function saveClientAcq(contact: Contact, source: string | null): Promise<v
   show(contact, null)
 }
 
-async function remove(contact: Contact, trainee: Trainee): Promise<void> {
+async function remove(contact: Contact, trainee: Trainee, close: () => unknown): Promise<void> {
   if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
   show(contact, 'deleting')
-  if (await deleteClientCoach(trainee)) await sheet?.close()
+  if (await deleteClientCoach(trainee)) await close()
   show(contact, null)
 }
 
-/** Unless another trainee's card took its place, or he left the list meanwhile. */
 function show(contact: Contact, busy: Contact['busy']): void {
   contact.busy = busy
-  if (contact === shown && traineeOf(contact.email)) sheet?.draw(view(contact))
+  changed()
 }

@@ -18,7 +18,6 @@ import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { rememberedClient, rememberOpenClient } from './last-open.ts'
 import { loadLibraries } from './libraries.ts'
-import { initSelfMode, isSelfMode } from './self-mode.ts'
 import { showDeputyNotActivated, showLoadError, showPendingApproval, showProofNeeded } from './stopped.ts'
 
 const HEARTBEAT = 5 * 60_000
@@ -26,7 +25,8 @@ const HEARTBEAT = 5 * 60_000
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
   if (!session) return location.replace('/login/')
-  if (isSelfMode()) return initSelfMode()
+  // A self-serve trainee who edits his own plan and menu (`?self=1`): until that is here, his plan is in his app.
+  if (new URLSearchParams(location.search).get('self') === '1') return location.replace('/dashboard/')
   const { email } = session
 
   const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()

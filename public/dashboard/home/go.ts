@@ -38,8 +38,7 @@ export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
 
 const SETTLED = 140
 
-const showSection = (id: string): void =>
-  document.getElementById(id)?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()
 
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
 export const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
@@ -68,7 +67,7 @@ export function switchTab(name: TabName, scope: readonly string[] | null = null)
 /** The house in the top bar changes no screen: it leads to the top of the workouts tab. */
 export function goHome(): void {
   if (where.tab !== 'workouts' || where.workoutScope) switchTab('workouts')
-  scrollTo({ top: 0, behavior: 'smooth' })
+  scrollTo({ top: 0 })
 }
 
 /** A new screen begins at its top, for eyes and for who listens to it. */
