@@ -32,7 +32,7 @@ interface Contact {
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
   const contact: Contact = { email, busy: null }
-  const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, sheet.close))
+  const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
 }
 
 function view(contact: Contact, close: () => unknown): View {
