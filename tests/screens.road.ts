@@ -45,6 +45,24 @@ const ofCoach: Screens = {
 
 const ofTrainee: Screens = {
   home: (page) => expect(page.locator('#home-launcher')).toBeVisible(),
+  async menu(page) {
+    await press('תפריט')(page)
+    await press('תפריט מוצע')(page)
+  },
+  async meal(page) {
+    await press('ארוחת בוקר — נאכל')(page)
+    await expect(page.getByRole('dialog')).toContainText('בטל סימון')
+  },
+  async 'own values'(page) {
+    await close(page)
+    await page.getByRole('tab', { name: 'הערכים שלי' }).click()
+    await press('הוסף מזון ידני')(page)
+  },
+  'food chat': press('תמליץ לי על ארוחה'),
+  async water(page) {
+    await close(page)
+    await press('מדידות')(page)
+  },
 }
 
 test.use({

@@ -38,9 +38,9 @@ const remaining = () => getRemaining(todayStr())
 
 const view = (): TemplateResult => html`
   <div id="food-chat">
-    <ol role="log">
+    <div role="log"><ol>
       ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : text}</li>`)}
-    </ol>
+    </ol></div>
     <footer>
       <form class="row" @submit=${press(sendAiMsg)}>
         <button

@@ -85,14 +85,14 @@ function dayKinds(today: Today): TemplateResult {
 
 function mealTile(today: Today, tile: Tile): TemplateResult {
   const { meal, totals, isEaten } = tile
+  const calories = `${number(Math.round(totals.calories))} קק"ל`
   return html`
     <button
-      type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-label=${isEaten ? `${meal.meal} — נאכל` : meal.meal}
-      @click=${press(() => openMealOptions(today, tile))}
+      type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
     >
-      <span class="mark"><span class="icon" aria-hidden="true">${mealIcon(meal.meal)}</span>${badge(tile)}</span>
-      <b class="tone">${meal.meal}</b>
-      <span class="quiet">${number(Math.round(totals.calories))} קק"ל</span>
+      <span class="mark" aria-hidden="true"><span class="icon">${mealIcon(meal.meal)}</span>${badge(tile)}</span>
+      <b class="tone">${meal.meal}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
+      <span class="quiet" aria-hidden="true">${calories}</span>
     </button>`
 }
 

@@ -19,13 +19,13 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
   const done = tiles.filter(({ isEaten }) => isEaten).length
   return html`
     <button
-      type="button" class=${`door ${done === tiles.length ? 'full' : ''}`} aria-label="סיכום יומי — צור תמונה לשיתוף"
+      type="button" class=${`door ${done === tiles.length ? 'full' : ''}`}
       ?disabled=${foodReading(today.date) !== 'read'}
       @click=${press(() => openNutriShare(today, tiles))}
     >
-      <span class="mark"><span class="icon" aria-hidden="true">🍽️</span><b class="chip">📸 צור תמונה</b></span>
-      <b>סיכום יומי</b>
-      <span class="quiet">${number(Math.round(eatenOf(tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
+      <span class="mark" aria-hidden="true"><span class="icon">🍽️</span><b class="chip">📸 צור תמונה</b></span>
+      <b>סיכום יומי<span class="unseen"> — צור תמונה לשיתוף</span></b>
+      <span class="quiet" aria-hidden="true">${number(Math.round(eatenOf(tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
     </button>`
 }
 
