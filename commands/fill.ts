@@ -75,6 +75,27 @@ const screens: Screen[] = [
     },
     limit: LIMIT,
   },
+  {
+    title: 'Trainee: the records boards',
+    email: trainee,
+    reads: {
+      'of his team': (sql) => sql`select * from record_holders('team')`,
+      'of everybody': (sql) => sql`select * from record_holders('all')`,
+      'his own': (sql) => sql`select * from best_sets`,
+      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'all')`,
+      steps: (sql) => sql`select * from team_steps(current_date)`,
+    },
+    limit: LIMIT,
+  },
+  {
+    title: 'Coach: the records boards',
+    email: coach,
+    reads: {
+      records: (sql) => sql`select * from record_holders('trainees')`,
+      steps: (sql) => sql`select client_email, steps from steps_logs where log_date = current_date`,
+    },
+    limit: LIMIT,
+  },
   { title: 'Owner: a card', email: owner, reads: { ...plans, ...money }, limit: LIMIT },
   { title: 'Owner: all trainees', email: owner, reads: everybody },
 ]
@@ -139,6 +160,13 @@ async function fill(sql: Sql) {
     sql`insert into exercise_notes (client_email, exercise_key, note, kind, created_at)
       select email, 'סקוואט', 'הברך מציקה בירידה', (array['pain', 'note'])[1 + least(1, (n / ${COACHES} + k) % 20)],
         now() - k * interval '9 days' from generate_series(0, 9) k, ${people}`,
+    // Everybody squats and presses; the other exercises are some out of three hundred.
+    sql`insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
+      select email, coalesce((array['סקוואט', 'לחיצת חזה'])[k], 'תרגיל ' || (7 * n + 13 * k) % 300), kilos, '6', kilos,
+        kilos * 1.2, current_date - n % 90
+      from generate_series(1, 20) k, ${people}, lateral (select 20 + n * (k + 3) % 120 as kilos) typed`,
+    sql`insert into steps_logs (client_email, log_date, steps) select email, current_date - k, 4000 + n * (k + 7) % 9000
+      from generate_series(0, 4) k, ${people}`,
     sql`insert into coaches (email, name, role) select 'coach' || n || '@example.test', 'מאמן ' || n, 'senior'
       from generate_series(0, ${COACHES - 1}::int) n`,
   ])

@@ -46,6 +46,18 @@ export interface Tables {
     }
     needed: 'coach_email' | 'client_email' | 'process_after'
   }
+  best_sets: {
+    row: {
+      client_email: string
+      exercise_name: string
+      weight: string
+      reps: string
+      kilos: number
+      orm: number
+      log_date: string
+    }
+    needed: 'client_email' | 'exercise_name' | 'weight' | 'reps' | 'kilos' | 'orm' | 'log_date'
+  }
   body_measurements: {
     row: {
       id: number
@@ -1415,6 +1427,24 @@ export interface Procedures {
       rank: number | null
     }[]
   }
+  record_holders: {
+    args: { p_board: string | null }
+    result: {
+      exercise: string | null
+      holder: number | null
+      is_me: boolean | null
+      name: string | null
+      coach: string | null
+      weight: string | null
+      reps: string | null
+      orm: number | null
+      log_date: string | null
+    }[]
+  }
+  record_rank: {
+    args: { p_exercises: string[] | null; p_board: string | null }
+    result: number | null
+  }
   refund_own_tokens: {
     args: { p_spend_id: number | null }
     result: unknown
@@ -1514,6 +1544,10 @@ export interface Procedures {
       split_total: number | null
       label: string | null
     }[]
+  }
+  team_steps: {
+    args: { p_day: string | null }
+    result: { is_me: boolean | null; name: string | null; steps: number | null }[]
   }
   threads_of_deputy: {
     args: { p_deputy: string | null }

@@ -1,0 +1,197 @@
+-- Records: the best set of each trainee under each exercise name. The boards of trainees and coaches answer from it, for
+-- nobody may read another trainee's logs, and those of a large team are too many for a page.
+
+create table if not exists best_sets (
+  client_email  text not null references clients (email) on update cascade on delete cascade,
+  exercise_name text not null,                         -- as logged: pages know which names mean one exercise
+  weight        text not null,                         -- as typed, and so are the repetitions
+  reps          text not null,
+  kilos         double precision not null,             -- the number at the weight's beginning
+  orm           double precision not null,             -- estimated kilograms for one repetition
+  log_date      date not null,
+  primary key (client_email, exercise_name)
+);
+create index if not exists idx_best_sets on best_sets (exercise_name, orm desc, kilos desc, log_date desc, client_email);
+alter table best_sets enable row level security;
+
+drop policy if exists bs_own_sel on best_sets;
+create policy bs_own_sel on best_sets for select to signed_in using (client_email = (select caller_email()));
+
+/* Takes the sets of these logs into account. Weights and repetitions are typed text: only a number at their beginning
+   counts, and nothing that stands there may fail, or the workout would be refused. The estimate is reckoned in the
+   same steps as on the pages (`calc1RM`). */
+create or replace function private.add_best_sets(p_logs bigint[]) returns void
+language sql as $$
+  insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
+  select distinct on (client_email, exercise_name) client_email, exercise_name, weight, reps, kilos, orm, log_date
+  from workout_logs log
+  join clients on clients.email = log.client_email
+  cross join jsonb_path_query(exercises, '$[*]') as exercise
+  cross join jsonb_path_query(exercise, '$.sets[*]') as logged
+  cross join lateral (select
+    exercise ->> 'name' as exercise_name, logged ->> 'weight' as weight, logged ->> 'reps' as reps) typed
+  cross join lateral (select
+    substring(weight from '^\s*([+-]?(?:[0-9]{1,30}(?:\.[0-9]{0,30})?|\.[0-9]{1,30}))')::double precision as kilos,
+    substring(reps from '^\s*\+?([0-9]{1,30})')::double precision as times) number
+  cross join lateral (select floor(kilos * (1 + times / 30) * 10 + 0.5) / 10 as orm) estimate
+  where log.id = any (p_logs) and times > 0 and orm <> 0 and exercise_name <> '' and length(exercise_name) <= 300
+  order by client_email, exercise_name, orm desc, kilos desc, log_date desc
+  on conflict (client_email, exercise_name) do update set
+    weight = excluded.weight, reps = excluded.reps, kilos = excluded.kilos, orm = excluded.orm,
+    log_date = excluded.log_date
+  where (excluded.orm, excluded.kilos, excluded.log_date) > (best_sets.orm, best_sets.kilos, best_sets.log_date)
+$$;
+
+/* A new log can only raise them. After any other change all logs of whoever it concerns are looked through again:
+   merged, deleted and corrected ones, and those that moved to a new address. */
+create or replace function private.keep_best_sets() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  people text[];
+begin
+  if tg_op = 'INSERT' then
+    perform private.add_best_sets(array(select id from new_rows));
+    return null;
+  elsif tg_op = 'DELETE' then
+    people := array(select distinct client_email from old_rows);
+  else
+    people := array(
+      select distinct person
+      from old_rows o join new_rows n using (id), unnest(array[o.client_email, n.client_email]) as person
+      where (o.client_email, o.log_date, o.exercises) is distinct from (n.client_email, n.log_date, n.exercises));
+  end if;
+  delete from best_sets where client_email = any (people);
+  perform private.add_best_sets(array(select id from workout_logs where client_email = any (people)));
+  return null;
+end $$;
+
+create or replace trigger trg_best_sets_insert after insert on workout_logs
+  referencing new table as new_rows for each statement execute function private.keep_best_sets();
+create or replace trigger trg_best_sets_update after update on workout_logs
+  referencing old table as old_rows new table as new_rows for each statement execute function private.keep_best_sets();
+create or replace trigger trg_best_sets_delete after delete on workout_logs
+  referencing old table as old_rows for each statement execute function private.keep_best_sets();
+
+/* Who comes to a new coach keeps what he logged, and with it his records. */
+create or replace function private.find_best_sets() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.add_best_sets(array(select id from workout_logs where client_email = new.email));
+  return null;
+end $$;
+
+create or replace trigger trg_find_best_sets after insert on clients
+  for each row execute function private.find_best_sets();
+
+do $$ begin
+  if private.first_time('the best sets of earlier logs were found') then
+    perform private.add_best_sets(array(select id from workout_logs));
+  end if;
+end $$;
+
+-- The boards. What they tell of others has names and no addresses.
+
+/* Whoever trains by himself has the platform's owner for a coach, but no team; so has who only asked to. */
+create or replace function private.is_coached(c clients) returns boolean
+language sql stable as $$
+  select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer' and not private.is_open_request(c)
+$$;
+
+/* The trainees of the caller's coach, himself among them. */
+create or replace function private.my_team() returns setof text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select mate.email
+  from clients me join clients mate using (coach_email)
+  where me.email = caller_email() and private.is_coached(me) and private.is_coached(mate)
+$$;
+
+/* How a trainee is called among others. */
+create or replace function private.shown_name(p_name text, p_email text) returns text
+language sql immutable as $$ select coalesce(nullif(btrim(p_name), ''), split_part(p_email, '@', 1)) $$;
+
+create or replace function private.best_among(people text[]) returns setof best_sets
+language sql stable as $$
+  select client_email, exercise_name, weight, reps, kilos, orm, log_date
+  from (select *, row_number() over (partition by exercise_name
+                                     order by orm desc, kilos desc, log_date desc, client_email) as place
+        from best_sets where client_email = any (people)) ranked
+  where place <= 3
+$$;
+
+/* Goes from name to name, and reads three rows of each: those of everybody else are millions. */
+create or replace function private.best_of_all() returns setof best_sets
+language sql stable as $$
+  with recursive names as (
+    (select exercise_name from best_sets order by exercise_name limit 1)
+    union all
+    select (select b.exercise_name from best_sets b where b.exercise_name > names.exercise_name order by 1 limit 1)
+    from names where exercise_name is not null
+  )
+  select best.* from names cross join lateral (
+    select * from best_sets b where b.exercise_name = names.exercise_name
+    order by orm desc, kilos desc, log_date desc, client_email limit 3) best
+$$;
+
+/* The best three under each name: of a coach's trainees with those that seniors show him ('trainees'), of a trainee's
+   team ('team'), or of everybody, for whoever trains here ('all'). That is enough for every podium, whichever names
+   mean one exercise. `holder` tells people of one answer apart. */
+create or replace function record_holders(p_board text)
+returns table (exercise text, holder int, is_me boolean, name text, coach text, weight text, reps text,
+               orm double precision, log_date date)
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+#variable_conflict use_column
+declare
+  me constant text := private.must_be_signed_in();
+  best best_sets[];
+begin
+  if p_board = 'all' then
+    if exists (select from clients c where email = me and not private.is_open_request(c)) then
+      best := array(select b from private.best_of_all() b);
+    end if;
+  elsif p_board = 'team' then
+    best := array(select b from private.best_among(array(select private.my_team())) b);
+  elsif p_board = 'trainees' then
+    best := array(select b from private.best_among(array(select my_trainees() union select deputy_trainees())) b);
+  end if;
+  return query
+    select b.exercise_name, dense_rank() over (order by b.client_email)::int, b.client_email = me,
+           private.shown_name(c.name, c.email),
+           case when p_board = 'all' and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end,
+           b.weight, b.reps, b.orm, b.log_date
+    from unnest(best) b
+    join clients c on c.email = b.client_email
+    left join clients coach on coach.email = c.coach_email
+    order by b.exercise_name, b.orm desc, b.kilos desc, b.log_date desc, b.client_email;
+end $$;
+
+/* The caller's place in an exercise that is logged under these names: behind all whose estimate is higher. */
+create or replace function record_rank(p_exercises text[], p_board text) returns int
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  me   constant text := private.must_be_signed_in();
+  mine constant double precision :=
+    (select max(orm) from best_sets where client_email = me and exercise_name = any (p_exercises));
+begin
+  if p_board = 'all' then
+    return (select 1 + count(distinct client_email) from best_sets
+            where exercise_name = any (p_exercises) and orm > mine);
+  end if;
+  return (select 1 + count(distinct client_email) from best_sets
+          where exercise_name = any (p_exercises) and orm > mine and client_email in (select private.my_team()));
+end $$;
+
+/* The steps that the caller's team typed in on a day: his own, and the best three of the others. */
+create or replace function team_steps(p_day date) returns table (is_me boolean, name text, steps int)
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+#variable_conflict use_column
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  return query
+    select client_email = me, private.shown_name(c.name, c.email), s.steps
+    from steps_logs s join clients c on c.email = client_email
+    where log_date = p_day and s.steps > 0 and (client_email = me or client_email in (select private.my_team()))
+    order by client_email <> me, s.steps desc, client_email limit 4;
+end $$;
+
+grant execute on function record_holders(text), record_rank(text[], text), team_steps(date) to signed_in;
