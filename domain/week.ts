@@ -1,8 +1,10 @@
-/** Weeks that begin on Monday, and days in a row. All days are "YYYY-MM-DD". */
+/** Weeks, of check-ins from Monday and of his summary from Sunday, and days in a row. All days are "YYYY-MM-DD". */
 import { _dnoon, addDays, todayStr } from './calendar.ts'
 
 /** The Monday that names a week: a Sunday belongs to the Monday six days before it. */
 export const mondayOf = (day = todayStr()): string => addDays(day, -((_dnoon(day).getDay() + 6) % 7))
+
+export const weekStartSunday = (day = todayStr()): string => addDays(day, -_dnoon(day).getDay())
 
 /** How many days in a row are among these, counted back from the last one. */
 export function daysInARow(days: ReadonlySet<string>, last: string): number {

@@ -109,6 +109,7 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('trainee', 'uri@example.test'),
     account('deload', 'rotem@example.test'),
     account('tired', 'adi@example.test'),
+    account('peak-week', 'hila@example.test'),
     account('frozen', 'maya@example.test'),
     account('ended', 'yuval@example.test'),
     account('coach-pending', 'yarden@example.test'),

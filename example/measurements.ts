@@ -94,10 +94,10 @@ async function cycles(sql: Sql) {
   })}`
 }
 
-/** Hila stands on a stage at the end of the coming week. */
+/** Hila is in the middle of the week that ends on a stage. */
 async function peakWeek(sql: Sql) {
-  const start = calendarDay(1)
-  const stage = calendarDay(7)
+  const start = calendarDay(-3)
+  const stage = calendarDay(3)
   // biome-ignore format: a table reads best with a day on each line
   const days: [sodium: number, protein: number, carbs: number, fat: number, water: number, menu: string][] = [
     [2300, 150, 60, 40, 6, '5 ארוחות: חזה עוף או אמנון, ירקות ירוקים, 10 שקדים. בלי פחמימה בערב.'],

@@ -39,10 +39,11 @@ export async function steps(sql: Sql) {
     ),
   )
   // Today is not over yet.
-  const [uri, shira] = [address('uri'), address('shira')]
+  const [uri, shira, hila] = [address('uri'), address('shira'), address('hila')]
   await addRows(sql, 'daily_steps', [
     { client_email: uri, date: calendarDay(0), steps: 5120, source: 'sensor', updated_at: hoursAgo(0.4) },
     { client_email: shira, date: calendarDay(0), steps: 6340, source: 'health', updated_at: hoursAgo(0.1) },
+    { client_email: hila, date: calendarDay(0), steps: 7460, source: 'sensor', updated_at: hoursAgo(2) },
   ])
   await addRows(
     sql,

@@ -15,21 +15,29 @@
  *   begun to load anew by then.
  * - Moves between screens are in `home/go.ts`; features know nobody else's folder, and never this file.
  */
+import { deviceHealth } from '../session/app-shell.ts'
 import { loadCoachBranding } from './brand/brand.ts'
+import { loadCardio } from './cardio/clock.ts'
+import { cardioStrip } from './cardio/strip.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
 import { invitationCard } from './deputy/invitation.ts'
 import { loadFoodDay } from './food/day.ts'
 import { goDetail, goTrainingPlan } from './home/go.ts'
+import { loadPeakWeekClient, peakWeekCard } from './peak-week/card.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
+import { loadStepsToday } from './steps/steps.ts'
+import { stepsStrip } from './steps/strip.ts'
 import { resumeOffer } from './workout/offer.ts'
 
+const syncHealth = async () => (await import('./steps/health.ts')).syncHealthActivity(true)
+
 /** On top of every tab: countdown, package, peak week, money, notices. */
-export const heads: readonly Place[] = [countdown]
+export const heads: readonly Place[] = [countdown, peakWeekCard]
 
 /** Home, above the tiles: deputy's invitation, self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
-export const homeSlots: readonly Place[] = [invitationCard]
+export const homeSlots: readonly Place[] = [invitationCard, stepsStrip, cardioStrip]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
@@ -53,6 +61,11 @@ export const accountWays: readonly Way[] = []
  * shows some of them alone.
  */
 const workoutSections: readonly Place[] = [
+  soon('week-summary-card', () => import('./today/week-summary.ts').then((m) => m.weekSummaryCard)),
+  soon('today-card', () => import('./today/today-card.ts').then((m) => m.todayCard)),
+  soon('steps-card', () => import('./steps/card.ts').then((m) => m.stepsCard)),
+  soon('cardio-card', () => import('./cardio/card.ts').then((m) => m.cardioCard)),
+  soon('habits-card', () => import('./habits/card.ts').then((m) => m.habitsCard)),
   soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
 ]
 
@@ -81,6 +94,8 @@ export const offers: readonly Place[] = [resumeOffer]
 /** Once his row is known, all at once: food and water, declaration, steps, meetings, health data, notices, exercises. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
+  loadStepsToday,
+  () => deviceHealth() && setTimeout(syncHealth, 1500),
   async () => (await import('../shared/push/register.ts')).initOneSignal(),
 ]
 
@@ -88,7 +103,7 @@ export const earlyLoads: readonly Load[] = [
  * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
  * cycles, weigh-ins, branding, messages, check-in, cardio.
  */
-export const loads: readonly Load[] = [loadCoachBranding]
+export const loads: readonly Load[] = [loadPeakWeekClient, loadCoachBranding, loadCardio]
 
 /** When the app is looked at again. */
 export const returns: readonly Return[] = [(today, isNewDay) => isNewDay || loadFoodDay(today)]

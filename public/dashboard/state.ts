@@ -43,3 +43,12 @@ export const app = {
     Reading
   >,
 }
+
+/** His coach may correct his address at this very moment: what was asked under the old one met nobody's rows. */
+export async function asHim<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {
+  for (;;) {
+    const email = app.currentEmail
+    const answer = await ask(email)
+    if (email === app.currentEmail) return answer
+  }
+}

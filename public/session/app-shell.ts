@@ -21,7 +21,8 @@ export type DeviceHealth =
   | {
       requestPermission?(read: ('steps' | 'weight' | 'sleep')[]): Promise<void>
       records(kind: 'steps', from: Date, to: Date): Promise<{ count?: number; value?: number }[]>
-      records(kind: 'weight', from: Date, to: Date): Promise<{ kilograms?: number }[]>
+      /** `at`: milliseconds since 1970. */
+      records(kind: 'weight', from: Date, to: Date): Promise<{ kilograms?: number; at?: number }[]>
     }
 
 export interface CalendarEvent {

@@ -1,6 +1,7 @@
 /** The trainee's daily cardio target, and his year: on which days he trained, and on which he did his cardio. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { cardioMinutes } from '../../../domain/cardio.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -135,7 +136,7 @@ async function loadCardioForClient(card: Card): Promise<void> {
   const [cardio, workouts] = await Promise.all([
     sb
       .from('daily_cardio')
-      .select('date,minutes')
+      .select('date,seconds,running_since')
       .eq('client_email', email)
       .gte('date', `${asked}-01-01`)
       .lte('date', `${asked}-12-31`),
@@ -148,9 +149,14 @@ async function loadCardioForClient(card: Card): Promise<void> {
       .order('created_at'),
   ])
   if (asked !== year) return // another year was asked for meanwhile
-  if (cardio.data && workouts.data)
-    Object.assign(shown, { state: 'loaded', cardio: cardio.data, workouts: workouts.data })
-  else shown.state = 'failed'
+  if (cardio.data && workouts.data) {
+    // A clock that runs counts here as on his own dial.
+    const minutes = cardio.data.map((day) => ({
+      date: day.date,
+      minutes: cardioMinutes(day, todayStr(), Date.now()),
+    }))
+    Object.assign(shown, { state: 'loaded', cardio: minutes, workouts: workouts.data })
+  } else shown.state = 'failed'
   changed()
 }
 

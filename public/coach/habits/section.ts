@@ -1,12 +1,12 @@
 /** How the trainee kept his habits this week: a mark in the card's head. */
 import { html, nothing } from 'lit-html'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { adherence, adherenceTone, type HabitDay } from '../../../domain/habits.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf, type Section, type View } from '../../ui/sections.ts'
 import type { Card } from '../card/card.ts'
-import { adherence, adherenceTone, type HabitDay } from './adherence.ts'
 
 const weekOf = recordOf((_card: Card): { days: HabitDay[] | 'loading' | 'failed' } => ({ days: 'loading' }))
 
@@ -20,7 +20,8 @@ function view(card: Card): View {
   const percent = adherence(days)
   if (percent === null) return html`<span>💪 הרגלים: אין דיווח השבוע</span>`
   const title = `ב-7 הימים האחרונים (${days.length} דיווחים)`
-  return html`<span class=${`tone ${adherenceTone(percent)}`} title=${title}>💪 הרגלים ${percent}%</span>`
+  const tone = adherenceTone(percent)
+  return html`<span class=${`tone ${tone === 'good' ? '' : tone}`} title=${title}>💪 הרגלים ${percent}%</span>`
 }
 
 async function loadHabitAdherence(card: Card): Promise<void> {

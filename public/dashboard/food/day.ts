@@ -7,9 +7,9 @@ import { VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { whenLineIsBack, within } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
-import { app, type Reading, type Today } from '../state.ts'
+import { app, asHim, type Reading, type Today } from '../state.ts'
 import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow, WATER } from './rows.ts'
-import { asHim, sendUnsaved } from './save.ts'
+import { sendUnsaved } from './save.ts'
 
 let reading = { date: '', state: 'loading' as Reading }
 let isRestored = false

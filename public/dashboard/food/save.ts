@@ -7,7 +7,7 @@ import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
 import { whenLineIsBack, within } from '../../session/line.ts'
 import { toast } from '../../ui/toast.ts'
-import { app } from '../state.ts'
+import { asHim } from '../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood } from './rows.ts'
 
 /** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
@@ -55,15 +55,6 @@ const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
 interface Stored {
   id: number
   entry: string | null
-}
-
-/** His coach may correct his address at this very moment: what was asked under the old one met nobody's rows. */
-export async function asHim<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {
-  for (;;) {
-    const email = app.currentEmail
-    const answer = await ask(email)
-    if (email === app.currentEmail) return answer
-  }
 }
 
 /** Also for an answer that comes when nobody waits for it any more. */

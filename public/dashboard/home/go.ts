@@ -38,7 +38,8 @@ export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
 
 const SETTLED = 140
 
-const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()
+/** Scrolls to a section of the open tab. */
+export const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()
 
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
 export const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)

@@ -11,12 +11,12 @@ import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { empty } from '../../ui/loading.ts'
 import { bar } from '../../ui/progress.ts'
+import { ticking } from '../../ui/ticking.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { exerciseView } from './exercise.ts'
 import { finishWorkout } from './finish.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
-import { ticking } from './ticking.ts'
 import './screen.css'
 
 export function sessionView(): TemplateResult | typeof nothing {

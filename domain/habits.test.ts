@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { adherence, adherenceTone, type HabitDay } from './adherence.ts'
+import { adherence, adherenceTone, type HabitDay } from './habits.ts'
 
 const day = (kept: number): HabitDay => ({
   water: kept > 0,
@@ -9,8 +9,8 @@ const day = (kept: number): HabitDay => ({
 })
 
 test.each([
-  { reported: [4, 2], percent: 75, tone: '' },
-  { reported: [4, 2, 2, 2, 4], percent: 70, tone: '' },
+  { reported: [4, 2], percent: 75, tone: 'good' },
+  { reported: [4, 2, 2, 2, 4], percent: 70, tone: 'good' },
   { reported: [1, 2], percent: 38, tone: 'bad' },
   { reported: [2, 1, 2], percent: 42, tone: 'warn' },
   { reported: [0], percent: 0, tone: 'bad' },

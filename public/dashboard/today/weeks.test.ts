@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { compareWeeks, type Logged } from './weeks.ts'
+
+// A Wednesday: this week began on the 20th, the last one on the 13th.
+const today = '2026-12-23'
+const nothing: Logged = { workouts: [], steps: [], habits: [], food: [] }
+const kept = { water: true, nutrition: true, sleep: true, activity: true }
+
+test('weeks begin on Sunday, and what nothing is known of is left out', () => {
+  expect(compareWeeks(nothing, today)).toEqual([])
+  const steps = [
+    { date: '2026-12-12', steps: 90_000 },
+    { date: '2026-12-13', steps: 8000 },
+    { date: '2026-12-19', steps: 6000 },
+    { date: '2026-12-20', steps: 7560 },
+  ]
+  expect(compareWeeks({ ...nothing, steps }, today)).toEqual([
+    { name: '🚶 צעדים (ממוצע יומי)', value: '7,560', change: '▲ +8%', tone: 'good' },
+  ])
+})
+
+test('protein is a mean of the days on which he logged, and a first week has no other to compare with', () => {
+  const food = [20, 30, 10, null].map((protein) => ({ log_date: '2026-12-21', protein }))
+  const habits = [{ date: '2026-12-15', ...kept }]
+  const workouts = [{ log_date: '2026-12-22', exercises: [{ sets: [{ weight: 50, reps: 10 }] }] }]
+  expect(
+    compareWeeks({ ...nothing, food, habits, workouts }, today).map(({ value, change }) => [value, change]),
+  ).toEqual([
+    ['500', 'שבוע ראשון'],
+    ['0%', '▼ -100%'],
+    ['60', 'שבוע ראשון'],
+  ])
+  const little = [{ log_date: today, protein: 7.35 }]
+  expect(compareWeeks({ ...nothing, food: little }, today)[0]!.value).toBe('7.4')
+})

@@ -1,0 +1,93 @@
+/** A trainee's day in passing: steps, habits and cardio, on pages that stay open and lines that are slow. */
+import type { Page } from '@playwright/test'
+import { addDays, todayStr } from '../domain/calendar.ts'
+import { expect, notice, test } from './road.ts'
+
+const hila = 'hila@example.test'
+const habit = (page: Page, name: string) => page.locator('#habits-card').getByRole('button', { name })
+
+async function openDay(page: Page): Promise<void> {
+  await page.goto('/dashboard/')
+  await page.locator('#hl-steps').click()
+  await expect(habit(page, 'מים')).toBeEnabled()
+}
+
+test('a page that stays open overnight begins steps, habits and cardio anew, and leaves yesterday alone', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('peak-week')
+  await page.clock.install()
+  await openDay(page)
+  await habit(page, 'מים').click()
+  await page.getByRole('button', { name: '✎ עדכן ידני' }).click()
+  await page.getByRole('textbox').fill('12,500')
+  await page.getByRole('button', { name: 'אישור' }).click()
+  await notice(page, 'צעדים עודכנו ✓ (נספר בליגה)')
+  await page.getByRole('button', { name: 'התחל ספירת אירובי' }).click()
+  await page.getByRole('button', { name: 'התחל', exact: true }).click()
+  await notice(page, 'הספירה החלה')
+  await expect(page.locator('#peak-week-client-card')).toContainText('יום 4 מתוך 7')
+
+  await page.clock.fastForward('24:00:00')
+  await expect(page.locator('#peak-week-client-card')).toContainText('יום 5 מתוך 7')
+  await expect(page.locator('#steps-card .num .num')).toHaveText('0')
+  await expect(page.locator('#cardio-card')).toContainText('לחץ על השעון כדי להתחיל')
+  await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
+  await habit(page, 'שינה').click()
+
+  const day = todayStr()
+  const habits = () => sql`select date::text, water, sleep from daily_habits
+    where client_email = ${hila} and date >= ${day} order by date`
+  await expect.poll(habits).toEqual([
+    { date: day, water: true, sleep: false },
+    { date: addDays(day, 1), water: false, sleep: true },
+  ])
+  expect([
+    ...(await sql`select date::text, steps from daily_steps where client_email = ${hila} and date >= ${day}`),
+  ]).toEqual([{ date: day, steps: 12_500 }])
+  // Forgotten, the clock ends at four hours.
+  expect([
+    ...(await sql`select date::text, minutes, running_since from daily_cardio
+      where client_email = ${hila} and date >= ${day}`),
+  ]).toEqual([{ date: day, minutes: 240, running_since: null }])
+})
+
+test('four quick ticks on a slow line all stay', async ({ pageOf, sql }) => {
+  const page = await pageOf('peak-week')
+  await openDay(page)
+  await page.route('**/rest/v1/daily_habits/*', async (route) => {
+    await new Promise((done) => setTimeout(done, 700))
+    await route.continue()
+  })
+  const names = ['מים', 'תזונה', 'שינה', 'תנועה']
+  for (const name of names) await habit(page, name).click()
+  const pressed = page.locator('#habits-card .habit[aria-pressed="true"]')
+  await expect(pressed).toHaveCount(4)
+  await expect
+    .poll(
+      () => sql`select water, nutrition, sleep, activity from daily_habits
+        where client_email = ${hila} and date = ${todayStr()}`,
+    )
+    .toEqual([{ water: true, nutrition: true, sleep: true, activity: true }])
+  await expect(pressed).toHaveCount(4)
+})
+
+test('what was not read is not written, and what was not stored is not shown as if it were', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('peak-week')
+  const fail = (path: string) =>
+    page.route(path, (route) => route.fulfill({ status: 500, json: { code: '57014', message: 'canceled' } }))
+  await fail('**/rest/v1/daily_steps/select')
+  await openDay(page)
+  await expect(page.locator('#steps-card')).toContainText('הצעדים של היום לא נטענו')
+  await page.unrouteAll()
+  await page.locator('#steps-card').getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(page.locator('#steps-card')).toContainText('7,460')
+
+  await fail('**/rest/v1/daily_habits/upsert')
+  await habit(page, 'מים').click()
+  await notice(page, 'שגיאה בשמירה')
+  await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
+})
