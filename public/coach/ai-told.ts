@@ -4,7 +4,7 @@ import { toast } from '../ui/toast.ts'
 import { type Card, openCardOf } from './card/card.ts'
 import { nameOf } from './state.ts'
 
-/** On the trainee's card, also when it was opened anew. Where another one is open, a notice names him. */
+/** On the trainee's card, also when it was opened anew. Whoever left the one he asked on hears it in a notice, too. */
 export function tellAbout(
   card: Card,
   boxOf: (card: Card) => AiRequestBox,
@@ -13,5 +13,6 @@ export function tellAbout(
 ): void {
   const open = openCardOf(card)
   if (open) tellIn(boxOf(open), text, kind)
-  else toast(`${nameOf(card.trainee)}: ${text}`, kind === 'err' ? 'err' : 'info', { seconds: 8 })
+  if (open !== card)
+    toast(`${nameOf(card.trainee)}: ${text}`, kind === 'err' ? 'err' : 'info', { seconds: 8 })
 }

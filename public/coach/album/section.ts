@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { repeat } from 'lit-html/directives/repeat.js'
 import type { Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { showPhotos } from '../../shared/photos/show-photos.ts'
@@ -60,7 +61,7 @@ function album(card: Card, sets: PhotoSet[] | 'loading' | Failure): TemplateResu
   if (!Array.isArray(sets)) return loadFailed(() => loadBodyAlbum(card), `שגיאה: ${sets.message}`)
   if (!sets.length) return html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
   // Drawn once: each photo asks for a link of its own.
-  return html`<ul class="list">${guard([sets], () => sets.map(setView))}</ul>`
+  return html`<ul class="list">${guard([sets], () => repeat(sets, ({ id }) => id, setView))}</ul>`
 }
 
 function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {

@@ -1,0 +1,190 @@
+/** A coach has training plans built: by a request, from photos of the body, and together with a menu. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { standIns } from '../backend/outside/stand-ins.ts'
+import type { Day, TrainingPlan } from '../domain/training/plan.ts'
+import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import type { Town } from './town.ts'
+
+const status = (page: Page) => page.locator('#plan-ai').getByRole('status')
+const ai = (town: Town) => standIns(town.backend.settings).ai
+
+const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
+  (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
+const planOf = async (sql: Sql, email: string): Promise<Day[]> => {
+  const [row] = await sql<
+    { plan: TrainingPlan }[]
+  >`select plan from training_plans where client_email = ${email}`
+  return row!.plan.active as Day[]
+}
+
+async function openBuilder(page: Page): Promise<void> {
+  await openPlan(page)
+  await unfold(page, 'בנה תוכנית עם AI')
+}
+
+async function askFor(page: Page, request: string): Promise<void> {
+  await openBuilder(page)
+  await page.locator('#plan-ai').getByLabel('בקשה').fill(request)
+  await page.getByRole('button', { name: 'צור תוכנית' }).click()
+}
+
+const photo = (slot: number) => `example/pictures/man-1-${['front', 'back'][slot]}.webp`
+
+/** Two photos, and no girths. */
+async function buildFromPhotos(page: Page): Promise<void> {
+  await openBuilder(page)
+  await page.getByRole('button', { name: 'בנה תוכנית לפי תמונות גוף' }).click()
+  const sheet = page.getByRole('dialog')
+  await sheet.getByRole('button', { name: 'סיימתי' }).click()
+  await expect(sheet).toContainText('העלה לפחות תמונה אחת')
+  for (const [place, slot] of ['קדמי', 'מכווץ'].entries()) {
+    const chooser = page.waitForEvent('filechooser')
+    await sheet.getByRole('button', { name: `תמונה: ${slot}` }).click()
+    await (await chooser).setFiles(photo(place))
+    await expect(sheet.getByRole('button', { name: `תמונה: ${slot}` }).locator('img')).toBeVisible()
+  }
+  await sheet.getByRole('button', { name: 'סיימתי' }).click()
+  await sheet.getByRole('button', { name: 'אשר ושלח (500 טוקנים)' }).click()
+  await expect(sheet).toContainText('מלא את כל ההיקפים בטווח 15-250 ס״מ')
+  await sheet.getByRole('button', { name: 'דלג' }).click()
+}
+
+test('five workouts are five days with known exercises and a superset, once they are saved', async ({
+  panel,
+  sql,
+}) => {
+  const before = await balanceOf(sql)
+  await openTrainee(panel, 'נועם פרץ')
+  await openBuilder(panel)
+  await panel.getByLabel('אימונים בשבוע').selectOption('5')
+  await askFor(panel, 'מסה, חדר כושר מלא')
+  await expect(status(panel)).toHaveText('✓ 5 ימי אימון נבנו — כל התרגילים זוהו ✓')
+  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await planOf(sql, 'noam@example.test')).toHaveLength(4)
+
+  await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
+  await notice(panel, 'תוכנית נשמרה ✓')
+  const days = await planOf(sql, 'noam@example.test')
+  expect(days).toHaveLength(5)
+  expect(days.flatMap(({ exercises }) => exercises).every(({ demo_ex_id }) => demo_ex_id)).toBe(true)
+  expect(days[0]!.exercises.map(({ linked_next }) => linked_next).indexOf(true)).toBe(1)
+})
+
+test('a plan whose trainee was left goes to nobody, and is paid back; on his card opened anew it arrives', async ({
+  panel,
+  sql,
+}) => {
+  const before = await balanceOf(sql)
+  let answer = () => {}
+  const held = new Promise<void>((done) => {
+    answer = done
+  })
+  await panel.route('**/functions/v1/ai', async (route) => {
+    await held
+    await route.continue()
+  })
+  await openTrainee(panel, 'דנה לוי')
+  await askFor(panel, 'חיטוב')
+  await expect(status(panel)).toContainText('Claude חושב... (100 טוקנים)')
+  await openTrainee(panel, 'נועם פרץ')
+  await askFor(panel, 'מסה')
+  await openTrainee(panel, 'אורי כהן')
+  await openTrainee(panel, 'נועם פרץ')
+  answer()
+  await notice(panel, 'דנה לוי: התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה — הטוקנים הוחזרו')
+  await openBuilder(panel)
+  await expect(status(panel)).toContainText('✓ 4 ימי אימון נבנו')
+  await expect(panel.getByRole('button', { name: 'שמור תוכנית' })).toBeVisible()
+  expect(await balanceOf(sql)).toBe(before - 100)
+})
+
+test('from two photos without girths comes a plan, and the photos are in the album', async ({
+  panel,
+  town,
+  sql,
+}) => {
+  const before = await balanceOf(sql)
+  await openTrainee(panel, 'נועם פרץ')
+  ai(town).next({ spoil: 'unknown', of: 'photo-plan' })
+  await buildFromPhotos(panel)
+  const sheet = panel.getByRole('dialog')
+  await expect(sheet).toContainText('ה-AI השתמש בשמות תרגילים שלא במאגר: תרגיל דמיוני')
+  expect(await balanceOf(sql)).toBe(before)
+
+  await sheet.getByRole('button', { name: 'דלג' }).click()
+  await notice(panel, '✅ תוכנית נבנתה לפי התמונות')
+  await expect(sheet).toBeHidden()
+  await expect(panel.locator('#training')).toContainText('Push (דחיפה)')
+  await expect.poll(() => balanceOf(sql)).toBe(before - 500)
+  const [set] = await sql`select photo_paths, measurements from body_photos order by id desc limit 1`
+  expect(set!.photo_paths).toEqual([
+    expect.stringMatching(/^noam@example\.test\/\d+_0\.webp$/),
+    expect.stringMatching(/_1\.webp$/),
+  ])
+  expect(set!.measurements).toEqual({ waist: 0, leg: 0, shoulders: 0, arm: 0, iliac: 0 })
+  await unfold(panel, 'אלבום התקדמות')
+  await expect(panel.locator('#album li').first().locator('img')).toHaveCount(2)
+})
+
+test('nothing is sent while it is not known what it costs', async ({ panel, town, sql }) => {
+  const before = await balanceOf(sql)
+  await panel.route('**/rest/v1/token_usage/**', (route) => route.abort())
+  await openTrainee(panel, 'נועם פרץ')
+  await openBuilder(panel)
+  await panel.getByRole('button', { name: 'בנה תוכנית לפי תמונות גוף' }).click()
+  const chooser = panel.waitForEvent('filechooser')
+  await panel.getByRole('button', { name: 'תמונה: גב' }).click()
+  await (await chooser).setFiles(photo(1))
+  await panel.getByRole('button', { name: 'סיימתי' }).click()
+  await panel.getByRole('button', { name: 'דלג' }).click()
+  await expect(panel.getByRole('dialog')).toContainText('המחיר והיתרה לא נקראו, ולכן לא נשלח דבר')
+  expect([ai(town).sent.length, await balanceOf(sql)]).toEqual([0, before])
+})
+
+test('of plan and menu, built together, one is refused: it is named, and only its charge comes back', async ({
+  panel,
+  town,
+  sql,
+}) => {
+  const before = await balanceOf(sql)
+  const old = await planOf(sql, 'noam@example.test')
+  const build = async () => {
+    await panel.getByRole('button', { name: 'המאמן השני' }).click()
+    await panel.getByLabel('ימי אימון בשבוע').selectOption('6')
+    await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
+  }
+  await openTrainee(panel, 'נועם פרץ')
+  ai(town).next({ spoil: 'refused', of: 'plan' })
+  await build()
+  await expect(panel.getByRole('dialog')).toContainText('(אימון ✗ · תפריט ✓)')
+  expect(await balanceOf(sql)).toBe(before - 150)
+  expect(await planOf(sql, 'noam@example.test')).toEqual(old)
+  await panel.getByRole('dialog').getByRole('button', { name: 'סגור' }).click()
+
+  ai(town).always({ spoil: 'refused', of: 'menu' })
+  await build()
+  const question = panel.getByRole('dialog').last()
+  await expect(question).toContainText('אימון ✓ · תפריט ✗')
+  await question.getByRole('button', { name: 'שמור ושלח' }).click()
+  await notice(panel, '⚡ תוכנית האימונים נשמרה ונשלחה למתאמן')
+  expect(await balanceOf(sql)).toBe(before - 250)
+  expect(await planOf(sql, 'noam@example.test')).toHaveLength(6)
+})
+
+test('what a deputy has built at once goes to his senior, and he is told so', async ({ panelOf, sql }) => {
+  await sql`insert into coach_tokens (coach_email, balance) values ('yael@example.test', 250)
+    on conflict (coach_email) do update set balance = 250`
+  const old = await planOf(sql, 'uri@example.test')
+  const panel = await panelOf('deputy')
+  await openTrainee(panel, 'אורי כהן')
+  await panel.getByRole('button', { name: 'המאמן השני' }).click()
+  await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
+  await panel.getByRole('button', { name: 'שמור ושלח' }).click()
+  await notice(panel, '⚡ תוכנית מלאה נשלחה לאישור המאמן הבכיר')
+  expect(await planOf(sql, 'uri@example.test')).toEqual(old)
+  expect(
+    await sql`select kind from pending_changes where deputy_email = 'yael@example.test' and status = 'pending'
+      and created_at > now() - interval '1 minute' order by kind`,
+  ).toEqual([{ kind: 'nutrition_plan' }, { kind: 'training_plan' }])
+})
