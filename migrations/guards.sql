@@ -67,7 +67,7 @@ declare
     when coalesce(new.sessions_remaining, 0) <> coalesce(old.sessions_remaining, 0) then 'sessions_remaining'
   end;
 begin
-  if field is not null and new.studio_owner_email <> caller_email() and current_user = 'signed_in' and not is_admin()
+  if field is not null and new.studio_owner_email <> caller_email() and not is_admin()
      and new.studio_owner_email not in (select coached_studios()) then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
   end if;
@@ -76,7 +76,8 @@ end $$;
 
 drop trigger if exists trg_guard_client_studio on clients;
 create trigger trg_guard_client_studio before insert or update on clients
-  for each row execute function guard_client_studio();
+  -- Asked here and not in the function: the server may not even call what a person is judged by.
+  for each row when (current_user = 'signed_in') execute function guard_client_studio();
 
 drop trigger if exists trg_guard_client_credits on clients;
 create trigger trg_guard_client_credits before insert or update on clients

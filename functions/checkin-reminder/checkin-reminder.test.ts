@@ -1,0 +1,119 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { addDays } from '../../domain/calendar.ts'
+import { israelToday } from '../../domain/israel-day.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { push } = standIns(server.settings)
+const { ymd, dow, monday } = israelToday()
+
+beforeEach(async () => {
+  push.reset()
+  await db.sql`update clients set checkin_push_at = null, checkin_day = null`
+  await db.sql`delete from messages`
+})
+
+const button = async (who: string, client_email: unknown = trainee) => {
+  const { status, body } = await server.post(who, '/functions/v1/checkin-reminder', { client_email })
+  return [status, body]
+}
+
+const timetable = async (query = '') => {
+  const answer = await fetch(`${server.url}/functions/v1/checkin-reminder${query}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${server.settings.serverKey}` },
+  })
+  return [answer.status, await answer.text()] as const
+}
+
+const marked = async () =>
+  (await db.sql`select email from clients where checkin_push_at = ${ymd} order by email`).map(
+    ({ email }) => email,
+  )
+
+const already = [200, { ok: false, reason: 'already_today' }]
+
+test('a coach, his deputy and the owner remind a trainee at once, and nobody else does', async () => {
+  for (const who of [coach, deputy, owner]) {
+    await db.sql`update clients set checkin_push_at = ${addDays(ymd, -1)}`
+    expect([who, await button(who)]).toEqual([who, [200, { ok: true, via: 'chat' }]])
+    expect(await button(who)).toEqual(already)
+  }
+  expect(await button(otherCoach)).toEqual([403, { error: 'אין הרשאה למתאמן הזה' }])
+  expect(await button('guest')).toEqual([401, { error: 'לא מזוהה' }])
+  expect(await button(coach, ' ')).toEqual([400, { error: 'חסר מתאמן' }])
+  const written = await db.sql`select sender_email, content from messages`
+  expect(written).toHaveLength(3)
+  expect(written[0]).toEqual({
+    sender_email: coach,
+    content:
+      "⚖️ הגיע הזמן לעדכון השבועי — שקילה, תמונות ועדכון קצר למאמן — לוקח דקה. אפשר לשלוח מתוך האפליקציה: קהילה ← צ'ק-אין שבועי.",
+  })
+})
+
+test('two presses and the timetable meet, and he hears of it once', async () => {
+  await db.sql`update clients set checkin_day = ${dow} where email = ${trainee}`
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'phone')`
+  await Promise.all([button(coach), button(deputy), timetable(), button(coach)])
+  expect(push.sent).toHaveLength(1)
+  expect(push.sent[0]!.body).toMatchObject({ web_url: expect.stringMatching(/\/dashboard\/\?go=checkin$/) })
+  expect(await db.sql`select from messages`).toHaveLength(0)
+  expect(await button(coach)).toEqual(already)
+  await db.sql`delete from push_tokens`
+})
+
+test('the timetable reminds whose day it is, unless he paused, ended, has no coach or has sent it', async () => {
+  const address = (name: string) => `${name}@example.test`
+  const due = { checkin_day: dow, coach_email: coach, coaching_start: '2026-01-01', coaching_end: ymd }
+  const cases: Record<string, object> = {
+    today: {},
+    'no-type': { client_type: null },
+    tomorrow: { checkin_day: (dow + 1) % 7 },
+    'no-day': { checkin_day: null },
+    ended: { coaching_end: addDays(ymd, -1) },
+    frozen: { frozen_until: ymd },
+    thawed: { frozen_until: addDays(ymd, -1) },
+    'self-serve': { client_type: 'freelancer' },
+    told: { checkin_push_at: ymd },
+    sent: {},
+    'sent-last-week': {},
+  }
+  for (const [name, more] of Object.entries(cases))
+    await db.sql`insert into clients ${db.sql({ email: address(name), ...due, ...more })}`
+  await db.sql`insert into checkins ${db.sql([
+    { client_email: address('sent'), week_date: monday },
+    { client_email: address('sent-last-week'), week_date: addDays(monday, -7) },
+  ])}`
+  const reminded = ['no-type', 'sent-last-week', 'thawed', 'today'].map(address)
+
+  const [status, dry] = await timetable('?dry=1')
+  expect([status, await marked()]).toEqual([200, [address('told')]])
+  const { plan, summary, today } = JSON.parse(dry)
+  expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 8, sent 0`)])
+  expect(plan.sort((a: { email: string }, b: { email: string }) => a.email.localeCompare(b.email))).toEqual(
+    [
+      ...reminded.map((email) => ({ email, would: 'remind' })),
+      { email: address('sent'), skip: 'already sent this week' },
+    ].sort((a, b) => a.email.localeCompare(b.email)),
+  )
+
+  expect(await timetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 8, sent 4`)])
+  expect(await marked()).toEqual([...reminded, address('told')].sort())
+  expect(await timetable()).toEqual([200, expect.stringContaining('sent 0')])
+  await db.sql`delete from clients where email = any(${Object.keys(cases).map(address)})`
+})
+
+test('one who can’t be reached is told as a failure, keeps his day, and holds up nobody', async () => {
+  await db.sql`update clients set checkin_day = ${dow}`
+  await db.sql`update clients set coach_email = null where email = ${otherTrainee}`
+  const [status, text] = await timetable()
+  expect([status, text]).toEqual([500, expect.stringContaining(otherTrainee)])
+  expect(await marked()).toEqual([trainee])
+  expect(await button(owner, otherTrainee)).toEqual([500, { error: expect.stringContaining('אין מאמן') }])
+  expect(await marked()).toEqual([trainee])
+})

@@ -1,0 +1,104 @@
+/**
+ * Reminds trainees of their weekly check-in: each on his own weekday, and one at once when his coach presses the
+ * button. However many ask for it, a trainee is reminded once a day.
+ */
+import type { Tables } from '../../backend/client/client.ts'
+import { isFrozen } from '../../domain/calendar.ts'
+import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
+import type { Call, ServerFunction } from '../function.ts'
+import { reach } from '../jobs/push.ts'
+import { read } from '../jobs/read.ts'
+import { dryRun, indented, isDry, withPushMark } from '../jobs/run.ts'
+import { traineeFor } from '../jobs/trainee.ts'
+
+type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'checkin_push_at'>
+
+const NOTICE = {
+  title: '⚖️ הגיע הזמן לעדכון השבועי',
+  body: 'שקילה, תמונות ועדכון קצר למאמן — לוקח דקה.',
+  page: 'dashboard/?go=checkin',
+}
+const MESSAGE = `${NOTICE.title} — ${NOTICE.body} אפשר לשלוח מתוך האפליקציה: קהילה ← צ'ק-אין שבועי.`
+
+export default {
+  admits: 'scheduler or signed-in',
+  unknownCaller: 'לא מזוהה',
+  answer: (call) => (call.caller === null ? remindAll(call) : remindOne({ ...call, caller: call.caller })),
+} satisfies ServerFunction
+
+/** At the button: whatever his day, and whether or not he has sent this week's. */
+async function remindOne(call: Call & { caller: string }): Promise<Response> {
+  const trainee = await traineeFor(call, call.bodyOrEmpty.client_email)
+  const via = await remind(call, trainee, israelToday())
+  return indented(via ? { ok: true, via } : { ok: false, reason: 'already_today' })
+}
+
+async function remindAll(call: Call): Promise<Response | string> {
+  const today = israelToday()
+  const due = await read(
+    call.sb
+      .from('clients')
+      .select('email,coach_email,client_type,frozen_until,checkin_push_at')
+      .eq('checkin_day', today.dow)
+      .gte('coaching_end', today.ymd),
+  )
+  // Nobody's coach waits for the check-in of a self-serve trainee.
+  const open = due.filter(
+    ({ client_type, frozen_until, checkin_push_at }) =>
+      client_type !== 'freelancer' && !isFrozen(frozen_until, today.ymd) && checkin_push_at !== today.ymd,
+  )
+  const sentThisWeek = await whoSent(call, open, today)
+  const plan: object[] = []
+  const failures: string[] = []
+  let sent = 0
+  for (const trainee of open) {
+    const { email } = trainee
+    if (sentThisWeek.has(email)) plan.push({ email, skip: 'already sent this week' })
+    else if (isDry(call)) plan.push({ email, would: 'remind' })
+    else {
+      // One who can't be reached holds up nobody behind him.
+      const via = await remind(call, trainee, today).catch((error: Error) => {
+        failures.push(`${email}: ${error.message}`)
+      })
+      if (via) sent++
+    }
+  }
+  const summary = withPushMark(call, `ok — dow ${today.dow}, due ${due.length}, sent ${sent}`)
+  if (failures.length) throw new Error(`${summary}; not reminded: ${failures.join('; ')}`)
+  return isDry(call) ? dryRun(today, summary, plan) : summary
+}
+
+async function whoSent(
+  { sb }: Call,
+  trainees: readonly Trainee[],
+  { monday }: IsraelDay,
+): Promise<Set<string>> {
+  const emails = trainees.map(({ email }) => email)
+  const rows = await read(
+    sb.from('checkins').select('client_email').eq('week_date', monday).in('client_email', emails),
+  )
+  return new Set(rows.map(({ client_email }) => client_email))
+}
+
+/**
+ * Null: he was reminded today already. The day is taken before anything goes out, so that button and timetable
+ * can't both take it, and given back when nothing did.
+ */
+async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise<'push' | 'chat' | null> {
+  const { email, checkin_push_at: before } = trainee
+  const own = call.sb.from('clients')
+  const taken = await read(
+    own
+      .update({ checkin_push_at: ymd })
+      .eq('email', email)
+      .any(['checkin_push_at', 'is', null], ['checkin_push_at', 'neq', ymd])
+      .returning('email'),
+  )
+  if (!taken.length) return null
+  try {
+    return await reach(call, trainee, NOTICE, MESSAGE)
+  } catch (error) {
+    await own.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
+    throw error
+  }
+}
