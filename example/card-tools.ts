@@ -87,6 +87,7 @@ const hurts: [trainee: Trainee, by: 'client' | 'coach', hours: number, note: str
   ['maya', 'coach', 384, 'ברך ימין — אחרי ארתרוסקופיה'],
   ['eitan', 'coach', 1584, 'גב תחתון, נתפס בכפיפות'],
   ['eitan', 'client', 1100, 'מרפק טניס ביד שמאל'],
+  ['hila', 'client', 210, 'ברך שמאל כואבת בירידה עמוקה'],
   ['tal', 'coach', 840, 'היפרדות בטנית, אצבע וחצי'],
 ]
 

@@ -75,4 +75,7 @@ export async function checkins(sql: Sql) {
       E'\n' || notes)
     from checkins`
   await sql`update clients set checkin_day = 4 where email in (select client_email from checkins)`
+  // Due from Monday on, so whichever day it is: her phone shows the reminder.
+  await sql`update clients set checkin_day = 1 where email = ${address('hila')}`
+  await addRows(sql, 'push_tokens', [{ user_email: address('hila'), onesignal_player_id: 'phone-of-hila' }])
 }

@@ -19,8 +19,11 @@ import { deviceHealth } from '../session/app-shell.ts'
 import { loadCoachBranding } from './brand/brand.ts'
 import { loadCardio } from './cardio/clock.ts'
 import { cardioStrip } from './cardio/strip.ts'
+import { loadCheckin } from './checkin/load.ts'
+import { checkinReminder, goCheckin } from './checkin/reminder.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
+import { checkHealthDecl } from './declaration/signed.ts'
 import { invitationCard } from './deputy/invitation.ts'
 import { loadFoodDay } from './food/day.ts'
 import { goDetail, goTrainingPlan } from './home/go.ts'
@@ -37,7 +40,7 @@ const syncHealth = async () => (await import('./steps/health.ts')).syncHealthAct
 export const heads: readonly Place[] = [countdown, peakWeekCard]
 
 /** Home, above the tiles: deputy's invitation, self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
-export const homeSlots: readonly Place[] = [invitationCard, stepsStrip, cardioStrip]
+export const homeSlots: readonly Place[] = [invitationCard, stepsStrip, checkinReminder, cardioStrip]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
@@ -63,9 +66,13 @@ export const accountWays: readonly Way[] = []
 const workoutSections: readonly Place[] = [
   soon('week-summary-card', () => import('./today/week-summary.ts').then((m) => m.weekSummaryCard)),
   soon('today-card', () => import('./today/today-card.ts').then((m) => m.todayCard)),
+  soon('health-decl-banner', () => import('./declaration/banner.ts').then((m) => m.declarationBanner)),
   soon('steps-card', () => import('./steps/card.ts').then((m) => m.stepsCard)),
   soon('cardio-card', () => import('./cardio/card.ts').then((m) => m.cardioCard)),
   soon('habits-card', () => import('./habits/card.ts').then((m) => m.habitsCard)),
+  soon('injury-ai-section', () => import('./injuries/section.ts').then((m) => m.injurySection)),
+  soon('progress-photos-section', () => import('./photos/section.ts').then((m) => m.photosSection)),
+  soon('checkin-section', () => import('./checkin/section.ts').then((m) => m.checkinSection)),
   soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
 ]
 
@@ -94,6 +101,7 @@ export const offers: readonly Place[] = [resumeOffer]
 /** Once his row is known, all at once: food and water, declaration, steps, meetings, health data, notices, exercises. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
+  checkHealthDecl,
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
   async () => (await import('../shared/push/register.ts')).initOneSignal(),
@@ -103,10 +111,10 @@ export const earlyLoads: readonly Load[] = [
  * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
  * cycles, weigh-ins, branding, messages, check-in, cardio.
  */
-export const loads: readonly Load[] = [loadPeakWeekClient, loadCoachBranding, loadCardio]
+export const loads: readonly Load[] = [loadPeakWeekClient, loadCoachBranding, loadCheckin, loadCardio]
 
 /** When the app is looked at again. */
 export const returns: readonly Return[] = [(today, isNewDay) => isNewDay || loadFoodDay(today)]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */
-export const wishes: Readonly<Record<string, () => unknown>> = {}
+export const wishes: Readonly<Record<string, () => unknown>> = { checkin: goCheckin }

@@ -5,6 +5,7 @@
 import type { Section } from '../../ui/sections.ts'
 import { albumSection } from '../album/section.ts'
 import { cardioSection } from '../cardio/section.ts'
+import { checkinsSection } from '../checkins/section.ts'
 import { declarationSection } from '../declaration/section.ts'
 import { freezeSection } from '../freeze/section.ts'
 import { habitsSection } from '../habits/section.ts'
@@ -29,6 +30,7 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [peakWeekSection],
   [trainingSection, menuSection, cardioSection],
   [albumSection],
+  [checkinsSection],
 ]
 
 /** A self-serve trainee who edits his own plans sees these alone. */

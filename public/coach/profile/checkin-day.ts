@@ -1,15 +1,21 @@
 /** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Card } from '../card/card.ts'
-import { requireChange, succeeded } from '../edit-rights.ts'
+import { remindButton } from '../checkins/remind.ts'
+import { mayChange, requireChange, succeeded } from '../edit-rights.ts'
 import { changeTrainee } from '../state.ts'
 
 const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
-export const checkinDay = (card: Card) =>
+/** A form that is locked takes no press: there the button stands below it. */
+export const checkinDay = (card: Card): TemplateResult => html`
+  <div class="checkin-day">${weekday(card)}${mayChange(card.email) ? remindButton(card) : nothing}</div>`
+
+const weekday = (card: Card): TemplateResult =>
   selectField({
     label: '⚖️ יום עדכון שבועי',
     name: 'e-checkin-day',

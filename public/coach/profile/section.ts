@@ -9,6 +9,7 @@ import { fold } from '../../ui/fold.ts'
 import { money, number } from '../../ui/numbers.ts'
 import type { Section } from '../../ui/sections.ts'
 import type { Card } from '../card/card.ts'
+import { remindButton } from '../checkins/remind.ts'
 import { mayChange } from '../edit-rights.ts'
 import { panel, type Trainee } from '../state.ts'
 import { checkinDay } from './checkin-day.ts'
@@ -64,7 +65,7 @@ function profileForm(form: Form): TemplateResult {
       <fieldset ?disabled=${isLocked}>
         ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
       </fieldset>
-      ${isLocked ? nothing : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
+      ${isLocked ? remindButton(form.card) : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
     </form>`
 }
 

@@ -38,8 +38,16 @@ export function coachFreezeBlocked(): boolean {
 /** The same for a post or a check-in, which can wait until it is known. */
 export const coachFreezeBlockedAsync = (): Promise<boolean> => check.then(coachFreezeBlocked)
 
+/** For a message to his coach; empty when what he wrote down is too short for a number. */
+export function coachWaNumber(): string {
+  const phone = phoneOfCoach()
+  return phone.length >= 11 ? phone : ''
+}
+
+const phoneOfCoach = (): string => internationalPhone(app.coach?.whatsapp_number || app.coach?.phone)
+
 /** A message to his coach's phone. Empty without a number: then no such link is shown. */
 export function messageLink(): string {
-  const phone = internationalPhone(app.coach?.whatsapp_number || app.coach?.phone)
+  const phone = phoneOfCoach()
   return phone ? chatLink(phone) : ''
 }

@@ -1,14 +1,8 @@
 /** Asks for the health declaration until he has signed one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
 import type { Place } from '../place.ts'
-import { app } from '../state.ts'
-
-export const DOC_TYPE = 'health_declaration'
-
-export const declaration = { isMissing: false }
+import { declaration } from './signed.ts'
 
 export const declarationBanner: Place = {
   id: 'health-decl-banner',
@@ -28,11 +22,3 @@ const banner = (): TemplateResult => html`
   </section>`
 
 const open = async (): Promise<void> => (await import('./sign.ts')).openHealthDecl()
-
-/** One that could not be looked up counts as missing: signing twice does no harm, training unsigned may. */
-export async function checkHealthDecl(): Promise<void> {
-  const own = sb.from('signed_documents').select('id').eq('client_email', app.currentEmail)
-  const { data } = await own.eq('doc_type', DOC_TYPE).limit(1)
-  declaration.isMissing = !data?.length
-  changed()
-}

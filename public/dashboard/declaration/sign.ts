@@ -12,9 +12,9 @@ import { openSheet } from '../../ui/sheet.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
 import { app } from '../state.ts'
-import { DOC_TYPE, declaration } from './banner.ts'
 import './sign.css'
 import { Signature } from './signature.ts'
+import { DOC_TYPE, declaration } from './signed.ts'
 
 /** Each is also the name of its answer. */
 const HD_QUESTIONS = [

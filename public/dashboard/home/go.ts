@@ -46,6 +46,9 @@ export const scopeWorkouts = (keepIds: readonly string[]): void => enter('workou
 
 export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'plan-training-section'])
 
+export const goCommunity = (): void =>
+  scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])
+
 function enter(tab: TabName, scope: readonly string[] | null = null): void {
   where.screen = 'detail'
   releaseBack ??= onBack(goHomeScreen)

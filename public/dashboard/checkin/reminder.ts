@@ -1,0 +1,36 @@
+/** On the home screen: his check-in is due. */
+import { html, nothing } from 'lit-html'
+import { press } from '../../ui/button.ts'
+import { jumpTo } from '../../ui/fold.ts'
+import { goCommunity } from '../home/go.ts'
+import type { Place } from '../place.ts'
+import { bring } from '../soon.ts'
+import { checkinIsDue, hasCoach } from './week.ts'
+
+export const checkinReminder: Place = {
+  id: 'hl-checkin-due',
+  view: (today) =>
+    checkinIsDue(today)
+      ? html`
+        <div id="hl-checkin-due" class="surface">
+          <button type="button" class="item" @click=${press(goCheckin)}>
+            <span class="emblem accent" aria-hidden="true">⚖️</span>
+            <span class="text">
+              <b>הגיע הזמן לעדכון השבועי</b>
+              <small>שקילה, תמונות ועדכון קצר למאמן — דקה אחת</small>
+            </span>
+            <span aria-hidden="true">←</span>
+          </button>
+        </div>`
+      : nothing,
+}
+
+const SETTLED = 80
+
+/** Also where the reminder's notice leads. */
+export async function goCheckin(): Promise<void> {
+  if (!hasCoach()) return
+  goCommunity()
+  await bring('checkin-section')
+  setTimeout(jumpTo, SETTLED, 'checkin-section')
+}
