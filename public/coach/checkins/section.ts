@@ -77,8 +77,8 @@ const checkinView = (checkin: Checkin): TemplateResult => html`
         return html`
           <div>
             <b class="num"><bdi dir="ltr">${checkin[name] ?? '—'}/10</bdi></b>
-            <small class="quiet">${label}</small>
             ${bar({ label, value, max: 10, tone })}
+            <small class="quiet">${label}</small>
           </div>`
       })}
     </div>

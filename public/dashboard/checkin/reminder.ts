@@ -5,6 +5,7 @@ import { jumpTo } from '../../ui/fold.ts'
 import { goCommunity } from '../home/go.ts'
 import type { Place } from '../place.ts'
 import { bring } from '../soon.ts'
+import './reminder.css'
 import { checkinIsDue, hasCoach } from './week.ts'
 
 export const checkinReminder: Place = {

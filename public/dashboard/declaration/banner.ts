@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import type { Place } from '../place.ts'
+import './banner.css'
 import { declaration } from './signed.ts'
 
 export const declarationBanner: Place = {

@@ -35,10 +35,10 @@ export const injurySection: Place = {
 
 const view = (): TemplateResult => html`
   <section id="injury-ai-section" class="card" ${ref(app.reading.plan === 'loading' ? undefined : askWhenNear)}>
-    <header class="head">
-      <h2>🩹 הנחיות אימון לפי הפציעות שלך</h2>
+    <header class="row">
+      <h2 class="grow">🩹 הנחיות אימון לפי הפציעות שלך</h2>
       <button
-        type="button" class="button" id="inj-ai-btn" ?disabled=${guide.state === 'asking'}
+        type="button" class="button small" id="inj-ai-btn" ?disabled=${guide.state === 'asking'}
         @click=${press(() => injuryGuidance(true))}
       >${{ unasked: '🤖 מה להימנע?', asking: 'מנתח...', answered: '🔄 רענן', failed: '🔄 רענן' }[guide.state]}</button>
     </header>
