@@ -37,20 +37,20 @@ function namesOf(library: readonly LibraryExercise[]): KnownNames {
 export const nameWords = (name: string): string[] =>
   name.split(/[\s\-/,()]+/).filter((word) => word.length >= 2)
 
-export const exerciseById = (
+export const exerciseById = <Entry extends LibraryExercise>(
   id: number | null | undefined,
-  library: readonly LibraryExercise[],
-): LibraryExercise | undefined => (id == null ? undefined : namesOf(library).byId.get(id))
+  library: readonly Entry[],
+): Entry | undefined => (id == null ? undefined : (namesOf(library).byId.get(id) as Entry | undefined))
 
-export function findLibraryMatch(
+export function findLibraryMatch<Entry extends LibraryExercise>(
   name: string | null | undefined,
-  library: readonly LibraryExercise[],
-): LibraryExercise | undefined {
+  library: readonly Entry[],
+): Entry | undefined {
   const key = nameKey(name)
   if (!key) return undefined
   const names = namesOf(library)
   if (!names.answers.has(key)) names.answers.set(key, match(key, names))
-  return names.answers.get(key)
+  return names.answers.get(key) as Entry | undefined
 }
 
 /**

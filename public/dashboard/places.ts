@@ -105,13 +105,20 @@ export const earlyLoads: readonly Load[] = [
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
   async () => (await import('../shared/push/register.ts')).initOneSignal(),
+  async () => (await import('./exercises/library.ts')).loadExerciseDB(),
 ]
 
 /**
  * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
  * cycles, weigh-ins, branding, messages, check-in, cardio.
  */
-export const loads: readonly Load[] = [loadPeakWeekClient, loadCoachBranding, loadCheckin, loadCardio]
+export const loads: readonly Load[] = [
+  loadPeakWeekClient,
+  async () => (await import('./exercise-notes/marks.ts')).loadExNoteKeys(),
+  loadCoachBranding,
+  loadCheckin,
+  loadCardio,
+]
 
 /** When the app is looked at again. */
 export const returns: readonly Return[] = [(today, isNewDay) => isNewDay || loadFoodDay(today)]

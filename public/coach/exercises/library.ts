@@ -4,12 +4,12 @@
  */
 import {
   baseLibrary,
-  type ExerciseFileRecord,
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../session/self-heal.ts'
+import { readAdditions, readExerciseFile } from '../../shared/exercises/read.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
 
@@ -22,7 +22,7 @@ export const libraryFailed = (): boolean => base === null
 
 export async function loadExerciseLibrary(): Promise<void> {
   const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
-  base = file && baseLibrary(file, additions)
+  base = file && baseLibrary(file, additions ?? [])
   show(base ? mergeCoachExercises(base, own ?? []) : [])
   if (!base) void selfHealSW()
 }
@@ -31,21 +31,6 @@ export async function loadExerciseLibrary(): Promise<void> {
 export async function loadCoachExercises(): Promise<void> {
   const own = await readOwn()
   if (base && own) show(mergeCoachExercises(base, own))
-}
-
-async function readExerciseFile(): Promise<ExerciseFileRecord[] | null> {
-  try {
-    const answer = await fetch('/data/strength_exercises.json')
-    const records: unknown = answer.ok && (await answer.json())
-    return Array.isArray(records) ? records : null
-  } catch {
-    return null
-  }
-}
-
-async function readAdditions() {
-  const { data } = await sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
-  return data ?? []
 }
 
 /** Of two films whose names differ in letter case only, the one stored last stands in the library. */

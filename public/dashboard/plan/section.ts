@@ -7,12 +7,14 @@ import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { press } from '../../ui/button.ts'
 import { fold } from '../../ui/fold.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
+import { exNoteBtn } from '../exercise-notes/button.ts'
 import type { Place } from '../place.ts'
 import { app } from '../state.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
 import { formatSetsDisplay, setLabel, setText } from './sets.ts'
 import { TECHNIQUES } from './techniques.ts'
+import { weekLine } from './week.ts'
 
 export const planSection: Place = { id: 'plan-training-section', view }
 
@@ -20,7 +22,7 @@ function view(): TemplateResult {
   const days = app.trainingPlanLocal
   if (!days.length && app.reading.plan === 'loading') return section(skeleton())
   if (!days.length) return section(empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' }))
-  return section(html`<div class="surface">${days.map(dayLine)}</div>`)
+  return section(html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`)
 }
 
 const section = (content: unknown) => html`
@@ -43,7 +45,8 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
       <div class="row">
         <h4 class="grow">${name} ${linked_next ? html`<span title="סופרסט עם התרגיל הבא">🔗</span>` : nothing}</h4>
         <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
-        ${film ? html`<a class="button small" href=${film} target="_blank" rel="noopener">▶ צפה</a>` : nothing}
+        ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
+        ${name ? exNoteBtn(name) : nothing}
       </div>
       ${breakdown(exercise)}
     </li>`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatSetsDisplay, setLabel, setText } from './sets.ts'
+import { formatSetsDisplay, setCount, setLabel, setText } from './sets.ts'
 
 const timed = { set_type: 'timed' }
 
@@ -23,3 +23,11 @@ test.each([
 ])('%j reads %s %s', (set, label, text) => {
   expect([setLabel(set), setText(set)]).toEqual([label, text])
 })
+
+test.each([
+  [[{ set_type: 'warm_up' }, timed], 2],
+  ['4x8-12', 4],
+  ['עד כשל', 0],
+  [3, 3],
+  [null, 0],
+])('sets stored as %j count %i in the week', (sets, count) => expect(setCount(sets)).toBe(count))

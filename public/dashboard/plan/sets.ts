@@ -1,5 +1,5 @@
 /** An exercise's sets in words. They are shown as they are stored, in whichever form that was. */
-import type { StoredExercise } from '../../../domain/training/plan.ts'
+import type { StoredDay, StoredExercise } from '../../../domain/training/plan.ts'
 import { type SetRecord, setTypeOf, WORK_SECONDS } from '../../../domain/training/sets.ts'
 
 /** `reps`: of old plans. */
@@ -16,6 +16,27 @@ export function formatSetsDisplay(sets: StoredExercise['sets']): string {
   if (first && setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
   const reps = first?.reps_min || first?.reps_max || first?.reps
   return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
+}
+
+/** All of them count, warm-ups too. Of a text it is the first number: "4x8-12" is 4. */
+export function setCount(sets: StoredExercise['sets']): number {
+  if (Array.isArray(sets)) return sets.length
+  return typeof sets === 'number' ? sets : Number(/\d+/.exec(sets ?? '')?.[0] ?? 0)
+}
+
+export type PlanExercise = StoredExercise & { muscle_group?: string | null }
+
+/** The sets of each muscle group, in the order in which the plan comes to them. */
+export function weeklyMuscleSets(
+  days: readonly StoredDay[],
+  groupOf: (exercise: PlanExercise) => string,
+): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const exercise of days.flatMap((day) => day.exercises ?? [])) {
+    const group = groupOf(exercise)
+    sums.set(group, (sums.get(group) ?? 0) + setCount(exercise.sets))
+  }
+  return sums
 }
 
 const LABELS: Readonly<Record<string, string>> = {

@@ -3,6 +3,7 @@ import { exerciseKey } from '../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../domain/training/workout-log.ts'
 import { sb } from '../../backend.ts'
 import { sendPush } from '../../shared/push/send-push.ts'
+import { loadExNoteKeys } from '../exercise-notes/marks.ts'
 import { app } from '../state.ts'
 import { afterLog } from './places.ts'
 import type { LoggedWorkout } from './save.ts'
@@ -37,4 +38,5 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
       note: recordNote(record, log.exercises),
     })),
   )
+  await loadExNoteKeys()
 }

@@ -1,5 +1,6 @@
 /** An exercise's demo film and how the exercise is done, as whoever trains by it sees them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { cueSteps } from '../../../domain/training/trainee-library.ts'
 import './demo-film.css'
 
 /** `broke` hears of a film that did not load; something else can then stand in its place. */
@@ -9,7 +10,14 @@ export const demoFilm = (address: string, label: string, broke: () => unknown): 
     @error=${broke}
   ></video>`
 
-export const cuesView = (cues: string | null | undefined): TemplateResult | typeof nothing =>
-  cues
-    ? html`<section class="stack tight"><h3>📋 דגשי ביצוע</h3><p class="lines">${cues}</p></section>`
-    : nothing
+/** Step by step. Some are in English throughout. */
+export function cuesView(cues: string | null | undefined): TemplateResult | typeof nothing {
+  const steps = cueSteps(cues ?? '')
+  if (!steps.length) return nothing
+  const dir = /[\u0590-\u05FF]/.test(cues!) ? 'rtl' : 'ltr'
+  return html`
+    <section class="stack tight">
+      <h3>📋 דגשי ביצוע</h3>
+      <ol class="cues" dir=${dir}>${steps.map((step) => html`<li>${step}</li>`)}</ol>
+    </section>`
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { ExerciseFileRecord } from './exercise-library.ts'
+import { cueSteps, findExercise, swapChoices, traineeLibrary } from './trainee-library.ts'
+
+const record = (id: number, name: string, group: string, ...muscles: string[]): ExerciseFileRecord => ({
+  id,
+  name,
+  english: '',
+  muscle_groups: muscles,
+  muscle_details: muscles.map((muscle, i) => ({ id: i, name: muscle, group })),
+  cues: '',
+  video: '',
+  thumb: '',
+})
+
+const library = traineeLibrary(
+  [
+    record(1, 'לחיצת חזה עם מוט', 'חזה', 'חזה מרכזי', 'יד אחורית'),
+    record(2, 'פרפר במכונה', 'חזה', 'חזה מרכזי'),
+    record(3, 'לחיצת חזה בשיפוע', 'חזה', 'חזה עליון'),
+    record(4, 'מקבילים', 'חזה', 'חזה מרכזי', 'יד אחורית'),
+    record(5, 'סקוואט / Squat', 'רגליים', 'ארבע ראשי'),
+  ],
+  [
+    { id: 7, name: ' פרפר במכונה', muscle_group: 'חזה' },
+    { id: 8, name: 'מתח', muscle_group: null },
+  ],
+)
+
+test.each([
+  ['of equal names the last one holds', 'פרפר במכונה ', 2_000_007],
+  ['the first name that is contained in it', 'פרפר במכונה ישנה', 2],
+  ['the most words in common', 'סקוואט\u00a0עמוק', 5],
+  ['nothing', 'שחייה', undefined],
+  ['no name', ' ', undefined],
+])('an exercise of the plan is found: %s', (_rule, name, id) =>
+  expect(findExercise(name, library)?.id).toBe(id),
+)
+
+test.each([
+  ['the same muscles first, then the same group', 'לחיצת חזה עם מוט', '', [4, 2, 3]],
+  ['one that nobody knows has none', 'שחייה', '', []],
+  ['any word of the search is enough', 'מתח', 'squat פרפר', [2, 5, 2_000_007]],
+  ['a single letter is searched for as it is', 'מתח', 'ט', [1, 5]],
+])('for a swap are offered: %s', (_rule, name, search, ids) =>
+  expect(swapChoices(name, search, library).map(({ exercise }) => exercise.id)).toEqual(ids),
+)
+
+test('cues lose the numbers that they were typed with', () =>
+  expect(cueSteps('1. גב ישר\n\n 2.לנשוף 3.5 שניות\nלאט')).toEqual(['גב ישר', 'לנשוף 3.5 שניות', 'לאט']))

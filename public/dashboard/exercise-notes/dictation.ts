@@ -1,0 +1,41 @@
+/** Writing by voice: one press takes one phrase. Not every browser can do it, and its types know nothing of it. */
+interface Recogniser {
+  lang: string
+  interimResults: boolean
+  maxAlternatives: number
+  onresult: (event: { results: ArrayLike<ArrayLike<{ transcript: string }>> }) => void
+  onerror: () => void
+  onend: () => void
+  start(): void
+  stop(): void
+}
+
+interface Listener {
+  heard(text: string): void
+  failed(): void
+  ended(): void
+}
+
+const { SpeechRecognition, webkitSpeechRecognition } = globalThis as {
+  SpeechRecognition?: new () => Recogniser
+  webkitSpeechRecognition?: new () => Recogniser
+}
+
+/** Returns what ends it early; null where the browser knows no speech. */
+export function dictate({ heard, failed, ended }: Listener): (() => void) | null {
+  const Speech = SpeechRecognition ?? webkitSpeechRecognition
+  if (!Speech) return null
+  const recogniser = new Speech()
+  recogniser.lang = 'he-IL'
+  recogniser.interimResults = false
+  recogniser.maxAlternatives = 1
+  recogniser.onresult = ({ results }) => heard(results[0]?.[0]?.transcript ?? '')
+  recogniser.onerror = failed
+  recogniser.onend = ended
+  try {
+    recogniser.start()
+  } catch {
+    ended()
+  }
+  return () => recogniser.stop()
+}
