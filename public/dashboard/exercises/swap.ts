@@ -64,7 +64,7 @@ function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult
   return html`
     <li><button class="item pick" @click=${press(() => swapSessionExercise(exercise, swap))}>
       <span class="text"><b dir="auto">${exercise.name}</b><small>${muscles}</small></span>
-      ${shared ? html`<small class="chip good">${shared} שרירים משותפים</small>` : nothing}
+      ${shared ? html`<small class="chip">${shared} שרירים משותפים</small>` : nothing}
     </button></li>`
 }
 
