@@ -89,6 +89,38 @@ create policy pw_coach on peak_week_plans for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
+/* The coach saves a trainee's cycle. With another status or goal it is another cycle: the stored one, whatever the
+   coach's page showed, first joins the past ones. Row rules decide who may. */
+create or replace function save_cycle(
+  p_client text, p_status text, p_goal text, p_details text, p_start date, p_compounds jsonb
+) returns setof cycles
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  return query insert into cycles (client_email, coach_email, status, goal, details, start_date, compounds)
+    values (p_client, caller_email(), p_status, p_goal, p_details, p_start, p_compounds)
+    on conflict (client_email) do nothing returning *;
+  if found then return; end if;
+
+  perform from cycles where client_email = p_client for update; -- of two saves at once, the second meets the first
+  insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
+    select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from cycles
+    where client_email = p_client and (status, goal) is distinct from (p_status, p_goal);
+  return query update cycles set coach_email = caller_email(), status = p_status, goal = p_goal,
+      details = p_details, start_date = p_start, compounds = p_compounds, updated_at = now()
+    where client_email = p_client returning *;
+end $$;
+
+/* The trainee's cycle joins his past ones. Whoever may not end it, or comes too late, gets no row back. */
+create or replace function end_cycle(p_client text) returns setof cycle_history
+language sql set search_path = public, pg_temp as $$
+  with ended as (delete from cycles where client_email = p_client returning *)
+  insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
+  select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from ended
+  returning *
+$$;
+
+grant execute on function save_cycle(text, text, text, text, date, jsonb), end_cycle(text) to signed_in;
+
 -- Signed once, never changed and never deleted. Answers keep the order of the questions, which jsonb loses.
 create table if not exists signed_documents (
   id             bigint generated always as identity primary key,

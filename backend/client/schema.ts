@@ -1310,6 +1310,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  end_cycle: {
+    args: { p_client: string | null }
+    result: Tables['cycle_history']['row'][]
+  }
   expire_freelancer_requests: {
     args: object
     result: number | null
@@ -1483,6 +1487,17 @@ export interface Procedures {
   run_auto_renewals: {
     args: object
     result: number | null
+  }
+  save_cycle: {
+    args: {
+      p_client: string | null
+      p_status: string | null
+      p_goal: string | null
+      p_details: string | null
+      p_start: string | null
+      p_compounds: unknown
+    }
+    result: Tables['cycles']['row'][]
   }
   save_own_day_targets: {
     args: { p_targets: unknown }

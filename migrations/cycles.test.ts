@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+const compounds = [{ name: 'טסטוסטרון', dose: '250mg', inj_per_week: '2' }]
+const save = (who: string, status: string, goal = 'mass', details = '') =>
+  db.as(
+    who,
+    (sql) =>
+      sql`select status from save_cycle(${trainee}, ${status}, ${goal}, ${details}, '2026-01-01', ${sql.json(compounds)})`,
+  )
+const end = (who: string) => db.as(who, (sql) => sql`select status from end_cycle(${trainee})`)
+const past = async () =>
+  (await db.sql`select status || ' ' || goal as was from cycle_history order by created_at`).map(
+    ({ was }) => was,
+  )
+
+beforeEach(async () => {
+  await db.sql`delete from cycles`
+  await db.sql`delete from cycle_history`
+})
+
+test('another status or goal moves the stored cycle to the past ones, once; other changes overwrite it', async () => {
+  await save(coach, 'natural')
+  await save(coach, 'natural', 'mass', 'יותר מים')
+  expect(await past()).toEqual([])
+  await save(coach, 'blast')
+  await save(coach, 'blast')
+  await save(coach, 'blast', 'cut')
+  expect(await past()).toEqual(['natural mass', 'blast mass'])
+  const [now] = await db.sql`select status, goal, compounds, coach_email from cycles`
+  expect(now).toEqual({ status: 'blast', goal: 'cut', compounds, coach_email: coach })
+})
+
+test('an ended cycle is among the past ones; ended again, there is nothing to end', async () => {
+  await save(coach, 'cruise')
+  expect(await end(coach)).toHaveLength(1)
+  expect(await end(coach)).toHaveLength(0)
+  expect(await past()).toEqual(['cruise mass'])
+  expect(await db.sql`select from cycles`).toHaveLength(0)
+})
+
+test('a deputy and the trainee himself read the cycle and change nothing', async () => {
+  await save(coach, 'trt')
+  for (const who of [deputy, trainee]) {
+    await expect(save(who, 'natural')).rejects.toThrow('row-level security')
+    expect(await end(who)).toHaveLength(0)
+  }
+  expect(await past()).toEqual([])
+  expect(await db.sql`select from cycles where status = 'trt'`).toHaveLength(1)
+})
