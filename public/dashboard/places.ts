@@ -16,6 +16,8 @@
  * - Moves between screens are in `home/go.ts`; features know nobody else's folder, and never this file.
  */
 import { deviceHealth } from '../session/app-shell.ts'
+import { loadProgressEntries } from './body/entry.ts'
+import { weighStrip } from './body/strip.ts'
 import { loadCoachBranding } from './brand/brand.ts'
 import { loadCardio } from './cardio/clock.ts'
 import { cardioStrip } from './cardio/strip.ts'
@@ -23,10 +25,11 @@ import { loadCheckin } from './checkin/load.ts'
 import { checkinReminder, goCheckin } from './checkin/reminder.ts'
 import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
+import { loadCycle, loadCycleHistory } from './cycle/cycle.ts'
 import { checkHealthDecl } from './declaration/signed.ts'
 import { invitationCard } from './deputy/invitation.ts'
 import { loadFoodDay } from './food/day.ts'
-import { goDetail, goTrainingPlan } from './home/go.ts'
+import { goCycle, goDetail, goTrainingPlan } from './home/go.ts'
 import { loadPeakWeekClient, peakWeekCard } from './peak-week/card.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { soon } from './soon.ts'
@@ -40,7 +43,13 @@ const syncHealth = async () => (await import('./steps/health.ts')).syncHealthAct
 export const heads: readonly Place[] = [countdown, peakWeekCard]
 
 /** Home, above the tiles: deputy's invitation, self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
-export const homeSlots: readonly Place[] = [invitationCard, stepsStrip, checkinReminder, cardioStrip]
+export const homeSlots: readonly Place[] = [
+  invitationCard,
+  stepsStrip,
+  checkinReminder,
+  weighStrip,
+  cardioStrip,
+]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
@@ -52,7 +61,10 @@ export const tiles: readonly Way[] = [
 export const homeCards: readonly Place[] = [renewCard]
 
 /** Home: profile, guide, measurements, history, payments, referral. */
-export const shortcuts: readonly Way[] = []
+export const shortcuts: readonly Way[] = [
+  { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
+  { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
+]
 
 /** Home, in the small print: blocked people, deleting the account. */
 export const accountWays: readonly Way[] = []
@@ -72,6 +84,8 @@ const workoutSections: readonly Place[] = [
   soon('habits-card', () => import('./habits/card.ts').then((m) => m.habitsCard)),
   soon('injury-ai-section', () => import('./injuries/section.ts').then((m) => m.injurySection)),
   soon('progress-photos-section', () => import('./photos/section.ts').then((m) => m.photosSection)),
+  soon('cycle-section', () => import('./cycle/section.ts').then((m) => m.cycleSection)),
+  soon('cycle-history-section', () => import('./cycle/section.ts').then((m) => m.cycleHistorySection)),
   soon('checkin-section', () => import('./checkin/section.ts').then((m) => m.checkinSection)),
   soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
 ]
@@ -80,9 +94,16 @@ const nutritionSections: readonly Place[] = [
   soon('nutrition-section', () => import('./food/section.ts').then((m) => m.nutritionSection)),
 ]
 
-/** The measurements tab: what he drank, then his body. */
+/** The measurements tab: his body, then what he drank. */
 const measurementSections: readonly Place[] = [
+  soon('progress-section', () => import('./body/section.ts').then((m) => m.bodySection)),
+  soon('period-card', () => import('./body/period.ts').then((m) => m.periodCard)),
   soon('water-card', () => import('./food/water.ts').then((m) => m.waterCard)),
+]
+
+/** The history tab: his workouts, then the days on which he was measured. */
+const historySections: readonly Place[] = [
+  soon('measurements-history', () => import('./body/history.ts').then((m) => m.measuredDays)),
 ]
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
@@ -90,10 +111,11 @@ export const tabs: readonly Tab[] = [
   { name: 'workouts', icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
   { name: 'nutrition', icon: '🥗', label: 'תזונה', chip: 'תזונה', sections: nutritionSections },
   { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
+  { name: 'history', icon: '📊', label: 'היסטוריה', sections: historySections },
 ]
 
 /** In the bar at the foot, after the tabs: his cycle. */
-export const barWays: readonly Way[] = []
+export const barWays: readonly Way[] = [{ icon: '🔄', label: 'הסייקל שלי', go: goCycle }]
 
 /** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
 export const offers: readonly Place[] = [resumeOffer]
@@ -115,6 +137,9 @@ export const earlyLoads: readonly Load[] = [
 export const loads: readonly Load[] = [
   loadPeakWeekClient,
   async () => (await import('./exercise-notes/marks.ts')).loadExNoteKeys(),
+  loadCycle,
+  loadCycleHistory,
+  loadProgressEntries,
   loadCoachBranding,
   loadCheckin,
   loadCardio,

@@ -59,7 +59,8 @@ export async function writeEntry(
 }
 
 /** He weighs himself: the day's entry first, and only then what his coach reads on the card. */
-export async function weighIn(weight: number): Promise<string | null> {
+export async function weighIn(kilograms: number): Promise<string | null> {
+  const weight = Math.round(kilograms * 100) / 100 // as the day's entry keeps it
   const problem = await writeEntry({ weight })
   if (problem !== null) return problem
   const own = sb.from('clients').update({ current_weight: weight }).eq('email', app.currentEmail)

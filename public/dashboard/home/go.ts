@@ -49,6 +49,10 @@ export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'pla
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])
 
+/** What `goCycle` shows. */
+export const CYCLE_SCOPE = ['cycle-section', 'cycle-history-section'] as const
+export const goCycle = (): void => scopeWorkouts(CYCLE_SCOPE)
+
 function enter(tab: TabName, scope: readonly string[] | null = null): void {
   where.screen = 'detail'
   releaseBack ??= onBack(goHomeScreen)
