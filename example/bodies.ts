@@ -82,6 +82,7 @@ export async function weighIns(sql: Sql) {
       })
   })
   await addRows(sql, 'progress_entries', entries)
+  await ownGirths(sql)
 
   const goals = Object.entries(bodies).map(([trainee, { goal, kg, kcal, activity }]) => ({
     email: address(trainee),
@@ -102,4 +103,26 @@ export async function weighIns(sql: Sql) {
     where clients.email = body.email`
   await sql`update clients set period_active = true, period_updated_at = ${hoursAgo(40)}
     where email in ${sql(['adi', 'hila'].map(address))}`
+}
+
+/** What they measured on themselves, at home, on a day on which they were weighed. */
+// biome-ignore format: a table reads best with a day on each line
+const taken: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
+  ['uri', -118, 34.5, 37.5, 34, 37, 58, 57.5, 55.5, 55, 119, 85],
+  ['uri', -64, 36, 39, 35.5, 38.5, 59.5, 59, 57, 56.5, 121.5, 86],
+  ['uri', -20, 36.5, 40, 36, 39.5, 60.5, 60, 57.5, 57.5, 123, 85],
+  ['uri', 0, 37, 40, 36.5, 39.5, 61, 60.5, 58, 57.5, 123.5, 84.5],
+  ['ido', -90, 39.5, 43, 39, 42.5, 65, 64.5, 61.5, 61.5, 131, 89.5],
+  ['ido', 0, 40.5, 44.5, 40, 44, 66.5, 66, 62.5, 62.5, 133.5, 88],
+]
+// biome-ignore format: one line, as on his form
+const girths = ['right_arm_relax', 'right_arm_flex', 'left_arm_relax', 'left_arm_flex', 'right_quad', 'left_quad', 'right_ham', 'left_ham', 'shoulders', 'waist']
+
+async function ownGirths(sql: Sql) {
+  for (const [trainee, day, ...centimetres] of taken) {
+    const measurements = Object.fromEntries(girths.map((girth, place) => [girth, centimetres[place]!]))
+    await sql`update progress_entries set measurements = ${sql.json(measurements)} where id = (
+      select id from progress_entries where client_email = ${address(trainee)} and date <= ${calendarDay(day)}
+      order by date desc limit 1)`
+  }
 }

@@ -107,6 +107,7 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('deputy', yael),
     account('pending', noa),
     account('trainee', 'uri@example.test'),
+    account('on-cycle', 'ido@example.test'),
     account('deload', 'rotem@example.test'),
     account('tired', 'adi@example.test'),
     account('peak-week', 'hila@example.test'),

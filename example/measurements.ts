@@ -1,7 +1,7 @@
 /** What the coach measures when he meets a trainee, and who is on a cycle or on the way to a stage. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
-import { calendarDay } from './days.ts'
+import { at, calendarDay } from './days.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
@@ -83,15 +83,40 @@ async function cycles(sql: Sql) {
       compounds: null,
     },
   ])
-  await sql`insert into cycle_history ${sql({
+  const past = {
     client_email: address('ido'),
     coach_email: roni,
     status: 'natural',
     goal: 'general',
     details: 'לפני האבחון. טסטוסטרון נמוך בשתי בדיקות, הופנה לאנדוקרינולוג.',
     start_date: calendarDay(-420),
-    end_date: calendarDay(-110),
-  })}`
+    end_date: at(-300, '12:00'),
+    compounds: null as object[] | null,
+  }
+  await addRows(sql, 'cycle_history', [
+    past,
+    {
+      ...past,
+      status: 'trt',
+      goal: 'recomp',
+      details: 'מינון פתיחה. תופעות לוואי: אין.',
+      start_date: calendarDay(-300),
+      end_date: at(-200, '12:00'),
+      compounds: [{ name: 'טסטוסטרון אננטט', dose: '100 מ״ג', inj_per_week: '1' }],
+    },
+    {
+      ...past,
+      status: 'cruise',
+      goal: 'best_condition',
+      details: '',
+      start_date: calendarDay(-200),
+      end_date: at(-110, '12:00'),
+      compounds: [
+        { name: 'טסטוסטרון אננטט', dose: '125 מ״ג', inj_per_week: '1' },
+        { name: 'hCG', dose: '500 יחב״ל', inj_per_week: '2' },
+      ],
+    },
+  ])
 }
 
 /** Hila is in the middle of the week that ends on a stage. */

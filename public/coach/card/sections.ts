@@ -6,15 +6,18 @@ import type { Section } from '../../ui/sections.ts'
 import { albumSection } from '../album/section.ts'
 import { cardioSection } from '../cardio/section.ts'
 import { checkinsSection } from '../checkins/section.ts'
+import { cycleSection } from '../cycle/section.ts'
 import { declarationSection } from '../declaration/section.ts'
 import { freezeSection } from '../freeze/section.ts'
 import { habitsSection } from '../habits/section.ts'
 import { injuriesSection } from '../injuries/section.ts'
+import { measurementsSection } from '../measurements/section.ts'
 import { menuSection } from '../menu/section.ts'
 import { notesSection } from '../notes/section.ts'
 import { peakWeekSection } from '../peak-week/section.ts'
 import { openQuickGen } from '../plan-builder/quick.ts'
 import { profileSection } from '../profile/section.ts'
+import { progressSection } from '../progress/section.ts'
 import { trainingSection } from '../training/section.ts'
 import type { Card } from './card.ts'
 import type { QuickButton } from './quick-nav.ts'
@@ -29,7 +32,7 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
   [peakWeekSection],
   [trainingSection, menuSection, cardioSection],
-  [albumSection],
+  [cycleSection, progressSection, measurementsSection, albumSection],
   [checkinsSection],
 ]
 

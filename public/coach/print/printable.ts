@@ -9,6 +9,8 @@ export interface Printable {
   /** The document's name, also as a file. */
   title: string
   content: TemplateResult
+  /** A style sheet of its own, where dark letters on white paper won't do. */
+  sheet?: string
 }
 
 /** `name` stands in the bar above a document that covers the page. */
@@ -24,14 +26,14 @@ export const printButton = (label: string): TemplateResult =>
   html`<button @click=${(event: MouseEvent) => event.view?.print()}>${label}</button>`
 
 /** False where the window is not ours to write in, as in some apps. */
-function write({ document: page }: Window, { title, content }: Printable): boolean {
+function write({ document: page }: Window, { title, content, sheet = paper }: Printable): boolean {
   if (!page) return false
   page.open()
   page.write('<!doctype html><html lang="he" dir="rtl"><meta charset="utf-8"><body></body></html>')
   page.close()
   page.title = title
   const style = page.createElement('style')
-  style.textContent = paper
+  style.textContent = sheet
   page.head.append(style)
   render(content, page.body)
   return true
