@@ -15,7 +15,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
-import { dateField, numberInput, selectField, textArea, textInput } from '../../ui/field.ts'
+import { dateField, numberField, selectField, textArea, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { loadFailed, loading } from '../../ui/loading.ts'
@@ -117,7 +117,7 @@ function view(card: Card): TemplateResult {
   }
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
-      <fieldset class="stack" ?disabled=${isLocked}>
+      <fieldset class="stack cycle-fields" ?disabled=${isLocked}>
         <div class="grid">
           ${selectField({ label: 'סטטוס', value: draft.status, choices: statuses, change: (status) => type({ status }) })}
           ${selectField({ label: 'מטרה', value: draft.goal, choices: goals, change: (goal) => type({ goal }) })}
@@ -153,33 +153,28 @@ function compoundRows(
     const change = (part: Partial<Compound>) => type(compounds.with(place, { ...compound, ...part }))
     const injections = readNumber(compound.inj_per_week)
     return html`
-      <tr>
-        <td>${textInput({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', value: compound.name, input: (name) => change({ name }) })}</td>
-        <td>${textInput({ label: 'מינון', placeholder: '250mg', value: compound.dose, input: (dose) => change({ dose }) })}</td>
-        <td>${numberInput({
+      <li>
+        ${textField({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', value: compound.name, input: (name) => change({ name }) })}
+        ${textField({ label: 'מינון', placeholder: '250mg', value: compound.dose, input: (dose) => change({ dose }) })}
+        ${numberField({
           label: 'זריקות/שבוע',
           placeholder: '2',
           value: Number.isNaN(injections) ? null : injections,
           input: (count) => change({ inj_per_week: String(count ?? '') }),
-        })}</td>
-        <td>${
+        })}
+        ${
           compounds.length > 1 && !isLocked
             ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => type(compounds.toSpliced(place, 1))}>${closeIcon}</button>`
             : nothing
-        }</td>
-      </tr>`
+        }
+      </li>`
   }
   return html`
     <div class="head">
       <h3>טבלת חומרים</h3>
       ${isLocked ? nothing : html`<button type="button" class="button" @click=${() => type([...compounds, noCompound])}>＋ הוסף חומר</button>`}
     </div>
-    <div class="table compounds">
-      <table>
-        <thead><tr><th>שם החומר</th><th>מינון</th><th>זריקות/שבוע</th><th></th></tr></thead>
-        <tbody>${compounds.map(row)}</tbody>
-      </table>
-    </div>`
+    <ul class="compounds">${compounds.map(row)}</ul>`
 }
 
 /** A natural time keeps the compounds that it doesn't show. */

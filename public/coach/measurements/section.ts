@@ -25,17 +25,12 @@ export const measurementsSection: Section<Card> = {
   jump: '📏 היקפים',
   view(card) {
     const { state, rows } = measuredOf(card)
-    const isLoaded = state === 'loaded'
     return fold({
       id: 'measurements',
       icon: '📏',
       title: 'מדידות היקפים',
-      summary: state === 'failed' ? 'לא נטען' : isLoaded ? count(rows) : nothing,
+      summary: state === 'failed' ? 'לא נטען' : state === 'loaded' ? count(rows) : nothing,
       editor: true,
-      tools:
-        isLoaded && mayChange(card.email)
-          ? html`<button class="button" @click=${() => openMeasModal(card)}>+ הוסף מדידה</button>`
-          : nothing,
       body: () => view(card),
     })
   },
@@ -48,11 +43,14 @@ function view(card: Card): unknown {
   const { state, rows } = measuredOf(card)
   if (state === 'loading') return loading()
   if (state === 'failed') return loadFailed(() => loadMeasurementsForClient(card), 'המדידות לא נטענו')
-  if (!rows.length) return html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`
   return [
-    html`<p class="quiet">${count(rows)}</p>`,
+    html`
+      <div class="row">
+        <span class="grow quiet">${count(rows)}</span>
+        ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasModal(card)}>+ הוסף מדידה</button>` : nothing}
+      </div>`,
     rows.length > 1 ? chart(card, rows) : nothing,
-    table(card, rows),
+    rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
   ]
 }
 
@@ -117,7 +115,7 @@ function value(now: number | null, before: number | null | undefined): unknown {
   const change = before == null ? 0 : difference(before, now)
   return html`<b class="num">${number(now)}</b>${
     change
-      ? html`<small class=${`tone ${change > 0 ? 'good' : 'bad'}`}>${change > 0 ? '▲ +' : '▼ '}${change}</small>`
+      ? html`<small class=${`tone ${change > 0 ? 'good' : 'bad'}`} dir="ltr">${change > 0 ? '▲ +' : '▼ '}${change}</small>`
       : nothing
   }`
 }

@@ -47,14 +47,6 @@ export const progressSection: Section<Card> = {
             : nothing,
       trend: trend(weighed(entries).map(({ weight }) => weight!)),
       editor: true,
-      tools:
-        state === 'loaded'
-          ? html`
-          <button
-            class="button" ?disabled=${!entries.length} title=${entries.length ? nothing : 'אין שקילות עדיין'}
-            @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
-          >📄 דוח שקילות</button>`
-          : nothing,
       body: () => view(card),
     })
   },
@@ -76,9 +68,16 @@ function view(card: Card): unknown {
     tiles(entries),
     chart(weighed(entries)),
     mayChange(card.email) ? entryForm(card) : nothing,
+    reportButton(card, !!entries.length),
     entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
   ]
 }
+
+const reportButton = (card: Card, hasEntries: boolean): TemplateResult => html`
+  <button
+    class="button" ?disabled=${!hasEntries} title=${hasEntries ? nothing : 'אין שקילות עדיין'}
+    @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
+  >📄 דוח שקילות</button>`
 
 function tiles(entries: readonly Entry[]): TemplateResult {
   const [newest] = entries
@@ -86,7 +85,7 @@ function tiles(entries: readonly Entry[]): TemplateResult {
   const kilograms = (value: number | null | undefined) =>
     value ? html`${number(value)} <small>ק"ג</small>` : '—'
   return html`
-    <div class="figures">
+    <div class="figures body-figures">
       <div class="tile"><b class="num huge">${kilograms(newest?.weight)}</b><span>משקל נוכחי</span></div>
       <div class="tile"><b class="num">${newest?.body_fat_pct ? `${number(newest.body_fat_pct)}%` : '—'}</b><span>% שומן נוכחי</span></div>
       <div class="tile">

@@ -1,5 +1,6 @@
 /** What he reads of his cycle: status, goal, week, protocol, and what his coach wrote; then his past ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { dayOf, daysBetween } from '../../../domain/calendar.ts'
 import {
   cycleGoalWord,
@@ -9,13 +10,17 @@ import {
   statusWord,
 } from '../../../domain/cycle.ts'
 import { date } from '../../ui/dates.ts'
-import { fold } from '../../ui/fold.ts'
+import { type Fold, fold } from '../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { CYCLE_SCOPE, where } from '../home/go.ts'
 import type { Place } from '../place.ts'
 import { app, type Cycle } from '../state.ts'
 import { cycles, loadCycle, loadCycleHistory, type PastCycle } from './cycle.ts'
 import './cycle.css'
+
+/** Open where he came for it, a line among others elsewhere: each with an own memory. */
+const line = (section: Fold): TemplateResult =>
+  html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 
 export const cycleSection: Place = { id: 'cycle-section', view: cycle }
 export const cycleHistorySection: Place = { id: 'cycle-history-section', view: pastCycles }
@@ -30,15 +35,14 @@ function cycle(): TemplateResult | null {
   if (isScoped() && (!cycleData || cycleData.status === 'natural')) return locked
   if (!cycleData) return null
   const week = weekWords(cycleData.start_date)
-  return html`
-    <div class="surface">${fold({
-      id: 'cycle-section',
-      icon: '🔄',
-      title: 'הסייקל שלי',
-      summary: [statusWord(cycleData.status), week].filter(Boolean).join(' · '),
-      asks: isScoped(),
-      body: () => details(cycleData),
-    })}</div>`
+  return line({
+    id: 'cycle-section',
+    icon: '🔄',
+    title: 'הסייקל שלי',
+    summary: [statusWord(cycleData.status), week].filter(Boolean).join(' · '),
+    asks: isScoped(),
+    body: () => details(cycleData),
+  })
 }
 
 const card = (content: TemplateResult) => html`<section id="cycle-section" class="card">${content}</section>`
@@ -102,15 +106,14 @@ function pastCycles(): TemplateResult | null {
   if (past === 'failed' && isScoped())
     return html`<section id="cycle-history-section" class="card">${loadFailed(loadCycleHistory, 'הסייקלים הקודמים לא נטענו')}</section>`
   if (!history.length) return null
-  return html`
-    <div class="surface">${fold({
-      id: 'cycle-history-section',
-      icon: '🗂️',
-      title: 'סייקלים קודמים',
-      summary: history.length,
-      asks: isScoped(),
-      body: () => html`<ul class="list">${history.map(pastCycle)}</ul>`,
-    })}</div>`
+  return line({
+    id: 'cycle-history-section',
+    icon: '🗂️',
+    title: 'סייקלים קודמים',
+    summary: history.length,
+    asks: isScoped(),
+    body: () => html`<ul class="list">${history.map(pastCycle)}</ul>`,
+  })
 }
 
 function pastCycle({ status, goal, details, start_date, end_date, compounds }: PastCycle): TemplateResult {

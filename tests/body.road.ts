@@ -1,0 +1,117 @@
+/** A body over time: what the trainee weighs at home and what his coach records are the same numbers on both sides. */
+import { addDays, todayStr } from '../domain/calendar.ts'
+import { expect, notice, openTrainee, test, unfold } from './road.ts'
+
+const ido = 'עידו שפירא'
+
+test('a weight from the home screen is the same on both sides, also after the coach adds one of last week', async ({
+  pageOf,
+  panelOf,
+}) => {
+  const page = await pageOf('on-cycle')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: /נשקלת היום/ }).click()
+  await page.keyboard.type('501')
+  await page.keyboard.press('Enter')
+  await notice(page, 'משקל לא תקין')
+  await page.getByRole('textbox', { name: 'משקל היום' }).fill('94,7')
+  await page.keyboard.press('Enter')
+  await notice(page, 'נשמר ✓ 94.7 ק"ג')
+  await page.getByRole('button', { name: 'מדידות' }).click()
+  const chart = page.getByRole('slider', { name: 'משקל' })
+  await expect(chart).toHaveAttribute('aria-valuetext', /94\.7/)
+
+  const panel = await panelOf('senior')
+  await openTrainee(panel, ido)
+  await unfold(panel, 'מעקב התקדמות')
+  const progress = panel.locator('#progress')
+  const isSame = async () => {
+    await expect(progress.locator('.tile').first()).toContainText('94.7')
+    await expect(progress.getByRole('row').nth(1)).toContainText('94.7')
+    await expect(panel.locator('#profile')).toContainText('94.7 ק״ג')
+  }
+  await isSame()
+  await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
+  const [year, month, day] = addDays(todayStr(), -7).split('-')
+  await progress.getByRole('textbox', { name: 'תאריך' }).fill(`${day}.${month}.${year}`)
+  await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('99')
+  await progress.getByRole('button', { name: 'שמור רשומה' }).click()
+  await notice(panel, 'שקילה נשמרה ✓')
+  await expect(progress.getByRole('row').filter({ hasText: '99 ק"ג' })).toHaveCount(1)
+  await isSame()
+
+  await progress.getByRole('button', { name: /דוח שקילות/ }).click()
+  const opened = panel.waitForEvent('popup')
+  await panel.getByRole('button', { name: /הפק דוח/ }).click()
+  const report = await opened
+  await expect(report.locator('.tiles')).toContainText('94.7 ק״ג')
+  await page.reload()
+  await expect(page.getByRole('button', { name: /נשקלת היום/ })).toContainText('94.7')
+})
+
+test('a coach records a meeting with circumferences, and ends a cycle: his trainee finds it among the past ones', async ({
+  panel,
+  pageOf,
+}) => {
+  await openTrainee(panel, ido)
+  await unfold(panel, 'מעקב התקדמות')
+  const progress = panel.locator('#progress')
+  await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
+  await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('95')
+  await progress.getByRole('radio', { name: /פגישה/ }).click()
+  await progress.getByRole('textbox', { name: '% שומן' }).fill('15,2')
+  await progress.getByRole('textbox', { name: 'מותן' }).fill('87')
+  await progress.getByRole('button', { name: 'שמור רשומה' }).click()
+  await notice(panel, 'פגישה נשמרה ✓ · 1 היקפים')
+  await expect(panel.locator('#measurements')).toContainText('3 מדידות')
+
+  await unfold(panel, 'הסייקל שלי')
+  const cycle = panel.locator('#cycle')
+  await cycle.getByRole('combobox', { name: 'סטטוס' }).selectOption('בלאסט')
+  await cycle.getByRole('button', { name: 'שמור סייקל' }).click()
+  await notice(panel, 'סייקל נשמר ✓')
+  await cycle.getByRole('button', { name: /להיסטוריה/ }).click()
+  await panel.getByRole('button', { name: 'סיים', exact: true }).click()
+  await notice(panel, 'סייקל הועבר להיסטוריה ✓')
+
+  const page = await pageOf('on-cycle')
+  await page.goto('/dashboard/')
+  await page.getByRole('tab', { name: 'אימון' }).click()
+  await page.getByRole('button', { name: 'הסייקל שלי' }).last().click()
+  await expect(page.getByText('הסייקל שלי — נעול')).toBeVisible()
+  const past = page.locator('#cycle-history-section').getByRole('listitem')
+  await expect(past.first()).toContainText('בלאסט')
+  await expect(past).toHaveCount(5)
+})
+
+test('what could not be read is not taken for empty, and nothing is saved over it', async ({
+  panelOf,
+  pageOf,
+}) => {
+  const failing = { status: 500, json: { code: '57014', message: 'canceling statement' } }
+  const panel = await panelOf('senior')
+  await panel.route(/\/(cycles|progress_entries|body_measurements)\/select/, (route) =>
+    route.fulfill(failing),
+  )
+  await openTrainee(panel, ido)
+  for (const [title, id, save] of [
+    ['הסייקל שלי', 'cycle', 'שמור סייקל'],
+    ['מעקב התקדמות', 'progress', 'הוסף רשומה'],
+    ['מדידות היקפים', 'measurements', '+ הוסף מדידה'],
+  ] as const) {
+    await unfold(panel, title)
+    const section = panel.locator(`#${id}`)
+    await expect(section.getByRole('alert')).toContainText(/לא נטענו?/)
+    await expect(section.getByRole('button', { name: save })).toHaveCount(0)
+  }
+  await panel.unrouteAll()
+  await panel.locator('#cycle').getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(panel.locator('#cycle').getByRole('combobox', { name: 'סטטוס' })).toHaveValue('TRT')
+
+  const page = await pageOf('on-cycle')
+  await page.route('**/progress_entries/select', (route) => route.fulfill(failing))
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'מדידות' }).click()
+  await expect(page.locator('#progress-section').getByRole('alert')).toContainText('המדידות לא נטענו')
+  await expect(page.getByRole('button', { name: 'שמור מדידות' })).toHaveCount(0)
+})
