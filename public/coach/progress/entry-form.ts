@@ -45,7 +45,7 @@ const typedIn = (form: Form): Typed =>
 export function entryForm(card: Card): TemplateResult {
   const form = formOf(card)
   const show = (isOpen: boolean) => () => {
-    form.isOpen = isOpen
+    Object.assign(form, { isOpen, typed: null })
     changed()
   }
   if (!form.isOpen) return html`<button class="button wide" @click=${show(true)}>הוסף רשומה</button>`
@@ -97,7 +97,7 @@ export function entryForm(card: Card): TemplateResult {
           : nothing
       }
       <div class="buttons">
-        ${form.typed ? nothing : html`<button type="button" class="button" @click=${show(false)}>ביטול</button>`}
+        <button type="button" class="button" @click=${show(false)}>ביטול</button>
         <button class="button main">שמור רשומה</button>
       </div>
     </form>`

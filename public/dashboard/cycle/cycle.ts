@@ -2,6 +2,7 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { namedCompounds } from '../../../domain/cycle.ts'
 import { sb } from '../../backend.ts'
+import { whenLineIsBack, within } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
 import { app, type Reading } from '../state.ts'
 
@@ -19,23 +20,24 @@ export const cycles = {
 }
 
 const NEWEST = 20
+const PATIENCE = 15
 
 export async function loadCycle(): Promise<void> {
-  const answer = await sb.from('cycles').select().eq('client_email', app.currentEmail).maybeOne()
-  cycles.now = answer.error ? 'failed' : 'read'
-  if (!answer.error) app.cycleData = answer.data
+  const own = sb.from('cycles').select().eq('client_email', app.currentEmail)
+  const answer = await within(PATIENCE, own.maybeOne())
+  cycles.now = answer && !answer.error ? 'read' : 'failed'
+  if (answer && !answer.error) app.cycleData = answer.data
+  else whenLineIsBack(loadCycle)
   changed()
 }
 
 export async function loadCycleHistory(): Promise<void> {
-  const { data } = await sb
-    .from('cycle_history')
-    .select('status,goal,details,start_date,end_date,compounds')
-    .eq('client_email', app.currentEmail)
-    .order('end_date', 'desc')
-    .limit(NEWEST)
-  cycles.past = data ? 'read' : 'failed'
-  if (data) cycles.history = data.filter(saysSomething)
+  const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
+  const newest = own.eq('client_email', app.currentEmail).order('end_date', 'desc').limit(NEWEST)
+  const answer = await within(PATIENCE, newest)
+  cycles.past = answer?.data ? 'read' : 'failed'
+  if (answer?.data) cycles.history = answer.data.filter(saysSomething)
+  else whenLineIsBack(loadCycleHistory)
   changed()
 }
 
