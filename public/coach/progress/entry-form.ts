@@ -48,7 +48,7 @@ export function entryForm(card: Card): TemplateResult {
     Object.assign(form, { isOpen, typed: null })
     changed()
   }
-  if (!form.isOpen) return html`<button class="button wide" @click=${show(true)}>הוסף רשומה</button>`
+  if (!form.isOpen) return html`<button class="button" @click=${show(true)}>הוסף רשומה</button>`
   const typed = typedIn(form)
   const type = (change: Partial<Typed>) => {
     form.typed = { ...typedIn(form), ...change }

@@ -67,8 +67,7 @@ function view(card: Card): unknown {
   return [
     tiles(entries),
     chart(weighed(entries)),
-    mayChange(card.email) ? entryForm(card) : nothing,
-    reportButton(card, !!entries.length),
+    html`<div class="entry-ways">${mayChange(card.email) ? entryForm(card) : nothing}${reportButton(card, !!entries.length)}</div>`,
     entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
   ]
 }
