@@ -24,6 +24,7 @@ import { meetings } from './meetings.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
 import { questionnaires } from './questionnaires.ts'
+import { reports } from './reports.ts'
 import { sales } from './sales.ts'
 import { alon, selfServe } from './self-serve.ts'
 import { steps } from './steps.ts'
@@ -58,6 +59,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   credits,
   selfServe,
   chats,
+  reports,
   cardTools,
   declarations,
   bodyPhotos,

@@ -51,6 +51,27 @@ const archives: Partial<
   dana: [['חזרה לאימונים', 'gentle', 1.2, -105]],
 }
 
+/** What has changed since in exercises whose films are gone: the library lost one, or they lay somewhere else. */
+const oldFilms: Partial<Record<Trainee, Record<string, Partial<Exercise>>>> = {
+  lior: {
+    'דדליפט רומני': { demo_ex_id: 9107 },
+    'סקוואט עם מוט על הגב': {
+      name: 'סקוואט חופשי עם מוט',
+      video_url: 'https://films.example.test/back-squat.mp4',
+    },
+    'פייס פול בכבל': { demo_ex_id: 9212 },
+  },
+  tal: { 'היפ טראסט עם מוט': { demo_ex_id: 9031 } },
+}
+
+const withOldFilms = (trainee: string, days: Day[]): Day[] => {
+  const old = oldFilms[trainee as Trainee] ?? {}
+  return days.map((day) => ({
+    ...day,
+    exercises: day.exercises.map((exercise) => ({ ...exercise, ...old[exercise.name] })),
+  }))
+}
+
 export async function training(sql: Sql) {
   await addRows(
     sql,
@@ -58,7 +79,7 @@ export async function training(sql: Sql) {
     Object.entries(plans).map(([trainee, [programme, share, changed]]) => ({
       client_email: address(trainee),
       plan: {
-        active: days(programmes[programme], share),
+        active: withOldFilms(trainee, days(programmes[programme], share)),
         archive: (archives[trainee as Trainee] ?? []).map(([label, old, oldShare, day]) => ({
           label,
           days: days(programmes[old], oldShare),

@@ -76,6 +76,7 @@ export async function workouts(sql: Sql) {
     })
   })
   for (const attempt of attempts) addAttempt(logs, attempt)
+  sendInParts(logs)
   await addRows(
     sql,
     'workout_logs',
@@ -140,6 +141,21 @@ interface Logged {
   client_email: string
   log_date: string
   exercises: LoggedExercise[]
+  notes: string
+  created_at: string
+}
+
+/** Lior pressed "finish" in the middle of his last workout, and went on. */
+function sendInParts(logs: Logged[]) {
+  const place = logs.findIndex(({ client_email }) => client_email === address('lior'))
+  const whole = logs[place]!
+  const part = (from: number, to: number | undefined, minutes: number, time: string) => ({
+    ...whole,
+    exercises: whole.exercises.slice(from, to),
+    notes: `משך אימון: ${minutes} דקות`,
+    created_at: at(daysTo(whole.log_date), time),
+  })
+  logs.splice(place, 1, part(2, undefined, 41, '06:45'), part(0, 2, 23, '06:04'))
 }
 
 /** Adds the attempt to the newest workout with this exercise that was not later. */

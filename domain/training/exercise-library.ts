@@ -44,7 +44,8 @@ export interface CoachExerciseRow extends CustomExerciseRow {
 }
 
 const OWNER_IDS = 2_000_000
-const COACH_IDS = 3_000_000
+/** The ids of the films that coaches made themselves begin here. */
+export const COACH_IDS = 3_000_000
 
 export function fromFile(record: Partial<ExerciseFileRecord> & { id: number }): LibraryExercise {
   const muscle = record.muscle_details?.[0]

@@ -14,3 +14,15 @@ export function calc1RM(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]
   return kilos && times > 0 ? Math.round(epley(kilos, times) * 10) / 10 : 0
 }
+
+/** Of the sets that tell something the strongest one; of equal ones the first. */
+export function strongestSet<S extends { weight?: Typed; reps?: Typed }>(
+  sets: readonly S[],
+): { set: S; kilos: number } | undefined {
+  let best: { set: S; kilos: number } | undefined
+  for (const set of sets) {
+    const kilos = e1rm(set.weight, set.reps)
+    if (kilos > (best?.kilos ?? 0)) best = { set, kilos }
+  }
+  return best
+}

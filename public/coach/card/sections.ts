@@ -3,6 +3,8 @@
  * it belongs. Sections of one group share a surface.
  */
 import type { Section } from '../../ui/sections.ts'
+import { lastReportSection } from '../ai-report/last-report.ts'
+import { openAiReport } from '../ai-report/window.ts'
 import { albumSection } from '../album/section.ts'
 import { cardioSection } from '../cardio/section.ts'
 import { checkinsSection } from '../checkins/section.ts'
@@ -11,6 +13,7 @@ import { declarationSection } from '../declaration/section.ts'
 import { freezeSection } from '../freeze/section.ts'
 import { habitsSection } from '../habits/section.ts'
 import { injuriesSection } from '../injuries/section.ts'
+import { logSection } from '../log/section.ts'
 import { measurementsSection } from '../measurements/section.ts'
 import { menuSection } from '../menu/section.ts'
 import { notesSection } from '../notes/section.ts'
@@ -23,15 +26,18 @@ import type { Card } from './card.ts'
 import type { QuickButton } from './quick-nav.ts'
 
 /** Small marks in the card's head, beside the trainee's name. */
-export const chips: readonly Section<Card>[] = [declarationSection, habitsSection]
+export const chips: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]
 
 /** In the quick navigation, before the jumps to the sections that want one. */
-export const quickButtons: readonly QuickButton[] = [{ label: '🧠 המאמן השני', run: openQuickGen }]
+export const quickButtons: readonly QuickButton[] = [
+  { label: '📊 דוח AI', run: openAiReport },
+  { label: '🧠 המאמן השני', run: openQuickGen },
+]
 
 export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
   [peakWeekSection],
-  [trainingSection, menuSection, cardioSection],
+  [trainingSection, menuSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],
   [checkinsSection],
 ]

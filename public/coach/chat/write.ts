@@ -4,11 +4,14 @@ import { sb } from '../../backend.ts'
 import { threadCoach } from '../deputies/threads.ts'
 import { panel } from '../state.ts'
 
-/** Into his own thread, in the name of whoever pressed. */
-export const writeToTrainee = (email: string, content: string): PromiseLike<Answer<null>> =>
-  sb.from('messages').insert({
-    coach_email: threadCoach(email),
-    client_email: email,
-    sender_email: panel.coachEmail,
-    content,
-  })
+/** Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. */
+export const writeToTrainee = (email: string, content: string): PromiseLike<Answer<{ id: number }[]>> =>
+  sb
+    .from('messages')
+    .insert({
+      coach_email: threadCoach(email),
+      client_email: email,
+      sender_email: panel.coachEmail,
+      content,
+    })
+    .returning('id')

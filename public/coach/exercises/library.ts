@@ -16,13 +16,17 @@ import { panel } from '../state.ts'
 /** File and platform entries as they were loaded; null when the file could not be read. */
 let base: readonly LibraryExercise[] | null = []
 let library: readonly LibraryExercise[] = []
+let isWhole = false
 
 export const exerciseLibrary = (): readonly LibraryExercise[] => library
 export const libraryFailed = (): boolean => base === null
+/** All of its three sources were read. Only then is an exercise that it lacks gone. */
+export const libraryIsWhole = (): boolean => isWhole
 
 export async function loadExerciseLibrary(): Promise<void> {
   const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
   base = file && baseLibrary(file, additions ?? [])
+  isWhole = !!(file && additions && own)
   show(base ? mergeCoachExercises(base, own ?? []) : [])
   if (!base) void selfHealSW()
 }

@@ -1,5 +1,6 @@
 /** Hands a story picture to the apps of the phone, or to its downloads where there is no way to them. */
 import { settings } from '../../settings.ts'
+import { copyText } from '../../ui/copy.ts'
 import { type ToastKind, toast } from '../../ui/toast.ts'
 
 export interface Shared {
@@ -65,28 +66,4 @@ function download(file: File): void {
 }
 
 /** The maker's handle, ready to be pasted. False when it was not copied, or there is none. */
-export async function copyTagHandle(): Promise<boolean> {
-  const { zvTag } = settings
-  if (!zvTag) return false
-  try {
-    if (isSecureContext && navigator.clipboard) {
-      await navigator.clipboard.writeText(zvTag)
-      return true
-    }
-    return copyBySelection(zvTag)
-  } catch {
-    return false
-  }
-}
-
-/** Pages without a secure connection have no clipboard, but a selection can still be copied. */
-function copyBySelection(text: string): boolean {
-  const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true })
-  field.className = 'unseen'
-  const place = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
-  place.append(field)
-  field.select()
-  const isCopied = document.execCommand('copy')
-  field.remove()
-  return isCopied
-}
+export const copyTagHandle = async (): Promise<boolean> => !!settings.zvTag && copyText(settings.zvTag)
