@@ -33,12 +33,13 @@ export const logSection: Section<Card> = {
       icon: '📊',
       title: 'יומן אימונים',
       summary: logs === 'failed' ? 'לא נטען' : cycle ? gist(cycle) : nothing,
-      trend: cycle
-        ? trend(
-            cycle.weeks.slice(-WEEKS).map(({ volume }) => volume),
-            'bars',
-          )
-        : nothing,
+      trend:
+        cycle && !cycle.advice
+          ? trend(
+              cycle.weeks.slice(-WEEKS).map(({ volume }) => volume),
+              'bars',
+            )
+          : nothing,
       body: () => body(card, cycle),
     })
   },
@@ -140,7 +141,7 @@ function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
 }
 
 const mergeTick = (card: Card, { id, log_date }: WorkoutLog) => html`
-  <label class="tick" title="סמן למיזוג">
+  <label class="tick check" title="סמן למיזוג">
     <input
       type="checkbox" aria-label=${`סמן למיזוג: ${fullDate(log_date)}`} .checked=${logOf(card).picked.includes(id)}
       @change=${(event: Event) => toggleMergePick(card, id, (event.currentTarget as HTMLInputElement).checked)}

@@ -89,7 +89,7 @@ function curve(exercise: string, weeks: readonly StrengthWeek[]): TemplateResult
     <div class="figures">
       <div class="tile"><b class="num">${weeks.length}</b><span>שבועות</span></div>
       <div class=${`tile ${change < 0 ? 'bad' : 'good'}`}>
-        <b class="num" dir="ltr">${change < 0 ? '' : '+'}${change}%</b><span>שינוי כולל</span>
+        <b class="num"><bdi dir="ltr">${change < 0 ? '' : '+'}${change}%</bdi></b><span>שינוי כולל</span>
       </div>
       <div class=${`tile ${falls ? 'bad' : ''}`}><b class="num">${falls}</b><span>שבועות ירידה</span></div>
     </div>

@@ -1,0 +1,98 @@
+/** What a coach does with the workouts of his trainees: parts of one, lighter weeks, lost films, and a report. */
+import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+
+const lior = 'lior@example.test'
+
+test('two parts of a workout become one, and a deload makes the next workout lighter', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const total = () =>
+    sql`select sum(total_volume) as volume, count(*)::int as count from workout_logs where client_email = ${lior}`
+  const [before] = await total()
+  const log = panel.locator('#workouts')
+  await openTrainee(panel, 'ליאור דהן')
+  await unfold(panel, 'יומן אימונים')
+  await log.getByRole('checkbox').nth(0).check()
+  await expect(log.getByText('אימונים מסומנים')).toHaveCount(0)
+  await log.getByRole('checkbox').nth(1).check()
+  await log.getByRole('button', { name: '🔗 מזג לאימון אחד' }).click()
+  await expect(panel.getByRole('dialog')).toContainText('2 תרגילים · 23 דקות')
+  await panel.getByRole('button', { name: 'מזג', exact: true }).click()
+  await notice(panel, '2 אימונים מוזגו לאחד')
+  await expect(log.getByText('אימונים מסומנים')).toHaveCount(0)
+  expect((await total())[0]).toEqual({ volume: before!.volume, count: before!.count - 1 })
+
+  await openTrainee(panel, 'אורי כהן')
+  await log.getByRole('button', { name: '🌙 הפעל שבוע דילאוד' }).click()
+  await panel.getByRole('button', { name: 'הפעל', exact: true }).click()
+  await notice(panel, 'תרגילים צולמו')
+  await expect(log).toContainText('🌙 דילאוד פעיל — שבוע התאוששות')
+
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await app.getByRole('button', { name: '▶ החל אימון' }).first().click()
+  await expect(app.getByText('🌙 שבוע התאוששות')).toBeVisible()
+})
+
+test('lost films are repaired, but not under an editor that would bring them back', async ({
+  panel,
+  sql,
+}) => {
+  const links = async () => {
+    const [row] = await sql`
+      select jsonb_path_query_array(plan, '$.active[*].exercises[*].demo_ex_id ? (@ > 9000 && @ < 10000)') as lost
+      from training_plans where client_email = ${lior}`
+    return row!.lost
+  }
+  await openTrainee(panel, 'ליאור דהן')
+  const plan = await openPlan(panel)
+  await plan.getByRole('button', { name: '+ הוסף יום' }).click()
+  await unfold(panel, 'יומן אימונים')
+  await panel.getByRole('button', { name: '🔧 תקן סרטונים בתוכניות' }).click()
+  const fixer = panel.getByRole('dialog', { name: '🔧 תיקון סרטונים בתוכניות' })
+  await fixer.getByLabel('תרגיל במקום סקוואט חופשי עם מוט').selectOption({ index: 1 })
+  await fixer.getByRole('button', { name: '💾 החל' }).click()
+  await panel.getByRole('button', { name: 'חזור לעריכה' }).click()
+  expect(await links()).toEqual([9107, 9212])
+
+  await fixer.getByRole('button', { name: '💾 החל' }).click()
+  await panel.getByRole('button', { name: 'תקן בלי לשמור' }).click()
+  await notice(panel, '3 הפניות תוקנו ✓')
+  await expect(plan.getByText('יש שינויים שלא נשמרו')).toHaveCount(0)
+  expect(await links()).toEqual([9212]) // nothing like it has a film
+})
+
+test('a report is sent once, also when the answer got lost; what is no report is never sent', async ({
+  panel,
+  sql,
+}) => {
+  const sent = () =>
+    sql`select sender_email from messages where client_email = ${lior} and content like '📊%' and created_at > now() - interval '1 hour'`
+  await openTrainee(panel, 'ליאור דהן')
+  await expect(panel.getByText('מומלץ דוח שבועי')).toBeVisible()
+  await panel.route('**/functions/v1/ai', (route) =>
+    route.fulfill({ status: 500, json: { error: { message: 'Overloaded' } } }),
+  )
+  await panel.getByRole('button', { name: '📊 דוח AI' }).click()
+  const report = panel.getByRole('dialog')
+  const send = report.getByRole('button', { name: '📩 אשר ושלח ללקוח' })
+  await expect(report).toContainText('שגיאה ביצירת הדוח — נסה שוב')
+  await expect(send).toHaveCount(0)
+  await panel.unroute('**/functions/v1/ai')
+  await report.getByRole('button', { name: 'נסה שוב' }).click()
+
+  await panel.route('**/rest/v1/messages/insert', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await send.click()
+  await notice(panel, 'הדוח לא נשלח')
+  await panel.unroute('**/rest/v1/messages/insert')
+  await send.click()
+  await notice(panel, 'הדוח נשלח ללקוח ✓')
+  await expect(panel.getByText('📊 דוח נשלח לפני 0 ימים ✓')).toBeVisible()
+  expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test' }])
+})
