@@ -12,11 +12,11 @@ import { refusal } from '../../session/answers.ts'
 import { within } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { progress, writeEntry } from '../body/entry.ts'
+import { loadProgressEntries, progress, writeEntry } from '../body/entry.ts'
 import { coachFreezeBlockedAsync, coachWaNumber } from '../coaching/coach.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../photos/upload.ts'
 import { app, type Today } from '../state.ts'
-import { type Draft, draftOf, forgetDraft, markUnfinished } from './draft.ts'
+import { type Draft, draftOf, forgetDraft, isUnfinished, markUnfinished } from './draft.ts'
 import { type Checkin, readCheckin, weekOf } from './week.ts'
 import { chatNotice, noticeTitle, sharedText } from './words.ts'
 
@@ -73,14 +73,16 @@ const alone = <T>(work: () => Promise<T>): Promise<T> =>
   navigator.locks ? navigator.locks.request('checkin', work) : work()
 
 async function send(today: Today, checkin: NewCheckin, photos: readonly File[]): Promise<void> {
+  const mayStand = isUnfinished()
   markUnfinished(true)
   const inserting = sb.from('checkins').insert(checkin).returning()
   const answer: Answer<Checkin[]> | null = await within(PATIENCE, inserting)
-  if (answer?.error?.code === '23505') return showStanding(today, checkin.week_date)
+  if (answer?.error?.code === '23505') return showStanding(today, checkin.week_date, mayStand)
   const why = answer ? refusal(answer, 'לא נשמר') : 'אין תשובה מהשרת'
   if (why !== null) {
     // Without an answer it may have been stored all the same.
-    if (answer?.error?.status) markUnfinished(false)
+    const { status } = answer?.error ?? { status: 0 }
+    if (status >= 400 && status < 500) markUnfinished(mayStand)
     return toast(`שגיאה בשליחה — ${why}`, 'err', { seconds: 5 })
   }
   const row = answer!.data![0]!
@@ -94,13 +96,14 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   await tellCoach(row, inAlbum)
 }
 
-/** This week's was sent already: from another device, or from here, and only the answer got lost. */
-async function showStanding(today: Today, monday: string): Promise<void> {
+/** This week's was sent already: from here, and only the answer got lost, or from another device, which goes on itself. */
+async function showStanding(today: Today, monday: string, isFromHere: boolean): Promise<void> {
   const answer = await within(PATIENCE, readCheckin(monday))
   if (!answer?.data) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
   show(today, answer.data)
   toast('העדכון של השבוע כבר נשלח', 'info')
-  await complete(answer.data)
+  if (isFromHere) await complete(answer.data)
+  else forgetDraft()
 }
 
 function show(today: Today, sent: Checkin): void {
@@ -114,6 +117,7 @@ export const finishLater = (row: Checkin): Promise<void> => alone(() => complete
 /** Each step looks first whether it was done. */
 async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
+  if (progress.reading !== 'read') await loadProgressEntries()
   if (progress.reading === 'read' && !progress.entries.some(({ date, weight }) => date === day && weight))
     await weigh(row)
   const own = sb.from('messages').select('id').eq('client_email', app.currentEmail)

@@ -6,7 +6,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
-import { fullDate } from '../../ui/dates.ts'
+import { shortDate } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -51,7 +51,7 @@ function gallery(today: Today, { sets }: Album): unknown {
   if (sets === 'failed') return loadFailed(() => loadProgressPhotos(today), 'התמונות לא נטענו')
   if (!sets.length) return html`<p class="quiet">עדיין אין תמונות. העלה את הראשונה 📷</p>`
   const photos = sets.flatMap(({ photo_paths, uploaded_at }) =>
-    (photo_paths ?? []).map((path) => ({ path, day: fullDate(uploaded_at) })),
+    (photo_paths ?? []).map((path) => ({ path, day: shortDate(uploaded_at) })),
   )
   if (!photos.length) return html`<p class="quiet">אין תמונות.</p>`
   // Drawn once: each photo asks for a link of its own, and only when it is about to be seen.

@@ -1,0 +1,194 @@
+/** The weekly check-in, from the reminder to the coach's card, on phones that end pages and lines that lose answers. */
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { standIns } from '../backend/outside/stand-ins.ts'
+import { todayStr } from '../domain/calendar.ts'
+import { mondayOf } from '../domain/week.ts'
+import { expect, notice, openTrainee, test, unfold } from './road.ts'
+
+const hila = 'hila@example.test'
+const section = (page: Page) => page.locator('#checkin-section')
+const send = (page: Page) => section(page).getByRole('button', { name: 'שלח למאמן באפליקציה' })
+const openForm = async (page: Page) => {
+  await page.goto('/dashboard/?go=checkin')
+  await expect(send(page)).toBeVisible()
+}
+
+/** This week's, and what was written of it in the chat. */
+const stored = async (sql: Sql) => {
+  const rows = await sql`select energy_level, notes, weight::float, photo_count from checkins
+    where client_email = ${hila} and week_date = ${mondayOf()}`
+  const told = await sql`select content from messages where client_email = ${hila}
+    and content like ${'📋%'} and created_at > now() - interval '1 hour'`
+  return { rows: [...rows], told: told.map(({ content }) => content as string) }
+}
+
+const weighed = async (sql: Sql) =>
+  (
+    await sql`select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+  )[0]?.weight
+
+test('what was filled in survives the end of the page; once sent, the coach reads it on the card', async ({
+  pageOf,
+  panel,
+  sql,
+}) => {
+  const first = await pageOf('peak-week')
+  await first.goto('/dashboard/')
+  await first.getByRole('button', { name: 'הגיע הזמן לעדכון השבועי' }).click()
+  await section(first).getByLabel('⚖️ משקל (ק״ג)').fill('54,8')
+  await section(first).getByLabel('⚡ אנרגיה').fill('9')
+  await section(first).getByLabel('💬 הערות').fill('שבוע אחרון לפני הבמה')
+
+  const page = await first.context().newPage()
+  await first.close()
+  await openForm(page)
+  expect(new URL(page.url()).search).toBe('')
+  await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('54.8')
+  await expect(section(page).getByLabel('⚡ אנרגיה')).toHaveValue('9')
+  await expect(section(page).getByLabel('💬 הערות')).toHaveValue('שבוע אחרון לפני הבמה')
+  await send(page).click()
+  await notice(page, '✓ העדכון נשלח למאמן!')
+  await expect(section(page)).toContainText('9/10')
+  await expect
+    .poll(() => stored(sql))
+    .toEqual({
+      rows: [{ energy_level: 9, notes: 'שבוע אחרון לפני הבמה', weight: 54.8, photo_count: null }],
+      told: [expect.stringMatching(/⚡ אנרגיה: 9\/10 .*\n⚖️ משקל: 54.8 ק״ג\n\nשבוע אחרון לפני הבמה$/)],
+    })
+  expect(await weighed(sql)).toBe(54.8)
+
+  await openTrainee(panel, 'הילה נחום')
+  await unfold(panel, "צ'ק-אינים שבועיים")
+  const newest = panel.locator('#checkins li').first()
+  await expect(newest).toContainText('שבוע אחרון לפני הבמה')
+  await expect(newest).toContainText('9/10')
+})
+
+test('two devices, a lost answer and both buttons: one check-in, told once', async ({ pageOf, sql }) => {
+  const [page, other] = [await pageOf('peak-week'), await pageOf('peak-week')]
+  const count = async () => {
+    const { rows, told } = await stored(sql)
+    return [rows.length, told.length]
+  }
+  await openForm(page)
+  await openForm(other)
+  const pressBoth = () => {
+    window.open = () => null
+    for (const button of document.querySelectorAll<HTMLElement>('#checkin-section form > .button'))
+      button.click()
+  }
+  await Promise.all([page.evaluate(pressBoth), other.evaluate(pressBoth)])
+  for (const device of [page, other]) await expect(section(device)).toContainText("צ'ק-אין שבועי נשלח!")
+  await expect.poll(count).toEqual([1, 1])
+
+  await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
+  await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
+  await openForm(page)
+  await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
+  await page.route('**/rest/v1/checkins/insert', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await send(page).click()
+  await notice(page, 'שגיאה בשליחה — ')
+  await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
+  await page.unrouteAll()
+
+  await send(page).click()
+  await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
+  await expect.poll(count).toEqual([1, 1])
+  await page.reload()
+  await expect(page.locator('#home-launcher')).toBeVisible()
+  expect(await count()).toEqual([1, 1])
+  expect(await weighed(sql)).not.toBe(7) // no weight of a person
+})
+
+test('a large photo goes up small, and one that hangs holds back neither it nor the message', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('peak-week')
+  await page.clock.install()
+  await openForm(page)
+  const photo = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
+    const pen = canvas.getContext('2d')!
+    for (let i = 0; i < 1000; i++) {
+      pen.fillStyle = `hsl(${i % 40} 50% ${i % 90}%)`
+      pen.fillRect((i * 7919) % 4000, (i * 104_729) % 3000, 160, 120)
+    }
+    return canvas.toDataURL('image/jpeg', 0.95).split(',')[1]!
+  })
+  const buffer = Buffer.from(photo, 'base64')
+  // A line on which one of them takes for ever.
+  await page.route('**/*_ci1.webp?overwrite', () => {})
+  const chooser = page.waitForEvent('filechooser')
+  await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
+  const small = await readFile('example/pictures/woman-2-side.webp')
+  await (await chooser).setFiles([
+    { name: 'front.jpg', mimeType: 'image/jpeg', buffer },
+    { name: 'side.webp', mimeType: 'image/webp', buffer: small },
+  ])
+  await expect(section(page)).toContainText('2 נבחרו ✓')
+  await send(page).click()
+  const arrived = () => sql`select size::int from storage.files where path like ${'%_ci_.jpg'}`
+  await expect.poll(async () => (await arrived()).length, { timeout: 30_000 }).toBe(1)
+  expect((await arrived())[0]!.size).toBeLessThan(1_000_000)
+  await page.clock.fastForward(41_000)
+  await notice(page, '✓ העדכון נשלח למאמן!')
+  await expect.poll(async () => (await stored(sql)).told[0]).toContain('📸 1 תמונות — בתמונות ההתקדמות')
+})
+
+test('the button reminds once a day, whoever else would', async ({ panel, town }) => {
+  const { push } = standIns(town.settings)
+  push.reset()
+  await openTrainee(panel, 'הילה נחום')
+  await unfold(panel, 'פרופיל ומנוי')
+  const button = panel.getByRole('button', { name: '📲 שלח עכשיו' })
+  await button.click()
+  await notice(panel, '📲 התראה נשלחה למתאמן')
+  await button.click()
+  await notice(panel, 'כבר נשלחה לו תזכורת היום')
+  await fetch(`${town.url}/functions/v1/checkin-reminder`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${town.settings.serverKey}` },
+  })
+  expect(push.sent.filter(({ body }) => JSON.stringify(body).includes('phone-of-hila'))).toHaveLength(1)
+})
+
+test('a declaration is signed by hand, and injuries are read against the exercises of her own plan', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`delete from signed_documents where client_email = ${hila}`
+  const page = await pageOf('peak-week')
+  await page.goto('/dashboard/')
+  await page.getByRole('tab', { name: 'אימון' }).click()
+  await page.locator('#injury-ai-section').scrollIntoViewIfNeeded()
+  await expect(page.locator('#injury-ai-section')).toContainText('סקוואט עם מוט על הגב')
+
+  await page.getByRole('button', { name: '✍️ לחתימה' }).click()
+  const sheet = page.getByRole('dialog', { name: 'הצהרת בריאות' })
+  await sheet
+    .getByRole('radiogroup', { name: 'האם עברת ניתוח בשנה האחרונה?' })
+    .getByRole('radio', { name: 'כן' })
+    .click()
+  const canvas = sheet.locator('canvas')
+  await canvas.click() // a press alone is no signature
+  await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
+  await notice(page, 'נא לחתום במסגרת הלבנה')
+  const { x, y } = (await canvas.boundingBox())!
+  await page.mouse.move(x + 40, y + 30)
+  await page.mouse.down()
+  await page.mouse.move(x + 120, y + 50, { steps: 5 })
+  await page.mouse.up()
+  await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
+  await notice(page, 'הצהרת הבריאות נחתמה ✓')
+  await expect(page.locator('#health-decl-banner')).toHaveCount(0)
+  const [signed] =
+    await sql`select full_name, id_number, answers from signed_documents where client_email = ${hila}`
+  expect(signed).toMatchObject({ full_name: 'הילה נחום', id_number: null })
+  expect(Object.values(signed!.answers).filter((answer) => answer === 'כן')).toHaveLength(1)
+})
