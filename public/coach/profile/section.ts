@@ -65,9 +65,13 @@ function profileForm(form: Form): TemplateResult {
       <fieldset ?disabled=${isLocked}>
         ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
       </fieldset>
-      ${isLocked ? remindButton(form.card) : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
+      ${isLocked ? reminder(form.card) : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
     </form>`
 }
+
+/** He who may change nothing here may still remind: a locked form would take no press on it. */
+const reminder = (card: Card): TemplateResult => html`
+  <p class="row wrap"><span class="grow">⚖️ תזכורת לעדכון השבועי</span>${remindButton(card)}</p>`
 
 /** What a coach looks up most, for whom the form is folded. */
 const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): string =>
