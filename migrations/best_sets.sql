@@ -94,7 +94,8 @@ end $$;
 /* Whoever trains by himself has the platform's owner for a coach, but no team; so has who only asked to. */
 create or replace function private.is_coached(c clients) returns boolean
 language sql stable as $$
-  select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer' and not private.is_open_request(c)
+  select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer'
+    and (c.freelancer_status is null or not private.is_open_request(c))
 $$;
 
 /* The trainees of the caller's coach, himself among them. */
@@ -154,30 +155,33 @@ begin
     best := array(select b from private.best_among(array(select my_trainees() union select deputy_trainees())) b);
   end if;
   return query
-    select b.exercise_name, dense_rank() over (order by b.client_email)::int, b.client_email = me,
+    select b.exercise_name, dense_rank() over (order by b.client_email collate "C")::int, b.client_email = me,
            private.shown_name(c.name, c.email),
            case when p_board = 'all' and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end,
            b.weight, b.reps, b.orm, b.log_date
     from unnest(best) b
     join clients c on c.email = b.client_email
     left join clients coach on coach.email = c.coach_email
-    order by b.exercise_name, b.orm desc, b.kilos desc, b.log_date desc, b.client_email;
+    order by b.exercise_name collate "C", b.orm desc, b.kilos desc, b.log_date desc, b.client_email;
 end $$;
 
-/* The caller's place in an exercise that is logged under these names: behind all whose estimate is higher. */
+/* The caller's place in an exercise that is logged under these names: behind all whose estimate is higher. Among
+   everybody these can be a hundred thousand; their addresses would take five times as long to sort as numbers do. */
 create or replace function record_rank(p_exercises text[], p_board text) returns int
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
   me   constant text := private.must_be_signed_in();
   mine constant double precision :=
     (select max(orm) from best_sets where client_email = me and exercise_name = any (p_exercises));
+  team text[];
 begin
   if p_board = 'all' then
-    return (select 1 + count(distinct client_email) from best_sets
+    return (select 1 + count(distinct hashtextextended(client_email, 0)) from best_sets
             where exercise_name = any (p_exercises) and orm > mine);
   end if;
+  team := array(select private.my_team());
   return (select 1 + count(distinct client_email) from best_sets
-          where exercise_name = any (p_exercises) and orm > mine and client_email in (select private.my_team()));
+          where client_email = any (team) and exercise_name = any (p_exercises) and orm > mine);
 end $$;
 
 /* The steps that the caller's team typed in on a day: his own, and the best three of the others. */
@@ -185,12 +189,13 @@ create or replace function team_steps(p_day date) returns table (is_me boolean, 
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 #variable_conflict use_column
 declare
-  me constant text := private.must_be_signed_in();
+  me   constant text := private.must_be_signed_in();
+  team constant text[] := me || array(select private.my_team());
 begin
   return query
     select client_email = me, private.shown_name(c.name, c.email), s.steps
     from steps_logs s join clients c on c.email = client_email
-    where log_date = p_day and s.steps > 0 and (client_email = me or client_email in (select private.my_team()))
+    where client_email = any (team) and log_date = p_day and s.steps > 0
     order by client_email <> me, s.steps desc, client_email limit 4;
 end $$;
 

@@ -55,6 +55,7 @@ export const homeSlots: readonly Place[] = [
 export const tiles: readonly Way[] = [
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
+  { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records') },
 ]
 
 /** Home, below the tiles: where his coaching stands, then his debt. */
@@ -76,6 +77,7 @@ export const accountWays: readonly Way[] = []
  * shows some of them alone.
  */
 const workoutSections: readonly Place[] = [
+  soon('deload-banner', () => import('./history/deload-banner.ts').then((m) => m.deloadBanner)),
   soon('week-summary-card', () => import('./today/week-summary.ts').then((m) => m.weekSummaryCard)),
   soon('today-card', () => import('./today/today-card.ts').then((m) => m.todayCard)),
   soon('health-decl-banner', () => import('./declaration/banner.ts').then((m) => m.declarationBanner)),
@@ -88,6 +90,10 @@ const workoutSections: readonly Place[] = [
   soon('cycle-history-section', () => import('./cycle/section.ts').then((m) => m.cycleHistorySection)),
   soon('checkin-section', () => import('./checkin/section.ts').then((m) => m.checkinSection)),
   soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
+]
+
+const recordsSections: readonly Place[] = [
+  soon('rec-body', () => import('./records/board.ts').then((m) => m.recordsSection)),
 ]
 
 const nutritionSections: readonly Place[] = [
@@ -103,12 +109,20 @@ const measurementSections: readonly Place[] = [
 
 /** The history tab: his workouts, then the days on which he was measured. */
 const historySections: readonly Place[] = [
+  soon('history-section', () => import('./history/section.ts').then((m) => m.historySection)),
   soon('measurements-history', () => import('./body/history.ts').then((m) => m.measuredDays)),
 ]
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
 export const tabs: readonly Tab[] = [
   { name: 'workouts', icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
+  {
+    name: 'records',
+    icon: '🏆',
+    label: 'שיאים',
+    sections: recordsSections,
+    opened: async (today) => (await import('./records/board.ts')).openRecords(today),
+  },
   { name: 'nutrition', icon: '🥗', label: 'תזונה', chip: 'תזונה', sections: nutritionSections },
   { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
   { name: 'history', icon: '📊', label: 'היסטוריה', sections: historySections },

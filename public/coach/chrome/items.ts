@@ -32,13 +32,20 @@ const ownApp: ChromeItem = {
   run: openOwnApp,
   shown: () => panel.isAlsoTrainee,
 }
+/** The boards, and the league behind them. */
+const openRecords = async () => (await import('../records/records.ts')).openRecords()
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
-const topBarItems: readonly ChromeItem[] = [ownApp, home, signOut]
+const topBarItems: readonly ChromeItem[] = [
+  { icon: '🏆', label: 'שיאים', run: openRecords },
+  ownApp,
+  home,
+  signOut,
+]
 
 /** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
-const bottomBarItems: readonly BottomBarItem[] = []
+const bottomBarItems: readonly BottomBarItem[] = [{ icon: '🏆', label: 'ליגה', run: openRecords }]
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []

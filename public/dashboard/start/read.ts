@@ -38,6 +38,7 @@ export async function readLogs(): Promise<void> {
   const answer = await own.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
   app.reading.logs = readingOf(answer)
   if (!answer.error) app.workoutLogs = answer.data
+  changed()
 }
 
 async function readPackage(): Promise<void> {

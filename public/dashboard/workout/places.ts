@@ -6,6 +6,8 @@ import type { SessionExercise } from '../../../domain/training/workout-session.t
 import { exTargetBanner, notesButton } from '../exercise-notes/in-workout.ts'
 import { demoButton } from '../exercises/demo.ts'
 import { swapButton } from '../exercises/swap.ts'
+import { forgetRecords } from '../records/board.ts'
+import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import type { LoggedWorkout } from './save.ts'
 
 /** Drawn for an exercise of the open workout; `place` is its place in the day. */
@@ -21,4 +23,7 @@ export const exerciseTargets: readonly ExercisePart[] = [exTargetBanner]
  * Hear of a workout once its log is stored, and before its films are sent: team records, the boards, the journal's
  * marks. Nothing waits for them. Without a history that was read there are no records.
  */
-export const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = []
+export const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = [
+  checkAndPostTeamRecords,
+  forgetRecords,
+]

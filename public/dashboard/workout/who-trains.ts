@@ -4,8 +4,9 @@ import { loadRow } from '../../session/load-row.ts'
 import { app, type Trainee } from '../state.ts'
 
 /** Null: it can't be read now. */
-export async function whoTrains(): Promise<Pick<Trainee, 'name' | 'coach_email'> | null> {
+export async function whoTrains(): Promise<Pick<Trainee, 'name' | 'coach_email' | 'client_type'> | null> {
   if (app.clientData) return app.clientData
-  const own = () => sb.from('clients').select('name,coach_email').eq('email', app.currentEmail).maybeOne()
+  const own = () =>
+    sb.from('clients').select('name,coach_email,client_type').eq('email', app.currentEmail).maybeOne()
   return (await loadRow(own, sb.auth.renew)).data
 }

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import exerciseFile from '../../public/data/strength_exercises.json' with { type: 'json' }
+import { COACH_EXERCISES, normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { type ExerciseFileRecord, fromFile } from './exercise-library.ts'
+import { exerciseRow } from './exercise-rows.ts'
+import { bestIn, boardGroups, buildExBoard, firstGroups, type HeldSet } from './record-boards.ts'
+
+const file = exerciseFile as ExerciseFileRecord[]
+
+test("the trainees' board begins with 45 names; the library adds no second quadriceps group, a log its own name", () => {
+  const first = firstGroups(TRAINEE_EXERCISES)
+  expect([...first.values()].flat()).toHaveLength(45)
+  const library = file.map(exerciseRow)
+  expect([...boardGroups(TRAINEE_EXERCISES, library, [])]).toEqual([...first])
+
+  const groups = boardGroups(TRAINEE_EXERCISES, library, ['bench press', 'Cable fly', 'סקוואט סומו עם קטלבל'])
+  expect([...groups.keys()]).toEqual([...first.keys(), 'אחר'])
+  expect(groups.get('אחר')).toEqual(expect.arrayContaining(['לחיצת חזה בשכיבה עם מוט', 'Cable fly']))
+})
+
+test("the coach's board gets the library's exercises under their main group", () => {
+  const known = new Set([...firstGroups(COACH_EXERCISES).values()].flat())
+  const library = file.map(fromFile).map(({ name, muscle_group }) => ({
+    name,
+    muscle_group,
+    compound: known.has(normalizeRecEx(name, COACH_EXERCISES)),
+  }))
+  const groups = boardGroups(COACH_EXERCISES, library, [])
+  expect(groups.size).toBe(8)
+  expect(groups.get('רגליים')).toContain('סקוואט חופשי')
+  expect(groups.get('רגליים')).not.toContain('לאנץ בולגרי')
+})
+
+const held = (
+  holder: number,
+  exercise: string,
+  weight: string,
+  reps: string,
+  orm: number,
+  day = 1,
+): HeldSet => ({
+  holder,
+  exercise,
+  weight,
+  reps,
+  orm,
+  log_date: `2026-12-0${day}`,
+  name: `${holder}`,
+  coach: null,
+  is_me: false,
+})
+
+test('a podium has three people, each with his best set under whichever name', () => {
+  const bench = 'לחיצת חזה בשכיבה עם מוט'
+  const rows = [
+    held(1, 'bench press', '87.5', '10', 116.7),
+    held(1, bench, '100', '5', 116.7),
+    held(2, 'לחיצת חזה', '100', '5', 116.7, 2),
+    held(3, 'Bench-Press', '90', '5', 105),
+    held(4, bench, '120', '1', 124),
+    held(5, 'סקוואט', '200', '5', 233.3),
+  ]
+  expect(buildExBoard(rows, bench, TRAINEE_EXERCISES)).toEqual([rows[4], rows[2], rows[1]])
+  expect(bestIn(rows.slice(0, 2), bench, TRAINEE_EXERCISES)).toEqual(rows[1])
+  expect(buildExBoard(rows, 'מקבילים', TRAINEE_EXERCISES)).toEqual([])
+})

@@ -1,0 +1,62 @@
+/** Which personal records beat the best of the whole team, and what its group reads of them. */
+import { normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { type LoggedExercise, readExercises } from './logged-set.ts'
+import { calc1RM } from './one-rep-max.ts'
+import { getBestSetForExercise, type PersonalRecord } from './workout-log.ts'
+
+interface Holder {
+  orm: number
+  /** Null: the trainee himself. */
+  name: string | null
+}
+
+/** Of somebody else in the team. */
+export interface MatesRecord {
+  exercise: string
+  orm: number
+  name: string
+}
+
+/**
+ * The messages, in the order of the workout. Each record is compared with the best from before it: his own history,
+ * and the sets of the others. He keeps a record that he shares with another.
+ */
+export function teamRecords(
+  name: string,
+  records: readonly PersonalRecord[],
+  exercises: readonly LoggedExercise[],
+  history: readonly { exercises?: unknown }[],
+  mates: readonly MatesRecord[],
+): string[] {
+  const standing = standingBests(history, mates)
+  return records.flatMap(({ exercise, orm }) => {
+    const best = getBestSetForExercise(exercises, exercise)
+    const previous = standing.get(normalizeRecEx(exercise, TRAINEE_EXERCISES))
+    if (!best || (previous && orm <= previous.orm)) return []
+    const { weight, reps } = best.set
+    const lifted = `${weight} ק"ג × ${reps} חזרות • 1RM: ${orm} ק"ג 💪`
+    return [[...headline(name, exercise, previous), lifted].join('\n')]
+  })
+}
+
+function headline(name: string, exercise: string, previous: Holder | undefined): string[] {
+  if (!previous) return [`🏆 @${name} פתח שיא נבחרת חדש ב${exercise}!`]
+  if (previous.name === null) return [`🏆 @${name} חיזק את שיאו ב${exercise}!`]
+  return [`🏆 @${name} הוא האלוף החדש ב${exercise}!`, `שבר את השיא הקודם שהחזיק @${previous.name}`]
+}
+
+function standingBests(
+  history: readonly { exercises?: unknown }[],
+  mates: readonly MatesRecord[],
+): Map<string, Holder> {
+  const standing = new Map<string, Holder>()
+  const offer = (exercise: string, holder: Holder) => {
+    const key = normalizeRecEx(exercise, TRAINEE_EXERCISES)
+    if (holder.orm > (standing.get(key)?.orm ?? 0)) standing.set(key, holder)
+  }
+  for (const log of history)
+    for (const { name, sets } of readExercises(log.exercises))
+      for (const { weight, reps } of sets) offer(name, { orm: calc1RM(weight, reps), name: null })
+  for (const { exercise, orm, name } of mates) offer(exercise, { orm, name })
+  return standing
+}

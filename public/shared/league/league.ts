@@ -1,0 +1,86 @@
+/** The month's league of a team, for its coach and for its trainees. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
+import { sb } from '../../backend.ts'
+import { changed } from '../../ui/draw.ts'
+import { empty, loadFailed, loading } from '../../ui/loading.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import './league.css'
+
+const FRESH = 5 * 60_000
+
+/** The last answer, which is shown until a newer one has come. */
+const league = { summary: null as LeagueSummary | null, readAt: 0, hasFailed: false }
+
+/** `isTrainee`: his own row is marked, and an empty month calls him to train. */
+export function openLeague({ isTrainee = false } = {}): void {
+  openSheet({ title: '🏆 ליגת הקבוצה' }, () => view(isTrainee))
+  if (Date.now() - league.readAt >= FRESH) void read()
+}
+
+async function read(): Promise<void> {
+  league.hasFailed = false
+  changed()
+  const { data, error } = await sb.call<LeagueSummary>('leaderboard')
+  if (error) league.hasFailed = true
+  else Object.assign(league, { summary: data, readAt: Date.now() })
+  changed()
+}
+
+const view = (isTrainee: boolean): TemplateResult => html`
+  <div class="league">
+    ${league.summary && !league.hasFailed ? html`<p class="quiet">${heMonth(league.summary.month)}</p>` : nothing}
+    ${body(isTrainee)}
+    <footer>
+      <p>אימון 10 · יום תזונה 5 · צ׳ק-אין 15 · שיא 20 · יום רצף 5 · 1,000 צעדים = 1 נק׳</p>
+      <p>🥉 100+ 🥈 250+ 🥇 500+ · מתאפס כל חודש</p>
+    </footer>
+  </div>`
+
+function body(isTrainee: boolean): unknown {
+  const { summary, hasFailed } = league
+  if (hasFailed) return loadFailed(read, 'שגיאה בטעינת הליגה — נסה שוב')
+  if (!summary) return loading()
+  if (!summary.rows.length)
+    return empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
+  return html`<ol>${summary.rows.map((row, place) => rowView(row, place, row.email === summary.me, isTrainee))}</ol>`
+}
+
+const MEDAL_ICON: Record<Medal, string> = { gold: '🥇', silver: '🥈', bronze: '🥉' }
+const PLACES = Object.values(MEDAL_ICON)
+
+const rowView = (row: LeagueRow, place: number, isOwn: boolean, isTrainee: boolean) => html`
+  <li class=${isOwn ? 'own' : ''}>
+    <span class="rank">${PLACES[place] ?? place + 1}</span>
+    <div class="who">
+      <p class="name">
+        <b class="clip" dir="auto">${row.name}</b>
+        ${row.medal ? html`<span>${MEDAL_ICON[row.medal]}</span>` : nothing}
+        ${isOwn && isTrainee ? html`<small class="tone accent">(אני)</small>` : nothing}
+      </p>
+      ${row.titles.length ? html`<p class="chips">${row.titles.map((title) => html`<span class="chip gold">${title}</span>`)}</p>` : nothing}
+      ${counts(row)}
+    </div>
+    <span class="points"><b class="num">${row.points}</b><small> נק׳</small></span>
+  </li>`
+
+function counts(row: LeagueRow): TemplateResult | typeof nothing {
+  const { workouts, nutriDays, checkins, prs, streak, steps } = row
+  const told = [
+    workouts > 0 && `🏋️ ${workouts}`,
+    nutriDays > 0 && `🥗 ${nutriDays}`,
+    checkins > 0 && `📋 ${checkins}`,
+    prs > 0 && `🏆 ${prs}`,
+    streak >= 2 && `🔥 רצף ${streak}`,
+    steps >= 1000 && `🚶 ${(steps / 1000).toFixed(1)}K צעדים`,
+  ].filter(Boolean)
+  return told.length ? html`<small class="quiet">${told.join(' · ')}</small>` : nothing
+}
+
+const MONTHS = 'ינואר פברואר מרץ אפריל מאי יוני יולי אוגוסט ספטמבר אוקטובר נובמבר דצמבר'.split(' ')
+
+/** "2026-12" is "דצמבר 2026". */
+function heMonth(month: string): string {
+  const [year, number] = month.split('-')
+  return `${MONTHS[Number(number) - 1]} ${year}`
+}

@@ -1,0 +1,57 @@
+/** What a records board shows: strength or steps, and which exercise. */
+import { html, type TemplateResult } from 'lit-html'
+import type { BoardGroups } from '../../../domain/training/record-boards.ts'
+import { selectInput } from '../../ui/field.ts'
+import { choice, tabs } from '../../ui/tabs.ts'
+
+export type RecMode = 'strength' | 'steps'
+
+export interface Chosen {
+  recMode: RecMode
+  recMuscle: string
+  recExercise: string
+}
+
+export const modeTabs = (chosen: RecMode, choose: (mode: RecMode) => void): TemplateResult =>
+  tabs<RecMode>({
+    label: 'טבלת שיאים',
+    chosen,
+    choices: [
+      ['strength', '💪 שיאי כוח'],
+      ['steps', '🚶 צעדים יומיים'],
+    ],
+    choose,
+  })
+
+export const exerciseChoice = (
+  groups: BoardGroups,
+  { recMuscle, recExercise }: Chosen,
+  choose: (muscle: string, exercise: string) => void,
+): TemplateResult => {
+  const names = groups.get(recMuscle) ?? []
+  return html`
+    <div class="record-choice">
+      ${choice({
+        label: 'קבוצת שריר',
+        unseen: true,
+        chosen: recMuscle,
+        choices: [...groups.keys()].map((group) => [group, group] as const),
+        choose: (group) => choose(group, groups.get(group)![0]!),
+      })}
+      ${selectInput({
+        label: 'תרגיל',
+        value: recExercise,
+        choices: names.map((name) => [name, name] as const),
+        change: (name) => choose(recMuscle, name),
+      })}
+    </div>`
+}
+
+/** Once a board is read, it shows the first exercise of the group that was chosen, as far as there is one. */
+export function firstExercise(
+  groups: BoardGroups,
+  muscle: string,
+): Pick<Chosen, 'recMuscle' | 'recExercise'> {
+  const recMuscle = groups.has(muscle) ? muscle : [...groups.keys()][0]!
+  return { recMuscle, recExercise: groups.get(recMuscle)![0]! }
+}

@@ -1,0 +1,57 @@
+/** Who leads: the first place large and in gold, the others below it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { kilosOf, repsOf } from '../../../domain/training/logged-set.ts'
+import type { BestSet, HeldSet } from '../../../domain/training/record-boards.ts'
+import { date } from '../../ui/dates.ts'
+import { empty } from '../../ui/loading.ts'
+import { number } from '../../ui/numbers.ts'
+import './records.css'
+
+const MEDALS = ['🥇', '🥈', '🥉']
+
+export const strengthPodium = (holders: readonly HeldSet[], none: string): TemplateResult =>
+  podium(
+    holders.map((held) => ({
+      name: held.name,
+      coach: held.coach,
+      line: html`${setText(held)} · ${date(held.log_date)}`,
+      value: html`<small>1RM:</small> <b class="num">${held.orm}</b>`,
+    })),
+    none,
+  )
+
+/** "100 ק"ג × 5 חזרות": a set as numbers, whatever else was typed. */
+export const setText = ({ weight, reps }: Pick<BestSet, 'weight' | 'reps'>): string =>
+  `${kilosOf(weight)} ק"ג × ${repsOf(reps)} חזרות`
+
+export const stepsPodium = (
+  walkers: readonly { name: string; steps: number }[],
+  none: string,
+): TemplateResult =>
+  podium(
+    walkers.map(({ name, steps }) => ({
+      name,
+      value: html`<b class="num">${number(steps)}</b> <small>צעדים</small>`,
+    })),
+    none,
+  )
+
+interface Place {
+  name: string
+  coach?: string | null
+  line?: unknown
+  value: unknown
+}
+
+const podium = (places: readonly Place[], none: string): TemplateResult =>
+  places.length ? html`<ol class="podium">${places.map(placeView)}</ol>` : empty({ text: none })
+
+const placeView = ({ name, coach, line, value }: Place, place: number) => html`
+  <li class="card">
+    <span class="medal">${MEDALS[place] ?? `#${place + 1}`}</span>
+    <div class="who">
+      <b><bdi>${name}</bdi>${coach ? html` <small>(<bdi>${coach}</bdi>)</small>` : nothing}</b>
+      ${line ? html`<small>${line}</small>` : nothing}
+    </div>
+    <span class="value">${value}</span>
+  </li>`

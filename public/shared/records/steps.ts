@@ -1,0 +1,68 @@
+/** The day's steps, as everybody typed them in, and a field for one's own. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { succeeded } from '../../session/answers.ts'
+import { press } from '../../ui/button.ts'
+import { fullDate } from '../../ui/dates.ts'
+import { changed } from '../../ui/draw.ts'
+import { numberInput } from '../../ui/field.ts'
+import { number } from '../../ui/numbers.ts'
+import { stepsPodium } from './podium.ts'
+
+export interface Walker {
+  name: string
+  steps: number
+  is_me: boolean
+}
+
+export interface StepsBoard {
+  readonly day: string
+  /** Asked at each saving: his address can change. */
+  me(): { email: string; name: string }
+  /** How many places are shown. */
+  readonly places: number
+  walkers: readonly Walker[]
+  /** In the field; undefined: what is stored. */
+  typed?: number | null
+  isSaving?: boolean
+}
+
+export function stepsView(board: StepsBoard): TemplateResult {
+  const own = board.walkers.find(({ is_me }) => is_me)
+  const ranked = board.walkers.toSorted((a, b) => b.steps - a.steps).slice(0, board.places)
+  return html`
+    <p class="quiet">📅 היום — ${fullDate(board.day)}</p>
+    <form class="own-steps" @submit=${press(() => logSteps(board))}>
+      ${numberInput({
+        label: 'הצעדים שלי היום',
+        placeholder: 'כמה צעדים עשית היום?',
+        whole: true,
+        min: 0,
+        value: board.typed === undefined ? own?.steps : board.typed,
+        input: (steps) => {
+          board.typed = steps
+        },
+      })}
+      <button class="button main">${board.isSaving ? 'שומר...' : 'שמור'}</button>
+    </form>
+    ${stepsPodium(ranked, 'אף מתאמן לא רשם צעדים היום עדיין 🚶')}
+    ${own ? html`<p class="own-record">👤 הצעדים שלי היום: <b>${number(own.steps)}</b></p>` : nothing}`
+}
+
+/** A later number of the same day replaces the earlier one. */
+async function logSteps(board: StepsBoard): Promise<void> {
+  const { typed: steps, day } = board
+  if (!steps || !(steps > 0)) return
+  board.isSaving = true
+  changed()
+  const { email, name } = board.me()
+  const row = { client_email: email, log_date: day, steps }
+  const answer = await sb.from('steps_logs').upsert(row, ['client_email', 'log_date']).returning('steps')
+  board.isSaving = false
+  if (succeeded(answer, 'הצעדים לא נשמרו', 'שגיאה בשמירה')) {
+    const own = { name, steps, is_me: true }
+    board.walkers = [...board.walkers.filter(({ is_me }) => !is_me), own]
+    if (board.typed === steps) board.typed = undefined
+  }
+  changed()
+}
