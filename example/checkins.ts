@@ -1,9 +1,8 @@
 /** The weekly check-ins: how the week was, in the trainee's own words. */
 import type { ISql as Sql } from 'postgres'
-import { roni } from './coaches.ts'
 import { at, calendarDay, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
-import { address, type Trainee } from './trainees.ts'
+import { address, periods, type Trainee } from './trainees.ts'
 
 /** The trainee, how many weeks ago, energy, sleep, motivation and adherence from 1 to 10, and his words. */
 // biome-ignore format: a table reads best with a check-in on each line
@@ -36,6 +35,9 @@ const weeks: [trainee: Trainee, ago: number, energy: number, sleep: number, will
   ['svetlana', 2, 7, 7, 9, 9, 'הסוכר יורד ואני עולה'],
   ['svetlana', 1, 8, 7, 9, 9],
   ['eitan', 2, 7, 7, 7, 8, 'הגב שקט. ישנתי על הצד כמו שאמרת'],
+  ['ronit', 2, 7, 7, 8, 9, 'הג׳ינס מהקיץ שעבר נסגר'],
+  ['ronit', 1, 8, 7, 9, 9],
+  ['meital', 1, 7, 6, 8, 8, 'השיעור של רביעי הוא שעה שלי'],
   ['tomer', 3, 5, 4, 5, 4, 'משמרות. אני יודע'],
   ['yuval', 4, 4, 4, 5, 3, 'אין לי אוויר בעבודה, האימונים נפלו'],
 ]
@@ -50,7 +52,7 @@ export async function checkins(sql: Sql) {
       const sent = at(monday + 3, `20:${10 + place}`)
       return {
         client_email: address(trainee),
-        coach_email: roni,
+        coach_email: periods.find((period) => period.trainee === trainee)!.coach,
         week_date: calendarDay(monday),
         energy_level: energy,
         sleep_quality: sleep,

@@ -10,16 +10,17 @@ import { address, type Trainee } from './trainees.ts'
 const usual: Partial<Record<Trainee, number>> = {
   uri: 8200, dana: 9100, shira: 10400, noam: 7600, lior: 5200, adi: 8800, rotem: 11800, hila: 12300,
   tal: 6900, ido: 9300, amir: 12900, karin: 9700, zehava: 5600, svetlana: 10900, eitan: 6100,
+  ronit: 9800, meital: 8300, lihi: 11200, yosef: 4700,
 }
 
 /** From Sunday to Saturday: short Fridays, and a rest on Saturday. */
 const week = [1, 1.05, 0.95, 1.1, 1, 0.8, 0.6]
 
-/** In the last week those three compete. */
+/** In the last days those three compete; the last count is today's, so far. */
 const board = [
-  { who: address('svetlana'), steps: [11000, 12150, 10480, 13020, 11640] },
-  { who: address('amir'), steps: [12400, 9800, 14100, 8900, 11200] },
-  { who: roni, steps: [9100, 10300, 8700, 9900, 10050] },
+  { who: address('svetlana'), steps: [11000, 12150, 10480, 13020, 11640, 5230] },
+  { who: address('amir'), steps: [12400, 9800, 14100, 8900, 11200, 6870] },
+  { who: roni, steps: [9100, 10300, 8700, 9900, 10050, 4410] },
 ]
 
 export async function steps(sql: Sql) {

@@ -34,6 +34,8 @@ const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share:
     svetlana: ['gentle', 1.5, 500],
     ronit: ['fullBody', 0.9, 220],
     yosef: ['gentle', 2, 130],
+    meital: ['fullBody', 1.05, 340],
+    lihi: ['upperLower', 0.5, 150],
     moti: ['gentle', 1.5, 190],
     itamar: ['upperLower', 0.6, 360],
     michal: ['fullBody', 0.6, 25],

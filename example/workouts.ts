@@ -34,6 +34,10 @@ const habits: Partial<Record<Trainee, [weekdays: string, time: string]>> = {
   svetlana: ['14', '11:10'],
   itamar: ['03', '18:20'],
   michal: ['0123456', '20:50'],
+  ronit: ['135', '09:40'],
+  meital: ['0246', '18:30'],
+  lihi: ['14', '17:15'],
+  yosef: ['25', '10:20'],
 }
 
 /** Who has just come out of the gym: how many hours ago, and which day of his plan he did. */

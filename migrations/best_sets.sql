@@ -142,24 +142,20 @@ returns table (exercise text, holder int, is_me boolean, name text, coach text, 
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 #variable_conflict use_column
 declare
-  me constant text := private.must_be_signed_in();
-  best best_sets[];
+  me     constant text := private.must_be_signed_in();
+  of_all constant boolean := p_board = 'all'
+    and exists (select from clients c where email = me and not private.is_open_request(c));
+  people constant text[] := case p_board
+    when 'team' then array(select private.my_team())
+    when 'trainees' then array(select my_trainees() union select deputy_trainees())
+    else '{}' end;
 begin
-  if p_board = 'all' then
-    if exists (select from clients c where email = me and not private.is_open_request(c)) then
-      best := array(select b from private.best_of_all() b);
-    end if;
-  elsif p_board = 'team' then
-    best := array(select b from private.best_among(array(select private.my_team())) b);
-  elsif p_board = 'trainees' then
-    best := array(select b from private.best_among(array(select my_trainees() union select deputy_trainees())) b);
-  end if;
   return query
     select b.exercise_name, dense_rank() over (order by b.client_email collate "C")::int, b.client_email = me,
            private.shown_name(c.name, c.email),
-           case when p_board = 'all' and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end,
+           case when of_all and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end,
            b.weight, b.reps, b.orm, b.log_date
-    from unnest(best) b
+    from (select * from private.best_of_all() where of_all union all select * from private.best_among(people)) b
     join clients c on c.email = b.client_email
     left join clients coach on coach.email = c.coach_email
     order by b.exercise_name collate "C", b.orm desc, b.kilos desc, b.log_date desc, b.client_email;

@@ -55,7 +55,7 @@ export const homeSlots: readonly Place[] = [
 export const tiles: readonly Way[] = [
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
-  { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records') },
+  { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records', 'rec-body') },
 ]
 
 /** Home, below the tiles: where his coaching stands, then his debt. */

@@ -48,8 +48,10 @@ export function openRecords(): void {
 
 const view = (): TemplateResult => html`
   <div class="stack">
-    <button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>
-    ${modeTabs(records.recMode, (recMode) => set({ recMode }))}
+    <div class="record-ways">
+      ${modeTabs(records.recMode, (recMode) => set({ recMode }))}
+      <button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>
+    </div>
     ${body()}
   </div>`
 

@@ -31,11 +31,11 @@ const view = (isTrainee: boolean): TemplateResult => html`
   <div class="league">
     ${league.summary && !league.hasFailed ? html`<p class="quiet">${heMonth(league.summary.month)}</p>` : nothing}
     ${body(isTrainee)}
-    <footer>
-      <p>אימון 10 · יום תזונה 5 · צ׳ק-אין 15 · שיא 20 · יום רצף 5 · 1,000 צעדים = 1 נק׳</p>
-      <p>🥉 100+ 🥈 250+ 🥇 500+ · מתאפס כל חודש</p>
-    </footer>
-  </div>`
+  </div>
+  <footer class="league-rules">
+    <p>אימון 10 · יום תזונה 5 · צ׳ק-אין 15 · שיא 20 · יום רצף 5 · 1,000 צעדים = 1 נק׳</p>
+    <p>🥉 100+ 🥈 250+ 🥇 500+ · מתאפס כל חודש</p>
+  </footer>`
 
 function body(isTrainee: boolean): unknown {
   const { summary, hasFailed } = league
@@ -52,7 +52,7 @@ const PLACES = Object.values(MEDAL_ICON)
 const rowView = (row: LeagueRow, place: number, isOwn: boolean, isTrainee: boolean) => html`
   <li class=${isOwn ? 'own' : ''}>
     <span class="rank">${PLACES[place] ?? place + 1}</span>
-    <div class="who">
+    <div class="member">
       <p class="name">
         <b class="clip" dir="auto">${row.name}</b>
         ${row.medal ? html`<span>${MEDAL_ICON[row.medal]}</span>` : nothing}

@@ -49,7 +49,7 @@ const podium = (places: readonly Place[], none: string): TemplateResult =>
 const placeView = ({ name, coach, line, value }: Place, place: number) => html`
   <li class="card">
     <span class="medal">${MEDALS[place] ?? `#${place + 1}`}</span>
-    <div class="who">
+    <div class="holder">
       <b><bdi>${name}</bdi>${coach ? html` <small>(<bdi>${coach}</bdi>)</small>` : nothing}</b>
       ${line ? html`<small>${line}</small>` : nothing}
     </div>
