@@ -1,5 +1,6 @@
 /** The history tab: his strength over time, and the journal of his newest workouts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { readExercises } from '../../../domain/training/logged-set.ts'
 import { computeSetNumbers } from '../../../domain/training/sets.ts'
 import { sb } from '../../backend.ts'
@@ -17,6 +18,8 @@ import { strengthChart } from './strength.ts'
 
 export const historySection: Place = { id: 'history-section', view }
 
+const IN_SIGHT = 10
+let showsAll = false
 /** The workouts that he has opened. */
 const open = new Set<number>()
 
@@ -33,9 +36,20 @@ function body(): unknown {
     <h2>יומן אימונים</h2>
     ${
       logs.length
-        ? html`<div class="surface workout-journal">${logs.map(workout)}</div>`
+        ? journal(logs)
         : html`<p class="quiet">עדיין לא תועד אימון — לחץ "▶ החל אימון" על כל יום אימון</p>`
     }`
+}
+
+function journal(logs: readonly WorkoutLog[]): TemplateResult {
+  const shown = showsAll || logs.length <= IN_SIGHT + 1 ? logs : logs.slice(0, IN_SIGHT)
+  const showAll = () => {
+    showsAll = true
+    changed()
+  }
+  return html`
+    <div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>
+    ${shown.length < logs.length ? html`<button class="button bare" @click=${showAll}>עוד ${logs.length - shown.length} אימונים</button>` : nothing}`
 }
 
 const workout = (log: WorkoutLog): TemplateResult =>
