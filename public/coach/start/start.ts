@@ -45,10 +45,10 @@ export async function init(): Promise<void> {
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
   panel.isAlsoTrainee = !!(await alsoTrainee).data
-  // The list asks for the trainees whom seniors exposed to him, and the banner is not for deputies.
-  await loadDeputyState()
-  panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
-  await loadClients()
+  const deputies = loadDeputyState().then(() => {
+    panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
+  })
+  await loadClients(deputies)
   if (!reopenLastTrainee()) panel.lobby = {}
   redraw()
   hideLoader()

@@ -69,7 +69,7 @@ function list(): unknown {
 /** The list could not be loaded, or has nobody in it yet: why, and the way on. */
 export function noList(): TemplateResult | typeof nothing {
   const { clientsLoadError: error, clients, canEdit } = panel
-  if (error) return loadFailed(loadClients, 'הרשימה לא נטענה', errLine(error))
+  if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
   if (panel.clientsRead === 'loading') return skeleton(6)
   if (clients.length) return nothing
   const add = { label: '+ הוסף', run: openAddModal }

@@ -15,10 +15,13 @@ let asked = 0
 let shown = 0
 let readAt = 0
 
-/** Completes when the list is on screen. A failed load keeps the trainees that are known. */
-export async function loadClients(): Promise<void> {
+/**
+ * Completes when the list is on screen. A failed load keeps the trainees that are known. `deputies`: what still
+ * reads whom seniors exposed to him; his own trainees don't wait for it.
+ */
+export async function loadClients(deputies?: Promise<unknown>): Promise<void> {
   const turn = ++asked
-  const { data, error } = await myTrainees()
+  const { data, error } = await myTrainees(deputies)
   if (turn < shown) return // a later question was answered already
   shown = turn
   panel.clientsLoadError = error
@@ -35,9 +38,13 @@ export async function loadClients(): Promise<void> {
 }
 
 /** His own trainees, and those whom seniors exposed to him, in the order of the list. */
-async function myTrainees(): Promise<{ data: Trainee[]; error: null } | { data: null; error: Failure }> {
+async function myTrainees(
+  deputies?: Promise<unknown>,
+): Promise<{ data: Trainee[]; error: null } | { data: null; error: Failure }> {
+  const asked = sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at').then()
+  await deputies
   const [own, exposed] = await Promise.all([
-    sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at'),
+    asked,
     panel.myAssignedClients.length
       ? sb.from('clients').select().in('email', panel.myAssignedClients).order('created_at')
       : { data: [], error: null },
