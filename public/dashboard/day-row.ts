@@ -44,6 +44,13 @@ export type DayRow<Values> = ReturnType<typeof dayRow<Values>>
 
 const PATIENCE = 15
 
+const inUse = new Set<() => unknown>()
+
+/** The app is looked at again: his other phone, or another page, may have written meanwhile. */
+export function readRowsAgain(): void {
+  for (const load of inUse) load()
+}
+
 export function dayRow<Values>({ empty, read, write, end = (values) => values }: Kind<Values>) {
   const begin = (date: string): Day<Values> => ({
     date,
@@ -59,6 +66,7 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
   const reading = (): Reading => (isToday() ? day.reading : 'loading')
 
   function load(): Promise<void> {
+    inUse.add(load)
     loading ??= readDay().finally(() => {
       loading = null
     })

@@ -27,6 +27,7 @@ import { countdown } from './coaching/countdown.ts'
 import { coachingRuns, renewCard } from './coaching/renew-card.ts'
 import { loadCycle, loadCycleHistory } from './cycle/cycle.ts'
 import { checkHealthDecl } from './declaration/signed.ts'
+import { readRowsAgain } from './day-row.ts'
 import { invitationCard } from './deputy/invitation.ts'
 import { loadFoodDay } from './food/day.ts'
 import { goCycle, goDetail, goTrainingPlan } from './home/go.ts'
@@ -160,7 +161,10 @@ export const loads: readonly Load[] = [
 ]
 
 /** When the app is looked at again. */
-export const returns: readonly Return[] = [(today, isNewDay) => isNewDay || loadFoodDay(today)]
+export const returns: readonly Return[] = [
+  (today, isNewDay) => isNewDay || loadFoodDay(today),
+  (_today, isNewDay) => isNewDay || readRowsAgain(),
+]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */
 export const wishes: Readonly<Record<string, () => unknown>> = { checkin: goCheckin }

@@ -76,6 +76,6 @@ function untilStage(stage: string | null, { date }: Today): unknown {
 /** As it was typed: "4.0" litres stay so. */
 const amount = (label: string, value: string | undefined, unit: string): TemplateResult => html`
   <div>
-    ${Number(value) ? html`<b class="num" dir="auto">${value}<small>${unit}</small></b>` : html`<b class="num">—</b>`}
+    ${value && Number(value) !== 0 ? html`<b class="num" dir="auto">${value}<small>${unit}</small></b>` : html`<b class="num">—</b>`}
     <span>${label}</span>
   </div>`

@@ -1,6 +1,6 @@
 /** The day's steps: counted here while he walks, read from the phone's health app, or typed. */
 import { html, type TemplateResult } from 'lit-html'
-import { askText } from '../../ui/ask.ts'
+import { askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { loadFailed } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
@@ -47,12 +47,13 @@ function view(): TemplateResult {
 const MOST = 200_000
 
 async function manualSteps(): Promise<void> {
-  const typed = await askText('כמה צעדים עשית היום? (מתוך אפליקציית הבריאות בטלפון)', {
-    value: String(stepsToday() || ''),
+  const typed = await askNumber('כמה צעדים עשית היום? (מתוך אפליקציית הבריאות בטלפון)', {
+    whole: true,
+    value: stepsToday() || null,
   })
   if (typed === null) return
-  const steps = Number.parseInt(typed.replace(/\D/g, ''), 10)
-  if (!(steps <= MOST)) return toast('מספר לא תקין', 'err')
+  const steps = Math.abs(Math.round(typed))
+  if (steps > MOST) return toast('מספר לא תקין', 'err')
   if ((await setSteps(steps, 'manual')) === 'stored') toast('צעדים עודכנו ✓ (נספר בליגה)')
   else toast('שגיאה בשמירה', 'err')
 }

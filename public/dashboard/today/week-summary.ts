@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { weekStartSunday } from '../../../domain/week.ts'
 import { sb } from '../../backend.ts'
+import { whenLineIsBack } from '../../session/line.ts'
 import { dayMonth } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { skeleton } from '../../ui/loading.ts'
@@ -43,7 +44,7 @@ const card = (measures: readonly Measure[], { date }: Today): TemplateResult => 
     </ul>
   </section>`
 
-/** What can't be read is left out, as if there were nothing. */
+/** What can't be read is left out, as if there were nothing, until the line is back. */
 async function renderWeekSummary(today: Today): Promise<void> {
   const from = lastWeekStart(today.date)
   const [steps, habits, food] = await Promise.all([
@@ -60,5 +61,6 @@ async function renderWeekSummary(today: Today): Promise<void> {
     ),
   ])
   loggedOf(today).rows = { steps: steps.data ?? [], habits: habits.data ?? [], food: food.data ?? [] }
+  if (steps.error || habits.error || food.error) whenLineIsBack(() => renderWeekSummary(today))
   changed()
 }
