@@ -5,7 +5,7 @@ import { changed } from '../../ui/draw.ts'
 import { switchField } from '../../ui/field.ts'
 import { countMark } from '../../ui/nav.ts'
 import { bellButton } from '../bell/bell.ts'
-import { tokensBalance } from '../credits/credits.ts'
+import { tokensBadge } from '../credits/credits.ts'
 import { panel } from '../state.ts'
 import { type ChromeItem, inTopBar } from './items.ts'
 import { openOwnApp } from './leave.ts'
@@ -13,7 +13,7 @@ import { openOwnApp } from './leave.ts'
 export const topBar = (): TemplateResult => html`
   <div class="title">
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
-    ${panel.coachEmail ? html`<p class="clip quiet"><span class="only-desk">פאנל מאמן · </span>${tokensBalance()}</p>` : nothing}
+    ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">פאנל מאמן ·</span>${tokensBadge()}</div>` : nothing}
   </div>
   <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}

@@ -4,6 +4,7 @@ import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
+import { coin } from '../credits/coin.ts'
 import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
 import { type Build, isBuilding, progressOf } from './builds.ts'
 import './request-box.css'
@@ -66,5 +67,4 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
     ${!builds && box.told ? status(box.told.text, box.told.kind) : nothing}`
 }
 
-const price = ({ cost }: Build) =>
-  html`<span class="quiet"><i class="coin" dir="ltr" aria-hidden="true">ZV</i> ${cost!.amount} טוקנים</span>`
+const price = ({ cost }: Build) => html`<span class="quiet">${coin} ${cost!.amount} טוקנים</span>`

@@ -65,6 +65,11 @@ export async function deductTokens(cost: Cost): Promise<Charge | null> {
 /** Pages that sell credits open their shop by this name; the phone app answers it with a notice of its own. */
 const shop = globalThis as { openTokenShop?: () => unknown }
 
+/** Said once, by a page that sells them. */
+export function sellCredits(open: () => unknown): void {
+  shop.openTokenShop = open
+}
+
 /** False where none are sold. */
 export function openTokenShop(): boolean {
   shop.openTokenShop?.()
