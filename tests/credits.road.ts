@@ -52,12 +52,9 @@ test('who lacks credits is led to the shop, and asks once for the pack that he c
   await question.getByRole('button', { name: 'אישור' }).click()
 
   const shop = page.getByRole('dialog', { name: 'רכישת טוקנים' })
-  const refuse = (route: { abort(): Promise<void> }) => route.abort()
-  await page.route('**/token_requests*', refuse)
+  await page.route('**/rest/v1/token_requests/insert', (route) => route.abort(), { times: 1 })
   await shop.getByRole('button', { name: '1,100' }).click()
   await shop.getByRole('button', { name: 'שלחתי בביט — בקש אישור' }).click()
-  await shop.getByRole('button', { name: 'שגיאה — נסה שוב' }).waitFor()
-  await page.unroute('**/token_requests*', refuse)
   await shop.getByRole('button', { name: 'שגיאה — נסה שוב' }).dblclick()
   await expect(shop).toContainText('✅ הבקשה נשלחה! האדמין יאשר בקרוב')
   await expect(shop).toBeHidden()
