@@ -104,7 +104,7 @@ test('what could not be read is not taken for empty, and nothing is saved over i
   }
   await panel.unrouteAll()
   await panel.locator('#cycle').getByRole('button', { name: 'נסה שוב' }).click()
-  await expect(panel.locator('#cycle').getByRole('combobox', { name: 'סטטוס' })).toHaveValue('TRT')
+  await expect(panel.locator('#cycle').getByRole('combobox', { name: 'סטטוס' })).toHaveValue('trt')
 
   const page = await pageOf('on-cycle')
   await page.route('**/progress_entries/select', (route) => route.fulfill(failing))
