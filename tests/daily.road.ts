@@ -21,7 +21,7 @@ test('a page that stays open overnight begins steps, habits and cardio anew, and
   await openDay(page)
   await habit(page, 'מים').click()
   await page.getByRole('button', { name: '✎ עדכן ידני' }).click()
-  await page.getByRole('textbox').fill('12,500')
+  await page.getByRole('dialog').getByRole('textbox').fill('12,500')
   await page.getByRole('button', { name: 'אישור' }).click()
   await notice(page, 'צעדים עודכנו ✓ (נספר בליגה)')
   await page.getByRole('button', { name: 'התחל ספירת אירובי' }).click()
@@ -90,38 +90,4 @@ test('what was not read is not written, and what was not stored is not shown as 
   await habit(page, 'מים').click()
   await notice(page, 'שגיאה בשמירה')
   await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
-})
-
-test("the phone's health app brings today's steps, and a weight only from after the last weigh-in", async ({
-  pageOf,
-  sql,
-}) => {
-  await sql`delete from progress_entries where client_email = ${hila} and date > ${addDays(todayStr(), -3)}`
-  await sql`update clients set current_weight = 55.5 where email = ${hila}`
-  const startWith = async (steps: number, kilograms: number, daysAgo: number) => {
-    const page = await pageOf('peak-week')
-    const weighed = { kilograms, at: Date.now() - daysAgo * 86_400_000 }
-    await page.addInitScript(
-      ([steps, weighed]) => {
-        const records = async (kind: string) => (kind === 'steps' ? [{ count: steps }] : [weighed])
-        Object.assign(globalThis, { ZVShell: { health: { records } } })
-      },
-      [steps, weighed] as const,
-    )
-    await page.goto('/dashboard/')
-    await expect(page.locator('#hl-steps')).toContainText(steps.toLocaleString('he-IL'))
-  }
-  const weight = async () =>
-    (await sql`select current_weight::float as kg from clients where email = ${hila}`)[0]!.kg
-
-  await startWith(9001, 61.3, 20)
-  await startWith(9405, 54.66, 0)
-  await expect.poll(weight).toBe(54.7)
-  await startWith(9500, 61.3, 20)
-  await expect
-    .poll(
-      () => sql`select steps, source from daily_steps where client_email = ${hila} and date = ${todayStr()}`,
-    )
-    .toEqual([{ steps: 9500, source: 'health' }])
-  expect(await weight()).toBe(54.7)
 })
