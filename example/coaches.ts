@@ -1,6 +1,8 @@
 /** The coaches: each role that the system knows, and what they ask for their work. */
 import type { ISql as Sql } from 'postgres'
+import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'
+import { upload } from './files.ts'
 
 /** The senior coach whose panel the example fills. */
 export const roni = 'roni@example.test'
@@ -16,7 +18,25 @@ export const sagi = 'sagi@example.test'
 /** Has just signed up and brought a trainee along; the owner has not approved her yet. */
 export const noa = 'noa@example.test'
 
-export async function coaches(sql: Sql) {
+/** The studio's own look. */
+async function pictures(sql: Sql, settings: Settings) {
+  const pictures = { app_icon_url: 'icon', logo_url: 'logo', cover_url: 'cover' }
+  const pathOf = (picture: string) => `${galit}/${picture}.webp`
+  const uploads = Object.values(pictures).map((picture) => ({
+    file: `pictures/studio-${picture}.webp`,
+    bucket: 'coach-assets',
+    path: pathOf(picture),
+    content_type: 'image/webp',
+    owner_email: galit,
+  }))
+  await upload(sql, settings, uploads)
+  const folder = `${settings.siteUrl}/storage/v1/public/coach-assets`
+  return Object.fromEntries(
+    Object.entries(pictures).map(([column, picture]) => [column, `${folder}/${pathOf(picture)}`]),
+  )
+}
+
+export async function coaches(sql: Sql, settings: Settings) {
   const people = [
     { email: roni, name: 'רוני לביא', role: 'senior', phone: '052-5550101', created_at: hoursAgo(19_000) },
     {
@@ -76,6 +96,8 @@ export async function coaches(sql: Sql) {
     app_name: 'סטודיו גלית',
     tagline: 'זזות ביחד',
     brand_color: '#a78bfa',
+    icon_frame_color: '#6d4bd8',
+    ...(await pictures(sql, settings)),
   })} where email = ${galit}`
 
   await sql`update coaches set referred_by_code = 'CO7RLV2', acq_source = 'friend', acq_ref = ${roni}

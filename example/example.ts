@@ -113,6 +113,7 @@ function exampleAccounts({ adminEmail }: Settings): ExampleAccount[] {
     account('deload', 'rotem@example.test'),
     account('tired', 'adi@example.test'),
     account('peak-week', 'hila@example.test'),
+    account('branded', 'ronit@example.test'),
     account('frozen', 'maya@example.test'),
     account('ended', 'yuval@example.test'),
     account('coach-pending', 'yarden@example.test'),

@@ -135,6 +135,14 @@ const journal: Note[] = [
     exercise: 'ספליט סקוואט בולגרי',
     note: 'רגל שמאל הרבה יותר חלשה. זה אמור להיות ככה?',
   },
+  { trainee: 'ronit', when: at(-2, '10:10'), exercise: 'היפ טראסט עם מוט', kind: 'target', note: '+2.5 ק"ג' },
+  {
+    trainee: 'ronit',
+    when: at(-2, '10:20'),
+    exercise: 'ספליט סקוואט בולגרי',
+    note: 'הספסל הנמוך ליד החלון הכי נוח',
+    reply: [at(-2, '13:05'), 'מעולה, תישארי עליו'],
+  },
   { trainee: 'noam', when: at(-3, '13:40'), exercise: 'חתירת פנדליי', kind: 'target', note: '+2.5 ק"ג' },
   {
     trainee: 'shira',

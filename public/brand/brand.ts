@@ -58,8 +58,9 @@ export function cachedBrand(): Brand | null {
 }
 
 /** A picture comes from the web; any other scheme could do more than show one. */
-const webAddress = (address: unknown): string | null =>
+export const webAddress = (address: unknown): string | null =>
   typeof address === 'string' && /^https?:\/\//i.test(address) ? address : null
 
-const colour = (value: unknown): string | null =>
-  typeof value === 'string' && CSS.supports('color', value) ? value : null
+/** As his branding screen writes it: hex, with 3 or 6 digits. */
+export const colour = (value: unknown): string | null =>
+  typeof value === 'string' && /^#([\da-f]{3}|[\da-f]{6})$/i.test(value) ? value : null

@@ -18,7 +18,9 @@ export function mark(): SVGSVGElement {
 }
 
 /** A picture that can't be had (a phone without a connection) gives its place back to the initials. */
-export function markOf(brand: Brand | null | undefined): SVGSVGElement | HTMLImageElement {
+export function markOf(
+  brand: Pick<Brand, 'icon' | 'full'> | null | undefined,
+): SVGSVGElement | HTMLImageElement {
   if (!brand?.icon) return mark()
   const picture = new Image()
   picture.alt = ''

@@ -33,7 +33,7 @@ import { loadFoodDay } from './food/day.ts'
 import { goCycle, goDetail, goTrainingPlan } from './home/go.ts'
 import { loadPeakWeekClient, peakWeekCard } from './peak-week/card.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
-import { soon } from './soon.ts'
+import { opens, soon } from './soon.ts'
 import { loadStepsToday } from './steps/steps.ts'
 import { stepsStrip } from './steps/strip.ts'
 import { resumeOffer } from './workout/offer.ts'
@@ -64,12 +64,24 @@ export const homeCards: readonly Place[] = [renewCard]
 
 /** Home: profile, guide, measurements, history, payments, referral. */
 export const shortcuts: readonly Way[] = [
+  {
+    icon: '👤',
+    label: 'הפרטים שלי',
+    go: opens(async () => (await import('./profile/profile.ts')).openProfile),
+  },
+  { icon: '📖', label: 'איך זה עובד', go: opens(async () => (await import('./guide/guide.ts')).openGuide) },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
 ]
 
 /** Home, in the small print: blocked people, deleting the account. */
-export const accountWays: readonly Way[] = []
+export const accountWays: readonly Way[] = [
+  {
+    icon: '🗑',
+    label: 'מחיקת החשבון שלי',
+    go: opens(async () => (await import('./profile/delete-account.ts')).openDeleteAccount),
+  },
+]
 
 /**
  * The workouts tab: deload-banner, week-summary-card, today-card, health-decl-banner, steps-card, cardio-card,

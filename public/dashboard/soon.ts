@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, loading } from '../ui/loading.ts'
 import type { View } from '../ui/sections.ts'
+import { toast } from '../ui/toast.ts'
 import type { Place } from './place.ts'
 
 interface Coming {
@@ -28,6 +29,13 @@ export function soon(id: string, bring: () => Promise<Place>): Place {
 /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
 const missing = (awaited: Coming): unknown =>
   loadFailed(() => (navigator.onLine ? location.reload() : fetch(awaited)), 'החלק הזה לא נטען')
+
+/** A press on a way to what opens above the page: its code comes with the first press, and needs a line for that. */
+export const opens = (bring: () => Promise<() => unknown>) => async (): Promise<void> => {
+  const open = await bring().catch(() => null)
+  if (open) open()
+  else toast('אין חיבור לשרת', 'err')
+}
 
 /** Each as far as it has come. */
 export const arrived = (places: readonly Place[]): Place[] =>

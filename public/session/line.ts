@@ -40,18 +40,22 @@ export function whenLineIsBack(run: () => unknown): () => void {
 async function ask(): Promise<void> {
   pause = Math.min(2 * pause, LONGEST)
   lastAsked = Date.now()
-  if (document.hidden || !(await within(5, isReachable()))) return askLater()
+  if (document.hidden || !(await isReachable())) return askLater()
   const back = [...waiting]
   waiting.clear()
   rest()
   for (const run of back) run()
 }
 
-const isReachable = (): Promise<boolean> =>
-  fetch(`${settings.backendUrl}/health`, { mode: 'no-cors', cache: 'no-store' }).then(
-    ({ ok, type }) => ok || type === 'opaque',
-    () => false,
-  )
+/** Asked now, whatever the browser believes. */
+export const isReachable = async (): Promise<boolean> =>
+  !!(await within(
+    5,
+    fetch(`${settings.backendUrl}/health`, { mode: 'no-cors', cache: 'no-store' }).then(
+      ({ ok, type }) => ok || type === 'opaque',
+      () => false,
+    ),
+  ))
 
 function askLater(): void {
   clearTimeout(timer)

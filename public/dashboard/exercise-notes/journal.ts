@@ -11,7 +11,7 @@ import { shortDate } from '../../ui/dates.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { textAreaInput } from '../../ui/field.ts'
-import { deleteIcon, editIcon } from '../../ui/icons.ts'
+import { deleteIcon, editIcon, plusIcon } from '../../ui/icons.ts'
 import { empty, loadFailed, loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -148,7 +148,7 @@ const editor = (edited: NonNullable<Journal['edited']>, journal: Journal) => htm
 
 function addArea(journal: Journal): TemplateResult {
   const { context, kind, text, hint, isAdding, endDictation } = journal
-  const chip = (words: string, label = words) =>
+  const chip = (words: string, label: unknown = words) =>
     html`<button type="button" class="chip" @click=${() => insertExChip(words, journal)}>${label}</button>`
   return html`
     <div class="kinds" role="group" aria-label="סוג ההערה">${EX_NOTE_KINDS.map(
@@ -160,7 +160,7 @@ function addArea(journal: Journal): TemplateResult {
         }}>${label}</button>`,
     )}</div>
     <div class="ready">
-      ${context ? chip(context, `📊 ${context}`) : nothing}${EX_CHIPS.map((words) => chip(words))}
+      ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${EX_CHIPS.map((words) => chip(words))}
     </div>
     <form class="row" @submit=${press(() => addExerciseNote(journal))}>
       <span class="grow">${textAreaInput({
@@ -173,7 +173,7 @@ function addArea(journal: Journal): TemplateResult {
         },
       })}</span>
       <button type="button" class="button icon" title="הכתבה קולית" aria-label="הכתבה קולית" aria-pressed=${!!endDictation} @click=${() => startExVoice(journal)}>${endDictation ? '🔴' : '🎤'}</button>
-      <button class="button main">${isAdding ? 'מוסיף...' : '＋ הוסף'}</button>
+      <button class="button main" aria-label=${isAdding ? 'מוסיף...' : '＋ הוסף'}>${isAdding ? 'מוסיף...' : html`${plusIcon} הוסף`}</button>
     </form>`
 }
 

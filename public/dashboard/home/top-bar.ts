@@ -5,6 +5,7 @@ import { signOut } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
 import { branding } from '../brand/brand.ts'
+import { forceAppUpdate } from '../profile/update.ts'
 import { app } from '../state.ts'
 import { goHome } from './go.ts'
 import './top-bar.css'
@@ -16,18 +17,25 @@ export const greetingName = (): string => app.clientData?.name?.trim() || app.cu
 /** `inApp`: there is a home to go to. */
 export const topBar = (inApp: boolean): TemplateResult => html`
   <header class="top-bar" id="trainee-bar">
-    <span class="mark">${branding.brand?.icon ? pictureOf(branding.brand.icon) : logo}</span>
+    <div class="mark">
+      ${branding.logo ? pictureOf(branding.logo) : logo}
+      ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
+    </div>
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
     ${inApp ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
+    <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`
 
-let picture: { icon: string; element: Element } | null = null
+let picture: { address: string; element: Element } | null = null
 
 /** Made once: a picture that is built at each drawing would flicker. */
-function pictureOf(icon: string): Element {
-  if (picture?.icon !== icon) picture = { icon, element: markOf(branding.brand) }
-  return picture.element
+function pictureOf(address: string): Element {
+  if (picture?.address === address) return picture.element
+  const element = markOf({ icon: address, full: false })
+  element.setAttribute('alt', 'logo')
+  picture = { address, element }
+  return element
 }

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { todayStr } from '../../../domain/calendar.ts'
 import { shownSections, viewsOf } from '../../ui/sections.ts'
+import { cover } from '../brand/cover.ts'
 import { chatButton } from '../home/chat-button.ts'
 import { detail } from '../home/detail.ts'
 import { where } from '../home/go.ts'
@@ -19,6 +20,7 @@ export const stage = {
 }
 
 export const page = () => html`
+  ${cover()}
   ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app')}${screen()}`}
   ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { changes, type Profile } from './fields.ts'
+
+const painted: Profile = {
+  name: 'אורי "הגבוה" כהן',
+  phone: null,
+  age: 29,
+  height: 178,
+  current_weight: 81.5,
+  body_fat: null,
+  goal: 'peak_week',
+  activity_level: null,
+  enhancement_status: null,
+  target_calories: 2400,
+  target_protein: 160,
+}
+
+test.each<[string, Partial<Profile>, Partial<Profile>]>([
+  ['nothing', { phone: ' ' }, {}],
+  ['a text without outer blanks', { name: ' אורי ' }, { name: 'אורי' }],
+  ['an emptied weight, which is not 0', { current_weight: null }, { current_weight: null }],
+  ['a choice that was taken back', { goal: '' }, { goal: null }],
+])('a saved profile writes %s', (_what, typed, written) =>
+  expect(changes(painted, { ...painted, ...typed })).toEqual(written),
+)
