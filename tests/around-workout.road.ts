@@ -1,0 +1,104 @@
+/** What stands around a workout: another exercise, the journal, and what a trainee tells of himself. */
+import type { Page } from '@playwright/test'
+import { expect, notice, test } from './road.ts'
+
+const uri = 'uri@example.test'
+const bench = 'לחיצת חזה בשכיבה עם מוט'
+
+async function startWorkout(page: Page) {
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.getByRole('button', { name: '▶ החל אימון' }).first().click()
+  return page.getByRole('dialog').locator('.exercise').first()
+}
+
+test('an exercise is swapped although the library did not come at first; what was typed stays', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  const library = '**/data/strength_exercises.json'
+  await page.route(library, (route) => route.abort())
+  const exercise = await startWorkout(page)
+  await expect(exercise.getByText('עומס מתקדם')).toBeVisible()
+  await exercise.locator('input').first().fill('72,5')
+
+  await exercise.getByRole('button', { name: '🔄 החלפה' }).click()
+  await expect(page.getByText('מאגר התרגילים לא נטען')).toBeVisible()
+  await page.unroute(library)
+  await page.getByRole('button', { name: 'נסה שוב' }).click()
+  await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר חזה במכונה')
+  await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()
+
+  await expect(exercise.getByRole('heading')).toContainText('פרפר חזה במכונה')
+  await expect(exercise.locator('input').first()).toHaveValue('72,5')
+  await expect(exercise.getByText('עומס מתקדם')).toBeHidden() // it was the old one's
+  await exercise.getByRole('button', { name: 'הדגמה ▶' }).click()
+  await expect(page.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: '✓ סיים ושלח' }).click()
+  await expect(page.getByRole('dialog', { name: 'דוח אימון' })).toBeVisible()
+  const [log] =
+    await sql`select exercises from workout_logs where client_email = ${uri} order by id desc limit 1`
+  expect(log!.exercises[0].name).toContain('פרפר חזה במכונה')
+})
+
+test('a target waits in the next workout until it is done, and is praised only once that is stored', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  const exercise = await startWorkout(page)
+  await exercise.getByRole('button', { name: /^יומן הערות אישי/ }).click()
+  const journal = page.getByRole('dialog', { name: `📝 ${bench}` })
+  await journal.getByRole('button', { name: '🎯 בפעם הבאה' }).click()
+  await journal.getByRole('button', { name: 'עוד חזרה' }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'הישאר' }).click() // it is not saved yet
+  await journal.getByRole('button', { name: '＋ הוסף' }).click()
+  await expect(journal.getByRole('listitem').first()).toContainText('עוד חזרה')
+  await page.keyboard.press('Escape')
+
+  const target = exercise.locator('.own-target')
+  await expect(target).toContainText('בפעם הבאה: עוד חזרה')
+  await page.context().setOffline(true)
+  await target.getByRole('button', { name: '✓ ביצעתי' }).click()
+  await notice(page, 'שגיאה: אין חיבור לשרת')
+  await expect(target).toBeVisible()
+  await page.context().setOffline(false)
+  await target.getByRole('button', { name: '✓ ביצעתי' }).click()
+  await notice(page, 'כל הכבוד! יעד הושלם 💪')
+  await expect(target).toBeHidden()
+  expect([
+    ...(await sql`select exercise_key, kind, done from exercise_notes where client_email = ${uri}
+      order by id desc limit 1`),
+  ]).toEqual([{ exercise_key: bench, kind: 'target', done: true }])
+})
+
+test('a saved profile leaves newer targets alone; without a line the app is not updated', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`update clients set goal = 'peak_week', target_calories = 2400 where email = ${uri}`
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
+  await expect(page.getByLabel('מטרה')).toHaveValue('peak_week')
+  await sql`update clients set target_calories = 2150 where email = ${uri}` // by his coach, meanwhile
+  await page.getByLabel('משקל (ק״ג)').fill('80,4')
+  await page.getByLabel('סיסמה חדשה').fill(' 12345 ')
+  await page.getByRole('button', { name: 'שמור', exact: true }).click()
+  await expect(page.getByText('סיסמה קצרה מדי — לפחות 6 תווים')).toBeVisible()
+  await page.getByLabel('סיסמה חדשה').fill('')
+  await page.getByRole('button', { name: 'שמור', exact: true }).click()
+  await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()
+  expect([
+    ...(await sql`select goal, target_calories::int, current_weight::float from clients where email = ${uri}`),
+  ]).toEqual([{ goal: 'peak_week', target_calories: 2150, current_weight: 80.4 }])
+
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: 'עדכון האפליקציה' }).click()
+  await notice(page, 'אין חיבור לאינטרנט. האפליקציה לא עודכנה')
+  await expect(page.locator('#home-launcher')).toBeVisible()
+})
