@@ -28,6 +28,7 @@ async function forgetNotices(): Promise<void> {
 
 /** Signing in anew, where loading again would not help: the bad token would stay. */
 export async function zvRelogin(): Promise<void> {
+  await forgetNotices()
   await sb.auth.signOut({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
