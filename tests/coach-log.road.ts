@@ -8,6 +8,7 @@ test('two parts of a workout become one, and a deload makes the next workout lig
   pageOf,
   sql,
 }) => {
+  test.slow() // a coach and a trainee
   const total = () =>
     sql`select sum(total_volume) as volume, count(*)::int as count from workout_logs where client_email = ${lior}`
   const [before] = await total()
@@ -47,12 +48,18 @@ test('lost films are repaired, but not under an editor that would bring them bac
       from training_plans where client_email = ${lior}`
     return row!.lost
   }
+  // With a part of the library unread, every exercise would look removed.
+  await panel.route('**/rest/v1/coach_exercises/select', (route) => route.abort())
+  await panel.reload()
   await openTrainee(panel, 'ליאור דהן')
   const plan = await openPlan(panel)
   await plan.getByRole('button', { name: '+ הוסף יום' }).click()
   await unfold(panel, 'יומן אימונים')
   await panel.getByRole('button', { name: '🔧 תקן סרטונים בתוכניות' }).click()
   const fixer = panel.getByRole('dialog', { name: '🔧 תיקון סרטונים בתוכניות' })
+  await expect(fixer).toContainText('מאגר התרגילים לא נטענו')
+  await panel.unroute('**/rest/v1/coach_exercises/select')
+  await fixer.getByRole('button', { name: 'נסה שוב' }).click()
   await fixer.getByLabel('תרגיל במקום סקוואט חופשי עם מוט').selectOption({ index: 1 })
   await fixer.getByRole('button', { name: '💾 החל' }).click()
   await panel.getByRole('button', { name: 'חזור לעריכה' }).click()

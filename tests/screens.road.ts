@@ -41,6 +41,20 @@ const ofCoach: Screens = {
   },
   exercise: (page) => page.locator('#training .line').first().click(),
   declaration: press('הצהרת בריאות ✓'),
+  async strength(page) {
+    await close(page)
+    await press('גרף התקדמות לפי תרגיל')(page)
+  },
+  async 'lost films'(page) {
+    await close(page)
+    await press('תקן סרטונים בתוכניות')(page)
+    await expect(page.getByRole('dialog')).toContainText('התאמות מדויקות')
+  },
+  async report(page) {
+    await close(page)
+    await press('דוח AI')(page)
+    await expect(page.getByRole('dialog')).toContainText('מה התחזק')
+  },
 }
 
 const ofTrainee: Screens = {

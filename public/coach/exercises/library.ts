@@ -25,6 +25,7 @@ export const libraryIsWhole = (): boolean => isWhole
 
 export async function loadExerciseLibrary(): Promise<void> {
   const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
+  if (!file && base?.length) return // read again, without an answer: what is known stays
   base = file && baseLibrary(file, additions ?? [])
   isWhole = !!(file && additions && own)
   show(base ? mergeCoachExercises(base, own ?? []) : [])
