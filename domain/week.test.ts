@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { israelToday } from './israel-day.ts'
-import { daysInARow, mondayOf, runOfDays } from './week.ts'
+import { daysInARow, isDueBy, mondayOf, runOfDays } from './week.ts'
 
 // Clocks changed there on 27 March and 25 October 2026.
 process.env.TZ = 'Asia/Jerusalem'
@@ -12,6 +12,16 @@ test.each([
   ['2026-10-31', '2026-10-26'],
 ])('the week of %s is that of Monday %s', (day, monday) => {
   expect(mondayOf(day)).toBe(monday)
+})
+
+test.each([
+  [1, [21, 22, 23, 24, 25, 26, 27]], // Monday
+  [4, [24, 25, 26, 27]],
+  [6, [26, 27]],
+  [0, [27]], // Sunday, the week's last
+])('what falls on weekday %i is due until its week ends', (weekday, due) => {
+  const week = [21, 22, 23, 24, 25, 26, 27]
+  expect(week.filter((day) => isDueBy(weekday, `2026-12-${day}`))).toEqual(due)
 })
 
 test('a run of days goes on while today is not over, and ends at the first gap', () => {

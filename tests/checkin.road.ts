@@ -66,42 +66,45 @@ test('what was filled in survives the end of the page; once sent, the coach read
   await expect(newest).toContainText('9/10')
 })
 
-test('two devices, a lost answer and both buttons: one check-in, told once', async ({ pageOf, sql }) => {
-  const [page, other] = [await pageOf('peak-week'), await pageOf('peak-week')]
-  const count = async () => {
-    const { rows, told } = await stored(sql)
-    return [rows.length, told.length]
-  }
-  await openForm(page)
-  await openForm(other)
+/** How many check-ins of this week stand, and how often the coach was told. */
+const count = async (sql: Sql) => {
+  const { rows, told } = await stored(sql)
+  return [rows.length, told.length]
+}
+
+test('two devices that send at once, by both buttons: one check-in, told once', async ({ pageOf, sql }) => {
+  const devices = [await pageOf('peak-week'), await pageOf('peak-week')]
+  for (const page of devices) await openForm(page)
   const pressBoth = () => {
     window.open = () => null
     for (const button of document.querySelectorAll<HTMLElement>('#checkin-section form > .button'))
       button.click()
   }
-  await Promise.all([page.evaluate(pressBoth), other.evaluate(pressBoth)])
-  for (const device of [page, other]) await expect(section(device)).toContainText("צ'ק-אין שבועי נשלח!")
-  await expect.poll(count).toEqual([1, 1])
+  await Promise.all(devices.map((page) => page.evaluate(pressBoth)))
+  for (const page of devices) await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
+  await expect.poll(() => count(sql)).toEqual([1, 1])
+})
 
-  await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
-  await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
-  await openForm(page)
-  await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
-  await page.route('**/rest/v1/checkins/insert', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
-  await send(page).click()
-  await notice(page, 'שגיאה בשליחה — ')
-  await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
-  await page.unrouteAll()
-
-  await send(page).click()
-  await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
-  await expect.poll(count).toEqual([1, 1])
-  await page.reload()
-  await expect(page.locator('#home-launcher')).toBeVisible()
-  expect(await count()).toEqual([1, 1])
+test('a check-in whose answer got lost stands once, and the coach is told once', async ({ pageOf, sql }) => {
+  const page = await pageOf('peak-week')
+  // He presses again, or his phone has ended the page.
+  for (const goOn of [() => send(page).click(), () => page.goto('/dashboard/?go=checkin')]) {
+    await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
+    await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
+    await openForm(page)
+    await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
+    await page.route('**/rest/v1/checkins/insert', async (route) => {
+      await route.fetch()
+      await route.abort()
+    })
+    await send(page).click()
+    await notice(page, 'שגיאה בשליחה — ')
+    await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
+    await page.unrouteAll()
+    await goOn()
+    await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
+    await expect.poll(() => count(sql)).toEqual([1, 1])
+  }
   expect(await weighed(sql)).not.toBe(7) // no weight of a person
 })
 

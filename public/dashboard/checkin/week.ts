@@ -1,6 +1,6 @@
 /** This week's check-in, from Monday to Sunday: sent already, or due by now. */
 import type { Tables } from '../../../backend/client/client.ts'
-import { _dnoon } from '../../../domain/calendar.ts'
+import { isDueBy } from '../../../domain/week.ts'
 import { sb } from '../../backend.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { app, type Today } from '../state.ts'
@@ -22,15 +22,5 @@ export const readCheckin = (monday: string) =>
 /** From the weekday that his coach chose until the week ends or it is sent. */
 export function checkinIsDue(today: Today): boolean {
   const day = app.clientData?.checkin_day
-  return (
-    hasCoach() &&
-    typeof day === 'number' &&
-    weekOf(today).sent === null &&
-    place(weekday(today)) >= place(day)
-  )
+  return hasCoach() && typeof day === 'number' && weekOf(today).sent === null && isDueBy(day, today.date)
 }
-
-const weekday = ({ date }: Today): number => _dnoon(date).getDay()
-
-/** Monday 0 … Sunday 6; the tables count from Sunday. */
-const place = (day: number): number => (day + 6) % 7

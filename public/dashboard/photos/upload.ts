@@ -31,7 +31,7 @@ export async function uploadPhotos(
   for (const [place, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
     const name = `${began}_${source === 'checkin' ? 'ci' : ''}${place}`
     // One after the other: a phone has no memory for six of them at once.
-    const small = (await smaller(photo, { longest: LONGEST })) ?? photo
+    const small = (await smaller(photo, { longest: LONGEST }).catch(() => null)) ?? photo
     uploads.push(within(TEN_MINUTES, upload(small, `${name}.${endingOf(photo)}`)))
   }
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))
