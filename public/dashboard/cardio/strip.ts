@@ -16,10 +16,10 @@ function view(): TemplateResult | null {
   if (cardioReading() !== 'read') return unread()
   const isRunning = cardioIsRunning()
   return html`
-    <button
-      id="hl-cardio" class=${`card ${isRunning ? 'running' : ''}`}
-      aria-label=${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} @click=${press(toggleCardio)}
-    >${isRunning ? ticking(content) : content()}</button>`
+    <button id="hl-cardio" class=${`card ${isRunning ? 'running' : ''}`} @click=${press(toggleCardio)}>
+      <span class="unseen">${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'}</span>
+      ${isRunning ? ticking(content) : content()}
+    </button>`
 }
 
 const unread = (): TemplateResult => html`
