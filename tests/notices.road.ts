@@ -1,5 +1,6 @@
 /** Notices: who registers on which device, and what a browser does with one. */
 import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { expect, signedIn, test } from './road.ts'
 
@@ -28,20 +29,22 @@ const withSubscriptions = (page: Page) =>
     })
   })
 
+/** Where this person is told. */
+const devicesOf = (sql: Sql, { email }: { email: string }) =>
+  sql`select onesignal_player_id as device from push_tokens where user_email = ${email}`
+
 test('a coach is told on the browser he opened last, until he signs out there', async ({
   pageOf,
   sql,
   town,
 }) => {
-  const devices = () => sql`select user_email, onesignal_player_id as device from push_tokens`
+  const devices = () => devicesOf(sql, town.account('senior'))
   const page = await pageOf('senior')
   await page.context().grantPermissions(['notifications'])
   await withSubscriptions(page)
   await page.goto('/coach/')
   const { email } = town.account('senior')
-  await expect
-    .poll(devices)
-    .toEqual([{ user_email: email, device: expect.stringContaining('fcm.googleapis') }])
+  await expect.poll(devices).toEqual([{ device: expect.stringContaining('fcm.googleapis') }])
 
   const { push } = standIns(town.settings)
   const { access_token } = JSON.parse((await signedIn(town, 'trainee'))['sb-session']!)
@@ -63,7 +66,7 @@ test('a trainee’s browser asks nothing by itself; his phone registers once its
   sql,
   town,
 }) => {
-  const devices = () => sql`select user_email, onesignal_player_id as device from push_tokens`
+  const devices = () => devicesOf(sql, town.account('trainee'))
   const browser = await pageOf('trainee')
   await browser.addInitScript(() => {
     Notification.requestPermission = () => Promise.reject(document.documentElement.setAttribute('asked', ''))
@@ -81,7 +84,7 @@ test('a trainee’s browser asks nothing by itself; his phone registers once its
     setTimeout(() => Object.assign(shell, { push }), 1500)
   })
   await phone.goto('/dashboard/')
-  await expect.poll(devices).toEqual([{ user_email: town.account('trainee').email, device: 'phone' }])
+  await expect.poll(devices).toEqual([{ device: 'phone' }])
 })
 
 test('a browser shows a notice, and opens its page', async ({ panel }) => {
