@@ -1,19 +1,9 @@
 /** The health declarations that the trainees signed when they came. Some still owe theirs. */
 import { readFileSync } from 'node:fs'
 import type { ISql as Sql } from 'postgres'
+import { HD_QUESTIONS } from '../domain/health-declaration.ts'
 import { addRows } from './rows.ts'
 import type { Trainee } from './trainees.ts'
-
-const questions = [
-  'האם רופא קבע שאתה סובל ממחלת לב או בעיה לבבית?',
-  'האם אתה חש כאבים בחזה בזמן מאמץ גופני?',
-  'האם חווית סחרחורת או איבוד הכרה בחודש האחרון?',
-  'האם אתה סובל מלחץ דם גבוה או סוכרת?',
-  'האם יש לך בעיה אורתופדית שעלולה להחמיר במאמץ?',
-  'האם אתה נוטל תרופות באופן קבוע?',
-  'האם עברת ניתוח בשנה האחרונה?',
-  'האם את בהריון? (אם רלוונטי)',
-]
 
 const unsigned: Trainee[] = ['tomer', 'michal', 'noga', 'ben', 'gal.k1990', 'liat', 'moti']
 
@@ -47,7 +37,7 @@ export async function declarations(sql: Sql) {
         full_name: name,
         id_number: place % 4 ? String(301_442_918 + place * 7_301_117).padStart(9, '0') : null,
         answers: Object.fromEntries(
-          questions.map((question, index) => [question, yes[trainee]?.includes(index + 1) ? 'כן' : 'לא']),
+          HD_QUESTIONS.map((question, index) => [question, yes[trainee]?.includes(index + 1) ? 'כן' : 'לא']),
         ),
         signature_data: signatures[place % signatures.length],
         signed_at: new Date(created_at.getTime() + 20 * 3_600_000),

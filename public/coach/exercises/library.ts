@@ -9,7 +9,7 @@ import {
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../session/self-heal.ts'
-import { readAdditions, readExerciseFile } from '../../shared/exercises/read.ts'
+import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
 

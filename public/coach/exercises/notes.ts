@@ -65,7 +65,7 @@ function openExNotesCoach(name: string): void {
       title: name.trim() ? `📝 ${name}` : '📝 הערות מתאמן',
       note: 'הערות אישיות שהמתאמן רשם לעצמו (קריאה בלבד)',
       place: 'side',
-      mayClose: () => !isWriting(replies) || ask('לצאת בלי לשלוח את התגובה?', { yes: 'צא', no: 'הישאר' }),
+      mayClose: () => !isWriting(replies) || ask('לצאת בלי לשלוח את התגובה?', { yes: 'יציאה', no: 'הישאר' }),
     },
     loading(),
   )

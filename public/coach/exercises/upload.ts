@@ -9,7 +9,7 @@ import { panel } from '../state.ts'
 import { loadCoachExercises } from './library.ts'
 
 /** Only these keys of an exercise change with its film. */
-export type Demo = Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>
+type Demo = Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>
 
 /** What the editor of a plan lends to whoever gives one of its exercises a film. */
 export interface FilmUse {
@@ -38,11 +38,7 @@ export async function pickExerciseVideo(
   return address
 }
 
-export async function uploadExerciseVideo(
-  file: File,
-  exerciseName: string,
-  muscle: string,
-): Promise<string | null> {
+async function uploadExerciseVideo(file: File, exerciseName: string, muscle: string): Promise<string | null> {
   const video = coachVideo(file.name, exerciseName)
   if (!video) return null
   const { name, path } = video

@@ -4,15 +4,10 @@
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
-import {
-  type Food,
-  type FoodFileRecord,
-  type Foods,
-  fileFoods,
-  withOwnFoods,
-} from '../../../domain/nutrition/foods.ts'
+import { type Food, type Foods, fileFoods, withOwnFoods } from '../../../domain/nutrition/foods.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../session/self-heal.ts'
+import { readFoodFile } from '../../shared/libraries.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
 
@@ -46,16 +41,6 @@ export async function loadFoodItems(): Promise<void> {
 export async function loadCoachFoods(): Promise<void> {
   await readOwn()
   show()
-}
-
-async function readFoodFile(): Promise<FoodFileRecord[] | null> {
-  try {
-    const answer = await fetch('/data/food_all.json')
-    const records: unknown = answer.ok && (await answer.json())
-    return Array.isArray(records) ? records : null
-  } catch {
-    return null
-  }
 }
 
 async function readOwn(): Promise<void> {

@@ -1,6 +1,7 @@
 /** The health declaration: eight questions, his name and his signature. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { HD_QUESTIONS } from '../../../domain/health-declaration.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
 import { ask } from '../../ui/ask.ts'
@@ -15,18 +16,6 @@ import { app } from '../state.ts'
 import './sign.css'
 import { Signature } from './signature.ts'
 import { DOC_TYPE, declaration } from './signed.ts'
-
-/** Each is also the name of its answer. */
-const HD_QUESTIONS = [
-  'האם רופא קבע שאתה סובל ממחלת לב או בעיה לבבית?',
-  'האם אתה חש כאבים בחזה בזמן מאמץ גופני?',
-  'האם חווית סחרחורת או איבוד הכרה בחודש האחרון?',
-  'האם אתה סובל מלחץ דם גבוה או סוכרת?',
-  'האם יש לך בעיה אורתופדית שעלולה להחמיר במאמץ?',
-  'האם אתה נוטל תרופות באופן קבוע?',
-  'האם עברת ניתוח בשנה האחרונה?',
-  'האם את בהריון? (אם רלוונטי)',
-] as const
 
 const ANSWERS = [
   ['כן', 'כן'],

@@ -10,7 +10,7 @@ import {
   traineeLibrary,
 } from '../../../domain/training/trainee-library.ts'
 import { within } from '../../session/line.ts'
-import { readAdditions, readExerciseFile } from '../../shared/exercises/read.ts'
+import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
 import { changed } from '../../ui/draw.ts'
 
 const PATIENCE = 20

@@ -12,12 +12,11 @@ type Kept = 'pick' | 'shown'
 
 const keyOf = (kind: Kept, { date }: Today): string => `zv_nutri_${kind}_${date}`
 
-export const zvDayRead = (kind: Kept, today: Today): DayKind | null => {
+const zvDayRead = (kind: Kept, today: Today): DayKind | null => {
   const kept = remembered(keyOf(kind, today))
   return kept !== null && Object.hasOwn(DAY_KINDS, kept) ? (kept as DayKind) : null
 }
-export const zvDayWrite = (kind: Kept, today: Today, value: DayKind): void =>
-  remember(keyOf(kind, today), value)
+const zvDayWrite = (kind: Kept, today: Today, value: DayKind): void => remember(keyOf(kind, today), value)
 
 interface Chosen {
   kind: DayKind | null

@@ -3,16 +3,10 @@
  * is read once; one that fails is read again when the line is back.
  */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
-import {
-  type Food,
-  type FoodFileRecord,
-  type Foods,
-  fileFoods,
-  foodFrom,
-  rowFood,
-} from '../../../domain/nutrition/foods.ts'
+import { type Food, type Foods, fileFoods, foodFrom, rowFood } from '../../../domain/nutrition/foods.ts'
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../session/line.ts'
+import { readFoodFile } from '../../shared/libraries.ts'
 import { changed } from '../../ui/draw.ts'
 import { app } from '../state.ts'
 
@@ -82,15 +76,7 @@ async function look(names: readonly string[]): Promise<void> {
     changed()
   }
   if (!isMissing(names) || libraries.fileFoods) return
-  libraries.fileFoods = await readFoodFile()
+  const records = await readFoodFile()
+  libraries.fileFoods = records && fileFoods(records)
   changed()
-}
-
-async function readFoodFile(): Promise<Foods | null> {
-  try {
-    const records: FoodFileRecord[] = await (await fetch('/data/food_all.json')).json()
-    return fileFoods(records)
-  } catch {
-    return null
-  }
 }

@@ -11,7 +11,7 @@ import { asHim } from '../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood } from './rows.ts'
 
 /** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
-export type Outcome = 'stored' | 'later' | 'refused'
+type Outcome = 'stored' | 'later' | 'refused'
 
 const PATIENCE = 10
 

@@ -1,7 +1,7 @@
 /** Days in a row on which he ate the whole menu. */
 import { addDays } from '../../../domain/calendar.ts'
 
-export interface EatenDay {
+interface EatenDay {
   log_date: string | null
   /** By name, without what marks them in the log. */
   meals: readonly string[] | null

@@ -22,7 +22,7 @@ export interface Swap extends Values {
 }
 
 /** What he chose today, by the place of the meal in the menu. */
-export interface Choices {
+interface Choices {
   /** 0 is the first option. */
   picks: ReadonlyMap<number, number>
   /** Of the first option alone, by `<meal>_<item>`. */

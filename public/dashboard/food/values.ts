@@ -42,7 +42,7 @@ export function nbdPct({ protein, carbs, fat }: Omit<Values, 'calories'>): Share
     : [first, second - excess, 100 - first - second + excess]
 }
 
-export interface CardColours {
+interface CardColours {
   carbs: string
   fat: string
 }

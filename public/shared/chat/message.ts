@@ -23,7 +23,7 @@ export const RECORDS_BOARD = 'טבלת השיאים'
 export const isBoard = ({ sender_email, sender_name }: Message): boolean =>
   sender_email === 'system' || sender_name === 'SYSTEM' || sender_name === RECORDS_BOARD
 
-export type FileKind = 'image' | 'voice' | 'video' | 'other'
+type FileKind = 'image' | 'voice' | 'video' | 'other'
 
 /**
  * What the file is, by the ending of its address. A voice note and a film may have the same one: then the name

@@ -24,9 +24,9 @@ export interface Thread<Row extends Message = Message> {
   refused?(failure: Failure): unknown
 }
 
-export type Written = Pick<Message, 'content' | 'file_url' | 'file_name'>
+type Written = Pick<Message, 'content' | 'file_url' | 'file_name'>
 
-export interface Draft {
+interface Draft {
   text: string
   file: File | null
   /** Where the held file lies once it is uploaded: a second try sends it without another upload. */

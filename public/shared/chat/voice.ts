@@ -8,7 +8,7 @@ const LONGEST = 180
 /** Bytes; less than this is a slip of the finger. */
 const LEAST = 800
 
-export interface Recording {
+interface Recording {
   readonly thread: Thread
   seconds: number
   /** Settles when the note has been sent. */
@@ -70,7 +70,7 @@ function record(thread: Thread, microphone: MediaStream): void {
   changed()
 }
 
-export async function sendVoiceNote(thread: Thread, note: Blob): Promise<void> {
+async function sendVoiceNote(thread: Thread, note: Blob): Promise<void> {
   if (note.size < LEAST) return
   const name = `voice-note.${note.type.includes('mp4') ? 'm4a' : 'webm'}`
   const { data: file_url } = await upload(thread.me, note, name)

@@ -15,7 +15,7 @@ export interface Cost {
 }
 
 /** One payment. Each build keeps its own, so that two at once both get theirs back. */
-export interface Charge {
+interface Charge {
   spendId: number
   amount: number
 }

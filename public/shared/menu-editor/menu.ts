@@ -75,7 +75,7 @@ export interface EditedMenu {
 }
 
 /** What stands open. Meals and food by their key; 0: none. */
-export interface Open {
+interface Open {
   meal: number
   /** In the open meal: the fields of one food, or its own ones. */
   fields: number
@@ -130,7 +130,7 @@ export const onEdit = (hear: typeof edited): void => {
 }
 
 /** `placed`: a whole menu or meals came from elsewhere. They wait for the button, or for the next edit. */
-export type How = 'edited' | 'placed'
+type How = 'edited' | 'placed'
 
 export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
   const next = change(menu.now)

@@ -63,20 +63,20 @@ onEdit(function nutriTouched(menu): void {
 })
 
 /** Does an edit that saves itself wait to be stored, or is it on its way? */
-export const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
+const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
   const { isPending, running } = savingOf(menu)
   return isPending || running > 0
 }
 
 /** What was pasted, a template, and all that a deputy writes: only a press on "שמור תפריט" keeps it. */
-export const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
+const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
 
 /** Says the editor that there is something to save? What saves itself is passed over in silence, until it fails. */
 export const asksForSaving = (menu: EditedMenu): boolean =>
   waitsForButton(menu) || (savingOf(menu).hasFailed && isUnsaved(menu))
 
 /** Saves now what would save itself in a moment. False: it is not stored, and still waits. */
-export async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
+async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
   const saving = savingOf(menu)
   const { isPending } = saving
   const how = await (isPending ? store(menu, true) : saving.last)

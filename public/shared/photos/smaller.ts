@@ -1,5 +1,5 @@
 /** Phones take photos of many megabytes. Before one is uploaded, it is made as small as its use allows. */
-export interface Size {
+interface Size {
   /** Pixels of the longer side, at most. */
   longest: number
   /** "image/jpeg"; the photo's own type unless given. */

@@ -2,7 +2,7 @@
 import { sb } from '../../backend.ts'
 
 /** "forbidden": one of the recipients is not the sender's to notify, so nobody heard of it. */
-export type PushSent = 'sent' | 'forbidden' | 'failed'
+type PushSent = 'sent' | 'forbidden' | 'failed'
 
 /** Nothing waits for a notice, and nobody is told when it could not be sent. */
 export async function sendPush(

@@ -4,7 +4,7 @@ import type { BoardGroups } from '../../../domain/training/record-boards.ts'
 import { selectInput } from '../../ui/field.ts'
 import { choice, tabs } from '../../ui/tabs.ts'
 
-export type RecMode = 'strength' | 'steps'
+type RecMode = 'strength' | 'steps'
 
 export interface Chosen {
   recMode: RecMode
