@@ -37,7 +37,7 @@ export interface Settings {
 }
 
 /** Outside services. Without its key no request to a service leaves the machine. */
-export interface OutsideSettings {
+interface OutsideSettings {
   aiUrl: string
   aiKey: string
   pushUrl: string

@@ -23,7 +23,7 @@ export function planEnd(
 }
 
 /** A coach's price list: plan type to the price of the whole package. */
-export type PriceList = Readonly<Record<string, number | string | null>>
+type PriceList = Readonly<Record<string, number | string | null>>
 
 /** The list price of one month, unrounded; null for a manual plan or one without a price. */
 export function listPricePerMonth(planType: string | null | undefined, prices: PriceList): number | null {
@@ -39,7 +39,7 @@ export const pricePerMonth = (
   prices: PriceList,
 ): number | null => own ?? listPricePerMonth(planType, prices)
 
-export interface DebtEntry {
+interface DebtEntry {
   client_email: string
   type: string
   amount: number | null

@@ -32,7 +32,7 @@ function parsed(text: string | null): unknown {
 }
 
 /** A quote ends its text only before what may follow one: `"פיתה 15 ס"מ"`. Commas before a bracket go. */
-export function repairJson(text: string): string {
+function repairJson(text: string): string {
   let repaired = ''
   let isInside = false
   for (let i = 0; i < text.length; i++) {
@@ -59,7 +59,7 @@ function endsText(text: string, from: number): boolean {
 }
 
 /** The list up to its last whole record; null where there is none. */
-export function salvageJson(text: string): string | null {
+function salvageJson(text: string): string | null {
   let depth = 0
   let isInside = false
   let end = 0

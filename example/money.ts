@@ -52,7 +52,7 @@ export async function money(sql: Sql, { adminEmail }: Settings) {
 }
 
 /** All periods since he came, the present one last. He pays some days into each month. */
-export function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
+function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
   const today = calendarDay(0)
   const { months, before = 0, trainee } = period
   if (!price) return []

@@ -77,7 +77,7 @@ export const address = (trainee: string): string => `${trainee}@example.test`
 export const nameOf = (trainee: Trainee): string => people[trainee].name ?? trainee
 
 // biome-ignore format: a table reads best with a person on each line
-export const coaching: Record<string, Partial<Record<Trainee, Coaching>>> = {
+const coaching: Record<string, Partial<Record<Trainee, Coaching>>> = {
   [roni]: {
     uri: { months: 3, began: 48, before: 4, renews: true },
     dana: { months: 1, began: 27, before: 5 },

@@ -18,7 +18,7 @@ const callers = {
 type Who = keyof typeof callers
 type Row = Record<string, unknown>
 
-export interface Access {
+interface Access {
   /** A row that belongs to the world's trainee and coach. One that is already stored is used as it is. */
   row: Row
   /** Columns in which a writer names himself, as in `me => ({ sender_email: me })`: put over `row` for inserts. */

@@ -16,7 +16,7 @@ export type { Procedures, Tables } from './schema.ts'
 export type { Session, SessionEvent } from './session.ts'
 export type { Condition, NewRow } from './tables.ts'
 
-export interface ConnectOptions {
+interface ConnectOptions {
   /** The backend's address, without a slash at the end. */
   url: string
   /** The publishable key on pages, the server key in functions. */

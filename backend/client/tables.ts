@@ -47,7 +47,7 @@ interface Asked {
 }
 
 /** `R` is the table's row, `P` the part of it that was asked for, `D` the answer. */
-export class Query<R, P, D> implements PromiseLike<Answer<D>> {
+class Query<R, P, D> implements PromiseLike<Answer<D>> {
   constructor(
     private readonly connection: Connection,
     private readonly table: string,

@@ -5,7 +5,7 @@
 import type { Sql } from 'postgres'
 import { Refusal } from './refusal.ts'
 
-export interface Column {
+interface Column {
   name: string
   /** As PostgreSQL writes it: `text`, `date`, `numeric`, `text[]`. */
   type: string
@@ -19,7 +19,7 @@ export interface Table {
   columns: Map<string, Column>
 }
 
-export interface Argument {
+interface Argument {
   name: string
   type: string
   isOptional: boolean

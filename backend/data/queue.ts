@@ -26,7 +26,7 @@ interface Waiting {
   failed(error: unknown): void
 }
 
-export type Ask = (caller: Caller, statements: Statement[]) => Promise<Buffer[]>
+type Ask = (caller: Caller, statements: Statement[]) => Promise<Buffer[]>
 
 const queues = new WeakMap<Sql, Ask>()
 

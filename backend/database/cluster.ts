@@ -19,7 +19,7 @@ export interface Cluster {
 }
 
 /** What a later start, and `npm run psql`, need to know of the server in a data folder. */
-export interface ClusterRecord {
+interface ClusterRecord {
   folder: string
   /** The data folder that it belongs to, as it was called at the last start. */
   home?: string

@@ -6,7 +6,7 @@ import { isServerKey } from '../identity/caller.ts'
 import type { Settings } from '../settings.ts'
 import { json } from './answers.ts'
 
-export type Admission = { caller: string | null } | Response
+type Admission = { caller: string | null } | Response
 
 export async function admit(
   wanted: ServerFunction,

@@ -4,7 +4,7 @@ import { storedAddress } from '../../domain/address.ts'
 import { Refusal } from '../data/refusal.ts'
 import { hashPassword } from './passwords.ts'
 
-export const SHORTEST_PASSWORD = 6
+const SHORTEST_PASSWORD = 6
 
 export async function findAccount(sql: ISql, email: string): Promise<{ email: string } | null> {
   const [account] = await sql<

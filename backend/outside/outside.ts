@@ -8,7 +8,7 @@ import { type Delivery, deliver, type Notice } from './push.ts'
 import { type Service, standIns } from './stand-ins.ts'
 import { pushRequest } from './web-push.ts'
 
-export interface Mail {
+interface Mail {
   to: string
   subject: string
   html: string

@@ -16,7 +16,7 @@ import { keepMail, type SentMail } from './outbox.ts'
 
 export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot' | 'openData'
 
-export interface Sent {
+interface Sent {
   url: string
   headers: Record<string, string>
   body: Record<string, unknown>
@@ -36,7 +36,7 @@ export interface Reply {
   of?: string
 }
 
-export class StandIn {
+class StandIn {
   readonly sent: Sent[] = []
   private once: Reply[] = []
   private told: Reply = {}

@@ -6,7 +6,7 @@ import { clearAbandoned } from '../storage/disk.ts'
 import { clearRemoved } from '../storage/removed.ts'
 import { functionJobs, procedureJobs, type Times } from './timetable.ts'
 
-export interface Job {
+interface Job {
   times: Times
   run(): Promise<unknown>
 }

@@ -1,6 +1,6 @@
 /** The three buckets, and what is asked of a path and a type before they reach the database. */
 
-export interface Bucket {
+interface Bucket {
   /** Anybody who has a file's link may read it; else links are signed, one person and one hour at a time. */
   open: boolean
   /** The largest file, in bytes. */

@@ -40,7 +40,7 @@ export interface FoodFileRecord {
 }
 
 /** A food as `food_items` and `coach_foods` store it. */
-export interface FoodRow {
+interface FoodRow {
   id: number
   name: string
   calories: number | null

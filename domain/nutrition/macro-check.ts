@@ -1,7 +1,7 @@
 /** Do a food's calories fit its macros? It only informs: a slip would spoil every menu that takes the food. */
 import type { Values } from './menu.ts'
 
-export interface MacroCheck {
+interface MacroCheck {
   text: string
   tone: 'good' | 'warn' | 'quiet'
 }

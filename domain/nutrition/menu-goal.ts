@@ -21,7 +21,7 @@ const nameOf = (goal: string): string | undefined =>
 /** What the card's goal makes of a menu's: empty where no menu is built for it. */
 export const menuGoalOf = (cardGoal: string): string => (Object.hasOwn(NUTRI_GOALS, cardGoal) ? cardGoal : '')
 
-export interface GoalHint {
+interface GoalHint {
   text: string
   tone: 'good' | 'warn' | 'quiet'
 }

@@ -82,7 +82,7 @@ export const FOOD_UNITS_MAP: ReadonlyMap<string, readonly Unit[]> = new Map(
 )
 
 /** Of a food that nobody has measured. */
-export const GENERIC_UNITS: readonly Unit[] = [
+const GENERIC_UNITS: readonly Unit[] = [
   GRAM,
   { name: 'כף', grams: 15 },
   { name: 'כפית', grams: 5 },

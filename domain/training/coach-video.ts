@@ -1,6 +1,6 @@
 /** A coach's own film of an exercise: where it is stored and under which name it is found again. */
 
-export interface CoachVideo {
+interface CoachVideo {
   /** Path in the public bucket `coach-assets`. Names are Hebrew and storage takes ASCII only. */
   path: string
   /** The exercise's name as kept in the coach's library. */

@@ -39,7 +39,7 @@ export interface CustomExerciseRow {
   cues?: string | null
 }
 
-export interface CoachExerciseRow extends CustomExerciseRow {
+interface CoachExerciseRow extends CustomExerciseRow {
   thumb_url?: string | null
 }
 

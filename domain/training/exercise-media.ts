@@ -12,7 +12,7 @@ import type { Day, Exercise } from './plan.ts'
 type Library = readonly LibraryExercise[]
 type Demo = Pick<Exercise, 'name' | 'video_url' | 'demo_ex_id'>
 
-export interface ExerciseMedia {
+interface ExerciseMedia {
   /** Empty when the exercise is known but has no film. */
   video: string
   thumb: string

@@ -1,6 +1,6 @@
 /** The trainee's notes on an exercise, as his coach sees them. */
 
-export const EX_NOTE_ICON: Readonly<Record<string, string>> = {
+const EX_NOTE_ICON: Readonly<Record<string, string>> = {
   note: '📝',
   target: '🎯',
   pr: '🏆',

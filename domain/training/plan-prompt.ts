@@ -9,7 +9,7 @@ import {
   WEEK_RULES,
 } from './plan-method.ts'
 
-export interface PlanRequest {
+interface PlanRequest {
   /** In the words of the coach, or of a trainee without one. */
   prompt?: string
   /** From `planPickerLine`. */
@@ -52,7 +52,7 @@ export const templateSection = (template: string): string =>
   `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}`
 
 /** Words that ask for a muscle group of the library, wherever they stand: "מתח" also in "מתחילים". */
-export const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {
+const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {
   חזה: ['חזה', 'push', 'דחיפה'],
   גב: ['גב', 'pull', 'משיכה', 'מתח'],
   כתפיים: ['כתפ', 'shoulder', 'push', 'דחיפה'],

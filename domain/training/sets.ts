@@ -1,5 +1,5 @@
 /** An exercise's sets: their record, types and numbers, and what changes when a coach edits one. */
-export type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
+type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
 export interface SetRecord {
   /** A `SetType`; older documents hold older names, so read it through `setTypeOf`. */
@@ -22,7 +22,7 @@ export const SET_TYPES: readonly { key: SetType; label: string }[] = [
   { key: 'timed', label: 'זמן' },
 ]
 
-export const SET_TYPE_ALIAS: Readonly<Record<string, SetType>> = {
+const SET_TYPE_ALIAS: Readonly<Record<string, SetType>> = {
   warmup: 'warm_up',
   warm: 'warm_up',
   drop_set: 'drop',

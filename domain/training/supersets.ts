@@ -75,7 +75,7 @@ export const withNewExercise = <E extends Linked>(exercises: readonly E[], added
   added,
 ]
 
-export const SUPERSET_RE = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
+const SUPERSET_RE = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
 
 interface DayWithNotes {
   exercises?: (Linked & { notes?: string | null })[] | null

@@ -1,7 +1,7 @@
 /** Training techniques: their names and explanations, and which of them don't belong in one workout. */
 import type { StoredDay } from './plan.ts'
 
-export interface Technique {
+interface Technique {
   /** What the document stores. */
   key: string
   name: string

@@ -16,7 +16,7 @@ export function calcVolume(exercises: unknown): number {
 export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
   log.total_volume && log.total_volume > 0 ? log.total_volume : calcVolume(log.exercises)
 
-export const PACE_GRACE_MIN = 5
+const PACE_GRACE_MIN = 5
 
 export interface Pace {
   /** Planned minutes. */

@@ -1,14 +1,14 @@
 /** One question to the AI messages service, in a server function's own name. */
 import { type Call, Refusal } from '../function.ts'
 
-export interface AiRequest {
+interface AiRequest {
   model: 'claude-haiku-4-5-20251001' | 'claude-sonnet-4-6'
   max_tokens: number
   system: string
   messages: { role: 'user' | 'assistant'; content: string | object[] }[]
 }
 
-export interface AiReply {
+interface AiReply {
   /** Of the first text block; empty when there is none. */
   text: string
   inputTokens: number

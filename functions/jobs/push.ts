@@ -5,7 +5,7 @@ import { read } from './read.ts'
 
 type Tools = Pick<Call, 'sb' | 'outside' | 'settings'>
 
-export interface Notice {
+interface Notice {
   title: string
   /** Where it differs on devices that are not set to Hebrew. */
   englishTitle?: string

@@ -9,7 +9,7 @@ import { Refusal, text } from '../function.ts'
 export const TECHNIQUE_KEYS = TECHNIQUES.map(({ key }) => key)
 const SET_TYPES: readonly unknown[] = ['warm_up', 'working', 'failure', 'drop']
 
-export interface PlannedExercise {
+interface PlannedExercise {
   name: string
   sets: SetRecord[]
   technique: string
@@ -19,7 +19,7 @@ export interface PlannedExercise {
   linked_next: boolean
 }
 
-export interface PlannedDay {
+interface PlannedDay {
   day: string
   muscles: string[]
   exercises: PlannedExercise[]

@@ -2,7 +2,7 @@
 import { TECHNIQUE_KEYS } from './answer.ts'
 import type { Findings } from './body.ts'
 
-export interface Asked {
+interface Asked {
   isWoman: boolean
   /** The goal's key, such as "cut". */
   goal: string

@@ -17,7 +17,7 @@ export interface Brand {
   name: string | null
 }
 
-export interface CoachBranding {
+interface CoachBranding {
   app_icon_url: string | null
   logo_url: string | null
   icon_frame_color: string | null

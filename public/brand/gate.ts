@@ -6,7 +6,7 @@ import { markOf } from './mark.ts'
 import './gate.css'
 
 /** What stands on the card's tile, unless it is the product's mark. */
-export interface Tile {
+interface Tile {
   brand?: Brand | null
   emblem?: string
 }

@@ -6,10 +6,10 @@ import { changed } from '../ui/draw.ts'
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
-export type Deputy = Tables['coach_deputies']['row']
+type Deputy = Tables['coach_deputies']['row']
 
 /** Until something is read nothing is said about it, and a read that failed is no empty one. */
-export type Read = 'loading' | 'failed' | 'loaded'
+type Read = 'loading' | 'failed' | 'loaded'
 
 export const panel = {
   /** The signed-in coach. */

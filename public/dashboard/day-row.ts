@@ -40,8 +40,6 @@ interface Day<Values> {
   saving: Promise<Outcome> | null
 }
 
-export type DayRow<Values> = ReturnType<typeof dayRow<Values>>
-
 const PATIENCE = 15
 
 const inUse = new Set<() => unknown>()

@@ -5,7 +5,7 @@ import type { StoredDay } from '../../domain/training/plan.ts'
 
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']
-export type Package = Tables['client_packages']['row']
+type Package = Tables['client_packages']['row']
 export type Cycle = Tables['cycles']['row']
 export type Coach = Tables['coaches']['row']
 

@@ -3,12 +3,12 @@ import { sb } from '../backend.ts'
 import { tokenLine } from './token-line.ts'
 
 /** What the `admin` function does to a sign-in account. */
-export type AccountWork =
+type AccountWork =
   | { action: 'set_password'; email: string; password: string }
   | { action: 'rename_email'; old_email: string; new_email: string }
   | { action: 'delete_account'; email: string }
 
-export interface AccountAnswer {
+interface AccountAnswer {
   ok?: true
   /** After a deletion: how many rows went, by table. */
   deleted?: Record<string, number>

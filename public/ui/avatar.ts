@@ -11,7 +11,7 @@ export const avatar = (
   </span>`
 
 /** "אורי כהן" → "אכ"; "?" without a name. */
-export function initials(name?: string | null): string {
+function initials(name?: string | null): string {
   const words = (name ?? '').split(/\s+/).filter(Boolean)
   const letters = words.slice(0, 2).map((word) => [...word][0])
   return letters.join('').toUpperCase() || '?'

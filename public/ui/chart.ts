@@ -7,7 +7,7 @@ import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { curve, runsOf, type Scale, scaleOf, xOf } from './chart-scale.ts'
 import { number } from './numbers.ts'
 
-export interface Series {
+interface Series {
   name: string
   /** One for each point of the chart; null where nothing was measured. */
   values: readonly (number | null)[]
@@ -24,7 +24,7 @@ export interface Series {
   toneAt?(index: number): string | undefined
 }
 
-export interface Chart {
+interface Chart {
   /** What it shows; read aloud. */
   label: string
   /** What stands below each point, oldest first. */

@@ -1,5 +1,5 @@
 /** Lets the person choose files of his device. Only in answer to a press: browsers open the choice then alone. */
-export interface Wanted {
+interface Wanted {
   /** "video/*", "image/*" or endings, as a file input takes them. */
   accept: string
   several?: boolean

@@ -4,7 +4,7 @@
  */
 import { withoutMarks } from '../../domain/pasted.ts'
 
-export type When = string | number | Date
+type When = string | number | Date
 
 const style = (options: Intl.DateTimeFormatOptions) => {
   const format = new Intl.DateTimeFormat('he-IL', options)

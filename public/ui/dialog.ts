@@ -13,7 +13,7 @@ export interface Dialog {
   leave(): Promise<unknown>
 }
 
-export interface DialogOptions {
+interface DialogOptions {
   /** Read aloud when it opens. */
   label: string
   kind: string

@@ -10,7 +10,7 @@ import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
 import { readNumber } from './numbers.ts'
 
-export interface Field<Value> {
+interface Field<Value> {
   label: string
   value?: Value | null
   name?: string
@@ -28,7 +28,7 @@ export interface Field<Value> {
   change?(value: Value): void
 }
 
-export interface TextField extends Field<string> {
+interface TextField extends Field<string> {
   type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'time'
   autocomplete?: AutoFill
   maxLength?: number
@@ -54,7 +54,7 @@ export interface NumberField extends Field<number | null> {
   max?: number
 }
 
-export interface SelectField<Value> extends Omit<Field<Value>, 'input' | 'placeholder'> {
+interface SelectField<Value> extends Omit<Field<Value>, 'input' | 'placeholder'> {
   choices: readonly (readonly [value: Value, text: string])[]
 }
 

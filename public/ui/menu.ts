@@ -19,7 +19,7 @@ export const menuButton = (label: string, items: () => MenuItem[]): TemplateResu
     @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, items())}
   >${moreIcon}</button>`
 
-export function openMenu(button: HTMLElement, items: MenuItem[]): void {
+function openMenu(button: HTMLElement, items: MenuItem[]): void {
   const menu = document.createElement('div')
   menu.className = 'menu'
   menu.role = 'menu'

@@ -36,7 +36,7 @@ export const countMark = (count: number | undefined, label = 'חדשים'): Temp
     ? html`<span class="count" dir="ltr" role="img" aria-label=${`${count} ${label}`}>${count > 99 ? '99+' : count}</span>`
     : nothing
 
-export interface Drawer {
+interface Drawer {
   label: string
   /** Only a phone asks: on a desk it is always there. */
   open: boolean

@@ -1,7 +1,7 @@
 /** How far along: a bar, or a ring around a number. */
 import { html, type TemplateResult } from 'lit-html'
 
-export interface Progress {
+interface Progress {
   /** Read aloud. */
   label: string
   value: number

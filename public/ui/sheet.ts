@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { type Dialog, openDialog } from './dialog.ts'
 import { closeIcon } from './icons.ts'
 
-export interface SheetOptions {
+interface SheetOptions {
   title: string
   /** A quiet line under the title. */
   note?: unknown

@@ -1,7 +1,7 @@
 /** Suggestions under a field while it is typed in. One list at a time, gone when the field is left. */
 import { html, nothing, render } from 'lit-html'
 
-export interface Suggestion {
+interface Suggestion {
   text: unknown
   /** A quiet word beside it: the muscle, the calories. */
   note?: unknown

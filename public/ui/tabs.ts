@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 
-export interface Choice<Value> {
+interface Choice<Value> {
   /** What is chosen here; read aloud. */
   label: string
   chosen: Value | null | undefined

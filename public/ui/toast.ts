@@ -6,7 +6,7 @@ import { html, nothing, render } from 'lit-html'
 
 export type ToastKind = 'ok' | 'err' | 'info'
 
-export interface ToastOptions {
+interface ToastOptions {
   action?: { label: string; run(): void }
   /** How long it stays: 2.5 s, with an action 6 s. */
   seconds?: number

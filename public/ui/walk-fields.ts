@@ -1,6 +1,6 @@
 /** In an editor the keyboard walks as in a sheet: Enter goes on, and the arrows go up and down in a column. */
 
-export interface Walk {
+interface Walk {
   /** Selects what Enter stops at, in the order of the page. A folded line among them is opened, and walked into. */
   fields: string
   /** Selects the rows among which the arrows keep the column. */

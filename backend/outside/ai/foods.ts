@@ -50,7 +50,7 @@ export function foodsIn(text: string): Food[] {
   }))
 }
 
-export const valuesOf = ({ food, grams }: Portion): Values =>
+const valuesOf = ({ food, grams }: Portion): Values =>
   food.values.map((value) => Math.round((value * grams) / 10) / 10) as unknown as Values
 
 export const sumOf = (portions: readonly Portion[]): Values =>
@@ -120,7 +120,7 @@ const SEVERAL: Readonly<Record<string, string>> = {
 }
 
 /** "2 כפות (30 גרם)" where it comes to that, else "165 גרם". */
-export function quantityOf({ food, grams }: Portion): string {
+function quantityOf({ food, grams }: Portion): string {
   const weight = `${Math.round(grams * 10) / 10} גרם`
   const measure = food.measures.find(
     ([, one]) => grams / one < 10.5 && Math.abs(countOf(grams, one) * one - grams) < 0.5,

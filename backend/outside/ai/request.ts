@@ -10,13 +10,13 @@ export interface AiRequest {
   hasFile: boolean
 }
 
-export interface Turn {
+interface Turn {
   role: string
   blocks: readonly Block[]
   text: string
 }
 
-export interface Block {
+interface Block {
   text?: string
   source?: { media_type?: string; data?: string }
 }

@@ -7,7 +7,7 @@ import { sb } from '../../backend.ts'
 import { remember, remembered } from '../../session/device.ts'
 import { panel } from '../state.ts'
 
-export type Severity = 'info' | 'warn' | 'alert'
+type Severity = 'info' | 'warn' | 'alert'
 
 const BUFFER = 15
 const QUIET = 5000

@@ -8,10 +8,10 @@ import { money } from '../../ui/numbers.ts'
 export type Notice = Tables['coach_notifications']['row']
 
 /** Trainees' apps write these records too, so nothing in them is certain. */
-export type Data = Readonly<Record<string, unknown>>
+type Data = Readonly<Record<string, unknown>>
 export const dataOf = ({ data }: Pick<Notice, 'data'>): Data => (data ?? {}) as Data
 
-export const nameOf = ({ client_name, client_email }: Notice): string =>
+const nameOf = ({ client_name, client_email }: Notice): string =>
   client_name || client_email?.split('@')[0] || 'ללא שם'
 
 interface Words {

@@ -5,7 +5,7 @@ import type { Card } from '../card/card.ts'
 import { succeeded } from '../edit-rights.ts'
 import { nameOf, panel } from '../state.ts'
 
-export interface Proposal {
+interface Proposal {
   kind: 'training_plan' | 'nutrition_plan'
   /** The whole document, as a save of the senior would write it. */
   payload: unknown

@@ -1,10 +1,19 @@
 /** The panel's home: how the business stands, and who needs attention. */
 import { html, type TemplateResult } from 'lit-html'
-import { shownSections, surfaces } from '../../ui/sections.ts'
+import { type Section, shownSections, surfaces } from '../../ui/sections.ts'
+import { intakeSection } from '../intake/intake.ts'
+import { painSection } from '../pain/pain.ts'
 import { panel } from '../state.ts'
 import { noList, toggleMobileSidebar } from '../trainees/sidebar.ts'
-import { business, people } from './cards.ts'
+import { attentionSection } from './attention.ts'
+import { businessSection } from './business.ts'
 import './lobby.css'
+
+type Groups = readonly (readonly Section<object>[])[]
+
+/** From top to bottom; sections of one group share a surface. On a desk the business stands beside the people. */
+const business: Groups = [[businessSection]]
+const people: Groups = [[intakeSection], [painSection], [attentionSection]]
 
 export const lobbyView = (lobby: object): TemplateResult => html`
   ${[business, people].map(

@@ -59,7 +59,7 @@ function tellMerged({ merged = 0, deleted = 0, same_day = 0 }: Merged): void {
 }
 
 /** The parts come oldest first. */
-export function mergeQuestion(parts: readonly WorkoutLog[]): string {
+function mergeQuestion(parts: readonly WorkoutLog[]): string {
   const areOfOneDay = new Set(parts.map(({ log_date }) => log_date)).size === 1
   return [
     `מיזוג ${parts.length} אימונים לרשומה אחת:`,

@@ -32,7 +32,7 @@ function labelOf(index: number, dates: PeakWeekDates): string {
   return `${day ? weekdayDate(day) : `יום ${index + 1}`}${isStageDay(index, dates) ? ' 🏆' : ''}`
 }
 
-export const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
+const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
   day: index + 1,
   label: labelOf(index, dates),
   sodium_mg: '',

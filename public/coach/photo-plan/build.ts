@@ -33,7 +33,7 @@ export async function photoPlanCost(): Promise<number | null> {
 }
 
 /** Why nothing was built, or null. `lacksCredits`: then the window makes room for the shop. */
-export type Ended = { why: string; lacksCredits?: true } | null
+type Ended = { why: string; lacksCredits?: true } | null
 
 interface Asked {
   photos: readonly File[]

@@ -12,7 +12,7 @@ export const noGirths: Girths = { waist: null, leg: null, shoulders: null, arm: 
 
 export const [LEAST, MOST] = [15, 250]
 
-export const GIRTHS: readonly (readonly [name: keyof Girths, label: string, usual: number])[] = [
+const GIRTHS: readonly (readonly [name: keyof Girths, label: string, usual: number])[] = [
   ['waist', 'מותן', 80],
   ['leg', 'היקף רגל (ירך)', 60],
   ['shoulders', 'כתפיים', 120],

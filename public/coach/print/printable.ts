@@ -5,7 +5,7 @@ import { toast } from '../../ui/toast.ts'
 import './printable.css'
 import paper from './paper.css?inline'
 
-export interface Printable {
+interface Printable {
   /** The document's name, also as a file. */
   title: string
   content: TemplateResult

@@ -11,7 +11,7 @@ interface Weighed {
   weight: number
 }
 
-export interface Curve {
+interface Curve {
   points: { x: number; y: number }[]
   /** Three lines across, with their weights. */
   steps: { y: number; weight: number }[]

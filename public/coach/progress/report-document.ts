@@ -7,14 +7,14 @@ import { printButton } from '../print/printable.ts'
 import type { EntryType } from './entries.ts'
 import { curveOf, HIGH, MARGIN, WIDE } from './report-chart.ts'
 
-export interface ReportRow {
+interface ReportRow {
   date: string
   weight: number
   body_fat_pct: number | null
   type: EntryType
 }
 
-export interface Report {
+interface Report {
   app: string
   coachName: string
   logo: string

@@ -10,8 +10,8 @@ import { fmtRest, REST_CHOICES } from '../../../domain/training/times.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { underThumb } from '../../ui/under-thumb.ts'
+import { mayEdit } from '../edit-rights.ts'
 import { hasExerciseNotes } from '../exercises/notes.ts'
-import { editable } from './editable.ts'
 import { matchedWith, mediaTile } from './film.ts'
 import { showExSugg } from './names.ts'
 import type { Place } from './place.ts'
@@ -106,3 +106,7 @@ function manner(exercise: Exercise): TemplateResult {
       })}
     </div>`
 }
+
+/** Fields that change the plan. Whoever may only read it sees what is written there, and no buttons. */
+const editable = (content: unknown, look = ''): TemplateResult =>
+  html`<fieldset class=${look} ?disabled=${!mayEdit()}>${content}</fieldset>`

@@ -16,7 +16,7 @@ import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
 import { filmUse } from './film.ts'
 import type { Place } from './place.ts'
 
-export interface Tool extends MenuItem {
+interface Tool extends MenuItem {
   /** Its words are shown, not only its sign. */
   inWords?: boolean
   /** In place of the icon, where it is not in a menu. */

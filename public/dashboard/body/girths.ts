@@ -1,7 +1,7 @@
 /** The circumferences that a trainee takes of himself. His coach takes his own, under names of his own. */
 import { app } from '../state.ts'
 
-export const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
+const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
   ['right_arm_relax', 'יד ימין — רפוי'],
   ['right_arm_flex', 'יד ימין — פלקס'],
   ['left_arm_relax', 'יד שמאל — רפוי'],

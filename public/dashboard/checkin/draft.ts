@@ -8,7 +8,7 @@ import { remember, remembered } from '../../session/device.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { app, type Today } from '../state.ts'
 
-export interface Filled {
+interface Filled {
   energy_level: number
   sleep_quality: number
   motivation: number

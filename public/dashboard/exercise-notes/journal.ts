@@ -67,7 +67,7 @@ export function openExerciseNotes(name: string, context = ''): void {
       note: 'ההערות נשמרות ונשארות לאימונים הבאים',
       place: 'side',
       mayClose: () =>
-        !isWriting(journal) || ask('לצאת בלי לשמור את ההערה?', { yes: 'צא', no: 'הישאר', danger: true }),
+        !isWriting(journal) || ask('לצאת בלי לשמור את ההערה?', { yes: 'יציאה', no: 'הישאר', danger: true }),
     },
     () => view(journal),
   )

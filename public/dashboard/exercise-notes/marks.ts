@@ -5,7 +5,7 @@ import { whenLineIsBack } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
 import { app } from '../state.ts'
 
-export interface Target {
+interface Target {
   id: number
   note: string
 }

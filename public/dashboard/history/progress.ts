@@ -32,7 +32,7 @@ export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
   return new Map(offered.sort(([, a], [, b]) => b.length - a.length))
 }
 
-export interface Decline {
+interface Decline {
   day: string
   /** Percent, from the first of the three workouts to the last. */
   drop: number

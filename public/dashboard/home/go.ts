@@ -42,7 +42,7 @@ const SETTLED = 140
 export const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()
 
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
-export const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
+const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
 
 export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'plan-training-section'])
 

@@ -12,7 +12,7 @@ import './top-bar.css'
 
 const logo = mark()
 
-export const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
+const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
 
 /** `inApp`: there is a home to go to. */
 export const topBar = (inApp: boolean): TemplateResult => html`

@@ -75,7 +75,7 @@ async function show(link: HTMLAnchorElement, path: string): Promise<void> {
   image.hidden = false
 }
 
-export async function loadProgressPhotos(today: Today): Promise<void> {
+async function loadProgressPhotos(today: Today): Promise<void> {
   const own = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
   const { data } = await own.order('uploaded_at', 'desc').limit(NEWEST_SETS)
   const album = albumOf(today)

@@ -9,7 +9,7 @@ export const MOST_PHOTOS = 6
 const LONGEST = 2048
 const TEN_MINUTES = 600
 
-export interface Uploaded {
+interface Uploaded {
   /** How many arrived. */
   count: number
   /** They stand in his album, where his coach sees them too. */

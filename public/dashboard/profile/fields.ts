@@ -44,7 +44,7 @@ export const ACT_LEVELS: Choices = [
   ['athlete', 'ספורטאי — פעמיים ביום'],
 ]
 
-export const GOALS: Choices = [
+const GOALS: Choices = [
   ['mass', 'מסה'],
   ['cut', 'חיטוב'],
   ['recomp', 'ריקומפוזיציה'],

@@ -32,7 +32,7 @@ export function openProfile(): void {
       title: 'הפרטים שלי',
       note: 'ככל שהפרטים מדויקים יותר, התוכנית והתפריט שייבנו לך יהיו מדויקים יותר.',
       mayClose: () =>
-        !isUnsaved(form) || ask('לצאת בלי לשמור את הפרטים?', { yes: 'צא', no: 'הישאר', danger: true }),
+        !isUnsaved(form) || ask('לצאת בלי לשמור את הפרטים?', { yes: 'יציאה', no: 'הישאר', danger: true }),
     },
     view(form),
   )

@@ -1,5 +1,5 @@
 /** Feels steps in what a phone's motion sensor tells. */
-export interface Force {
+interface Force {
   x: number | null
   y: number | null
   z: number | null

@@ -4,7 +4,7 @@ import { HEIGHT, type Pen } from './pen.ts'
 import { type Capsule, drawStory } from './story.ts'
 
 /** Calories and grams, unrounded. A target of 0 is none. */
-export interface NutritionSummary {
+interface NutritionSummary {
   cal: number
   calTarget: number
   prot: number

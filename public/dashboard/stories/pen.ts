@@ -6,7 +6,7 @@ export const WIDTH = 1080
 export const HEIGHT = 1920
 export const MIDDLE = WIDTH / 2
 
-export type Fill = string | CanvasGradient
+type Fill = string | CanvasGradient
 
 interface Writing {
   size: number
@@ -19,7 +19,7 @@ interface Writing {
   glow?: string
 }
 
-export interface Box {
+interface Box {
   x: number
   y: number
   width: number

@@ -3,7 +3,7 @@ import { settings } from '../../settings.ts'
 import { copyText } from '../../ui/copy.ts'
 import { type ToastKind, toast } from '../../ui/toast.ts'
 
-export interface Shared {
+interface Shared {
   /** "workout-summary.png" */
   fileName: string
   title: string
@@ -66,4 +66,4 @@ function download(file: File): void {
 }
 
 /** The maker's handle, ready to be pasted. False when it was not copied, or there is none. */
-export const copyTagHandle = async (): Promise<boolean> => !!settings.zvTag && copyText(settings.zvTag)
+const copyTagHandle = async (): Promise<boolean> => !!settings.zvTag && copyText(settings.zvTag)

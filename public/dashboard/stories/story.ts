@@ -6,7 +6,7 @@ import { settings } from '../../settings.ts'
 import { number } from '../../ui/numbers.ts'
 import { HEIGHT, MIDDLE, Pen, spread, WIDTH } from './pen.ts'
 
-export interface Story {
+interface Story {
   /** Under the product's name. */
   caption: string
   /** The light behind the large number: how far down it lies, and its colours from there outwards. */

@@ -12,7 +12,7 @@ import { renderWorkoutShareImage, type WorkoutSummary } from '../stories/workout
 import { comparedWith, getVolMilestone, motivation } from './words.ts'
 import './report.css'
 
-export interface Reported {
+interface Reported {
   /** Kilograms. */
   vol: number
   /** Of the last workout of this day of the plan; 0 without one. */

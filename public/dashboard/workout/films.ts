@@ -23,7 +23,7 @@ export function attachSetVideo(place: number, film: File): void {
   say('הסרטון יישלח למאמן בסיום האימון ✓')
 }
 
-export interface Film {
+interface Film {
   file: File
   /** Of its exercise in the day. */
   place: number

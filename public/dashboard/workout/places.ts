@@ -11,7 +11,7 @@ import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import type { LoggedWorkout } from './save.ts'
 
 /** Drawn for an exercise of the open workout; `place` is its place in the day. */
-export type ExercisePart = (exercise: SessionExercise, place: number) => unknown
+type ExercisePart = (exercise: SessionExercise, place: number) => unknown
 
 /** Under its name, before the film for his coach: demo, swap, notes. They are `<button class="button">`. */
 export const exerciseButtons: readonly ExercisePart[] = [demoButton, swapButton, notesButton]

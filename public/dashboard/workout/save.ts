@@ -23,7 +23,7 @@ export interface LoggedWorkout extends FinishedWorkout {
   earlier: StoredWorkout[] | null
 }
 
-export interface NotSaved {
+interface NotSaved {
   why: string
   /** The line, or the server, may be better later. */
   mayWorkLater: boolean
