@@ -5,7 +5,7 @@ export function typesOf({ tables, procedures }: Names): string {
   return `/** Written by \`npm run types\` from the migrated database. Change the migrations, not this file. */
 
 /** \`needed\` are the columns that a new row can't do without. */
-interface Tables {
+export interface Tables {
 ${[...tables.values()].map(tableType).join('\n')}
 }
 
