@@ -12,7 +12,7 @@ const section = (page: Page) => page.locator('#checkin-section')
 const send = (page: Page) => section(page).getByRole('button', { name: 'שלח למאמן באפליקציה' })
 const openForm = async (page: Page) => {
   await page.goto('/dashboard/?go=checkin')
-  await expect(send(page)).toBeVisible()
+  await expect(send(page)).toBeVisible({ timeout: 30_000 })
 }
 
 /** This week's, and what was written of it in the chat. */

@@ -32,6 +32,7 @@ const SETTLED = 80
 export async function goCheckin(): Promise<void> {
   if (!hasCoach()) return
   goCommunity()
-  await bring('checkin-section')
+  // What stands above it as well, or it would push the form away from where he was led.
+  await Promise.all([bring('habits-card'), bring('checkin-section')])
   setTimeout(jumpTo, SETTLED, 'checkin-section')
 }
