@@ -20,7 +20,19 @@ const atTheDoor: Screens = {
 
 const ofCoach: Screens = {
   lobby: (page) => expect(page.getByRole('region', { name: 'דורשים תשומת לב' })).toBeVisible(),
-  notices: press('התראות'),
+  async records(page) {
+    await press('ליגה')(page)
+    await expect(page.locator('.podium li')).toHaveCount(3)
+  },
+  async league(page) {
+    await press('ליגת החודש')(page)
+    await expect(page.locator('.league li').first()).toBeVisible()
+  },
+  async notices(page) {
+    await page.getByRole('dialog', { name: 'ליגת הקבוצה' }).getByRole('button', { name: 'סגור' }).click()
+    await close(page)
+    await press('התראות')(page)
+  },
   async list(page) {
     await close(page)
     await press('מתאמנים')(page)
@@ -76,6 +88,14 @@ const ofTrainee: Screens = {
   async water(page) {
     await close(page)
     await press('מדידות')(page)
+  },
+  async 'records boards'(page) {
+    await press('שיאים')(page)
+    await expect(page.locator('.podium li')).toHaveCount(3)
+  },
+  async history(page) {
+    await press('היסטוריה')(page)
+    await expect(page.locator('.workout-journal')).toBeVisible()
   },
 }
 

@@ -34,7 +34,7 @@ const view = (isTrainee: boolean): TemplateResult => html`
   </div>
   <footer class="league-rules">
     <p>אימון 10 · יום תזונה 5 · צ׳ק-אין 15 · שיא 20 · יום רצף 5 · 1,000 צעדים = 1 נק׳</p>
-    <p>🥉 100+ 🥈 250+ 🥇 500+ · מתאפס כל חודש</p>
+    <p>🥉 <bdi dir="ltr">100+</bdi> 🥈 <bdi dir="ltr">250+</bdi> 🥇 <bdi dir="ltr">500+</bdi> · מתאפס כל חודש</p>
   </footer>`
 
 function body(isTrainee: boolean): unknown {
@@ -74,7 +74,8 @@ function counts(row: LeagueRow): TemplateResult | typeof nothing {
     streak >= 2 && `🔥 רצף ${streak}`,
     steps >= 1000 && `🚶 ${(steps / 1000).toFixed(1)}K צעדים`,
   ].filter(Boolean)
-  return told.length ? html`<small class="quiet">${told.join(' · ')}</small>` : nothing
+  if (!told.length) return nothing
+  return html`<small class="counts">${told.map((count, i) => html`${i ? ' · ' : nothing}<span>${count}</span>`)}</small>`
 }
 
 const MONTHS = 'ינואר פברואר מרץ אפריל מאי יוני יולי אוגוסט ספטמבר אוקטובר נובמבר דצמבר'.split(' ')
