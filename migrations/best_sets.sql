@@ -139,7 +139,8 @@ $$;
 create or replace function record_holders(p_board text)
 returns table (exercise text, holder int, is_me boolean, name text, coach text, weight text, reps text,
                orm double precision, log_date date)
-language plpgsql stable security definer set search_path = public, pg_temp as $$
+language plpgsql stable security definer
+set search_path = public, pg_temp set plan_cache_mode = force_generic_plan set jit = off as $$
 #variable_conflict use_column
 declare
   me     constant text := private.must_be_signed_in();
@@ -151,18 +152,22 @@ declare
     else '{}' end;
 begin
   return query
-    select b.exercise_name, dense_rank() over (order by b.client_email collate "C")::int, b.client_email = me,
-           private.shown_name(c.name, c.email),
-           case when of_all and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end,
-           b.weight, b.reps, b.orm, b.log_date
-    from (select * from private.best_of_all() where of_all union all select * from private.best_among(people)) b
-    join clients c on c.email = b.client_email
-    left join clients coach on coach.email = c.coach_email
-    order by b.exercise_name collate "C", b.orm desc, b.kilos desc, b.log_date desc, b.client_email;
+    select exercise_name, dense_rank() over (order by client_email collate "C")::int, client_email = me,
+           shown, shown_coach, weight, reps, orm, log_date
+    from (
+      select b.*, private.shown_name(c.name, c.email) as shown,
+             case when of_all and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end as shown_coach
+      from (select * from private.best_of_all() where of_all union all select * from private.best_among(people)) b
+      join clients c on c.email = b.client_email
+      left join clients coach on coach.email = c.coach_email
+      offset 0 -- names first: whole rows of people would be sorted otherwise
+    ) held
+    order by exercise_name collate "C", orm desc, kilos desc, log_date desc, client_email;
 end $$;
 
 /* The caller's place in an exercise that is logged under these names: behind all whose estimate is higher. Among
-   everybody these can be a hundred thousand; their addresses would take five times as long to sort as numbers do. */
+   everybody these can be a hundred thousand. Under one name each of them stands once; under several they are told
+   apart by numbers, since their addresses take five times as long to sort. */
 create or replace function record_rank(p_exercises text[], p_board text) returns int
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
@@ -171,7 +176,9 @@ declare
     (select max(orm) from best_sets where client_email = me and exercise_name = any (p_exercises));
   team text[];
 begin
-  if p_board = 'all' then
+  if p_board = 'all' and cardinality(p_exercises) = 1 then
+    return (select 1 + count(*) from best_sets where exercise_name = p_exercises[1] and orm > mine);
+  elsif p_board = 'all' then
     return (select 1 + count(distinct hashtextextended(client_email, 0)) from best_sets
             where exercise_name = any (p_exercises) and orm > mine);
   end if;

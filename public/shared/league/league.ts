@@ -43,7 +43,7 @@ function body(isTrainee: boolean): unknown {
   if (!summary) return loading()
   if (!summary.rows.length)
     return empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
-  return html`<ol>${summary.rows.map((row, place) => rowView(row, place, row.email === summary.me, isTrainee))}</ol>`
+  return html`<ol tabindex="0" aria-label="הדירוג">${summary.rows.map((row, place) => rowView(row, place, row.email === summary.me, isTrainee))}</ol>`
 }
 
 const MEDAL_ICON: Record<Medal, string> = { gold: '🥇', silver: '🥈', bronze: '🥉' }
