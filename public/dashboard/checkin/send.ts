@@ -13,6 +13,7 @@ import { within } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { loadProgressEntries, progress, writeEntry } from '../body/entry.ts'
+import { writeToCoach } from '../chat/write.ts'
 import { coachFreezeBlockedAsync, coachWaNumber } from '../coaching/coach.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../photos/upload.ts'
 import { app, type Today } from '../state.ts'
@@ -132,12 +133,7 @@ const weigh = async ({ weight, submitted_at }: Checkin): Promise<unknown> =>
 
 /** Only then is the check-in through, and the device lets go of it. */
 async function tellCoach(row: Checkin, photos: number): Promise<void> {
-  const notice = {
-    coach_email: app.clientData!.coach_email!,
-    client_email: app.currentEmail,
-    sender_email: app.currentEmail,
-    content: chatNotice(row, photos),
-  }
-  const answer = await within(PATIENCE, sb.from('messages').insert(notice))
+  const notice = writeToCoach(app.clientData!.coach_email!, { content: chatNotice(row, photos) })
+  const answer = await within(PATIENCE, notice)
   if (answer && !answer.error) forgetDraft()
 }

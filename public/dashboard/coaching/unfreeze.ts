@@ -5,6 +5,7 @@ import { succeeded } from '../../session/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
+import { writeToCoach } from '../chat/write.ts'
 import { app, type Trainee } from '../state.ts'
 
 /** For so long he is not frozen again, unless his coach insists. */
@@ -59,11 +60,6 @@ function show(freeze: Freeze): void {
 
 /** Should it not arrive, he is back all the same. */
 async function tellCoach(): Promise<void> {
-  const coach_email = app.clientData?.coach_email
-  if (!coach_email) return
-  const { currentEmail } = app
-  const content = '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪'
-  await sb
-    .from('messages')
-    .insert({ coach_email, client_email: currentEmail, sender_email: currentEmail, content })
+  const coach = app.clientData?.coach_email
+  if (coach) await writeToCoach(coach, { content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' })
 }

@@ -5,6 +5,7 @@ import { refusal } from '../../session/answers.ts'
 import { within } from '../../session/line.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
+import { writeToCoach } from '../chat/write.ts'
 import { app } from '../state.ts'
 import { live } from './live.ts'
 import { whoTrains } from './who-trains.ts'
@@ -69,11 +70,7 @@ async function send({ file, place, exercise, dayName }: Film, coach_email: strin
   const uploaded = await within(TEN_MINUTES, bucket.upload(path, file))
   if (!uploaded || uploaded.error) return uploaded?.error.message ?? NO_LINE
 
-  const { currentEmail } = app
-  const message = sb.from('messages').insert({
-    coach_email,
-    client_email: currentEmail,
-    sender_email: currentEmail,
+  const message = writeToCoach(coach_email, {
     content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
     file_url: bucket.publicLink(path),
     file_name: `${safeName(exercise)}.${ending}`,

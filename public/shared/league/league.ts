@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
 import { sb } from '../../backend.ts'
+import { monthYear } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { empty, loadFailed, loading } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -29,7 +30,7 @@ async function read(): Promise<void> {
 
 const view = (isTrainee: boolean): TemplateResult => html`
   <div class="league">
-    ${league.summary && !league.hasFailed ? html`<p class="quiet">${heMonth(league.summary.month)}</p>` : nothing}
+    ${league.summary && !league.hasFailed ? html`<p class="quiet">${monthYear(`${league.summary.month}-01`)}</p>` : nothing}
     ${body(isTrainee)}
   </div>
   <footer class="league-rules">
@@ -76,12 +77,4 @@ function counts(row: LeagueRow): TemplateResult | typeof nothing {
   ].filter(Boolean)
   if (!told.length) return nothing
   return html`<small class="counts">${told.map((count, i) => html`${i ? ' · ' : nothing}<span>${count}</span>`)}</small>`
-}
-
-const MONTHS = 'ינואר פברואר מרץ אפריל מאי יוני יולי אוגוסט ספטמבר אוקטובר נובמבר דצמבר'.split(' ')
-
-/** "2026-12" is "דצמבר 2026". */
-function heMonth(month: string): string {
-  const [year, number] = month.split('-')
-  return `${MONTHS[Number(number) - 1]} ${year}`
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { trainingCycle } from './cycle.ts'
+import { trainingCycle } from './training-cycle.ts'
 
 const START = '2026-03-01'
 const on = (log_date: string, total_volume: number | null) => ({ log_date, total_volume })
