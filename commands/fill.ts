@@ -20,6 +20,12 @@ const coach = 'coach7@example.test'
 const deputy = 'deputy@example.test'
 const trainee = 'trainee7@example.test'
 
+/** As the coach's page names them. */
+const hisTrainees = Array.from(
+  { length: TRAINEES / COACHES },
+  (_, i) => `trainee${7 + i * COACHES}@example.test`,
+)
+
 interface Screen {
   title: string
   /** Who looks at it. */
@@ -80,10 +86,18 @@ const screens: Screen[] = [
     email: trainee,
     reads: {
       'of his team': (sql) => sql`select * from record_holders('team')`,
-      'of everybody': (sql) => sql`select * from record_holders('all')`,
       'his own': (sql) => sql`select * from best_sets`,
-      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'all')`,
+      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'team')`,
       steps: (sql) => sql`select * from team_steps(current_date)`,
+    },
+    limit: LIMIT,
+  },
+  {
+    title: 'Trainee: the board of everybody',
+    email: trainee,
+    reads: {
+      records: (sql) => sql`select * from record_holders('all')`,
+      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'all')`,
     },
     limit: LIMIT,
   },
@@ -92,7 +106,8 @@ const screens: Screen[] = [
     email: coach,
     reads: {
       records: (sql) => sql`select * from record_holders('trainees')`,
-      steps: (sql) => sql`select client_email, steps from steps_logs where log_date = current_date`,
+      steps: (sql) => sql`select client_email, steps from steps_logs where log_date = current_date
+        and client_email = any (${hisTrainees}::text[])`,
     },
     limit: LIMIT,
   },

@@ -58,7 +58,8 @@ begin
     people := array(
       select distinct person
       from old_rows o join new_rows n using (id), unnest(array[o.client_email, n.client_email]) as person
-      where (o.client_email, o.log_date, o.exercises) is distinct from (n.client_email, n.log_date, n.exercises));
+      where (o.client_email, o.log_date, o.exercises) is distinct from (n.client_email, n.log_date, n.exercises)
+        and num_nonnulls(o.exercises, n.exercises) > 0);
   end if;
   delete from best_sets where client_email = any (people);
   perform private.add_best_sets(array(select id from workout_logs where client_email = any (people)));

@@ -28,7 +28,8 @@ import { app, type Today } from '../state.ts'
 type Scope = 'mine' | 'all'
 
 interface Boards {
-  holders: Readonly<Record<Scope, readonly HeldSet[]>>
+  /** Everybody's are read when he turns to them. */
+  holders: Record<Scope, readonly HeldSet[] | 'failed' | null>
   own: readonly BestSet[]
   groups: BoardGroups
   steps: StepsBoard
@@ -69,7 +70,7 @@ function body(today: Today): unknown {
 }
 
 function strength(boards: Boards): TemplateResult {
-  const { recScope, recExercise } = records
+  const { recScope } = records
   return html`
     ${tabs<Scope>({
       label: 'בין מי',
@@ -78,11 +79,20 @@ function strength(boards: Boards): TemplateResult {
         ['mine', '🏋️ הנבחרת שלנו'],
         ['all', '🌍 שיאים כלליים'],
       ],
-      choose: (recScope) => set({ recScope }),
+      choose: setRecScope,
     })}
     ${exerciseChoice(boards.groups, records, (recMuscle, recExercise) => set({ recMuscle, recExercise }))}
+    ${podium(boards)}`
+}
+
+function podium(boards: Boards): unknown {
+  const { recScope, recExercise } = records
+  const holders = boards.holders[recScope]
+  if (holders === 'failed') return loadFailed(() => readEverybody(boards), 'השיאים לא נטענו')
+  if (!holders) return skeleton()
+  return html`
     ${strengthPodium(
-      buildExBoard(boards.holders[recScope], recExercise, TRAINEE_EXERCISES),
+      buildExBoard(holders, recExercise, TRAINEE_EXERCISES),
       `אין תוצאות עדיין ב${LABELS[recScope]} לתרגיל זה 💪`,
     )}
     ${myRecord(boards)}`
@@ -105,6 +115,22 @@ function set(chosen: Partial<Records>): void {
   void askRank()
 }
 
+function setRecScope(recScope: Scope): void {
+  const { boards } = records
+  set({ recScope })
+  if (recScope === 'all' && boards && boards !== 'failed') void readEverybody(boards)
+}
+
+async function readEverybody(boards: Boards): Promise<void> {
+  if (Array.isArray(boards.holders.all)) return
+  boards.holders.all = null
+  changed()
+  const { data } = await sb.rpc('record_holders', { p_board: 'all' })
+  boards.holders.all = (data as HeldSet[] | null) ?? 'failed'
+  changed()
+  void askRank()
+}
+
 let reading = 0
 
 export async function openRecords({ date }: Today): Promise<void> {
@@ -117,7 +143,8 @@ export async function openRecords({ date }: Today): Promise<void> {
   records.boards = boards ?? 'failed'
   if (boards) Object.assign(records, firstExercise(boards.groups, records.recMuscle))
   changed()
-  void askRank()
+  if (boards && records.recScope === 'all') void readEverybody(boards)
+  else void askRank()
 }
 
 /** He has logged a workout: what stood here may be beaten. */
@@ -129,22 +156,20 @@ export function forgetRecords(): void {
 }
 
 async function readBoards(day: string): Promise<Boards | null> {
-  const [team, all, own, steps, library] = await Promise.all([
+  const [team, own, steps, library] = await Promise.all([
     sb.rpc('record_holders', { p_board: 'team' }),
-    sb.rpc('record_holders', { p_board: 'all' }),
     sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
     sb.rpc('team_steps', { p_day: day }),
     sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
   ])
-  if (team.error || all.error || own.error || steps.error || library.error) return null
-  const holders = { mine: team.data as HeldSet[], all: all.data as HeldSet[] }
+  if (team.error || own.error || steps.error || library.error) return null
   return {
-    holders,
+    holders: { mine: team.data as HeldSet[], all: null },
     own: own.data.map(({ exercise_name, ...set }) => ({ exercise: exercise_name, ...set })),
     groups: boardGroups(
       TRAINEE_EXERCISES,
       library.data.map(({ compound, ...exercise }) => ({ ...exercise, compound: !!compound })),
-      new Set(holders.mine.map(({ exercise }) => exercise)),
+      new Set((team.data as HeldSet[]).map(({ exercise }) => exercise)),
     ),
     steps: { day, me, places: 3, walkers: steps.data as Walker[] },
     ranks: new Map(),
@@ -163,7 +188,9 @@ async function askRank(): Promise<void> {
   const { boards, recMode, recScope, recExercise } = records
   const key = rankKey()
   if (!boards || boards === 'failed' || recMode !== 'strength' || boards.ranks.has(key)) return
-  const names = namesOf([...boards.own, ...boards.holders[recScope]], recExercise, TRAINEE_EXERCISES)
+  const holders = boards.holders[recScope]
+  if (!Array.isArray(holders)) return
+  const names = namesOf([...boards.own, ...holders], recExercise, TRAINEE_EXERCISES)
   if (!bestIn(boards.own, recExercise, TRAINEE_EXERCISES)) return
   const p_board = recScope === 'mine' ? 'team' : 'all'
   const { data } = await sb.rpc('record_rank', { p_exercises: names, p_board })
