@@ -99,6 +99,29 @@ const ofTrainee: Screens = {
   },
 }
 
+const aroundWorkout: Screens = {
+  profile: press('הפרטים שלי'),
+  async guide(page) {
+    await close(page)
+    await press('איך זה עובד')(page)
+  },
+  async plan(page) {
+    await close(page)
+    await press('תוכנית האימונים שלי')(page)
+    await press('נפח שבועי')(page)
+    await press('יום א׳')(page)
+  },
+  workout: press('▶ החל אימון'),
+  swap: (page) => inWorkout(page, '🔄 החלפה'),
+  async journal(page) {
+    await close(page)
+    await inWorkout(page, /^יומן הערות/)
+  },
+}
+
+const inWorkout = (page: Page, name: string | RegExp) =>
+  page.getByRole('dialog').getByRole('button', { name }).first().click()
+
 test.use({
   viewport: { width: 390, height: 844 },
   hasTouch: true,
@@ -113,6 +136,13 @@ test('nothing on the main screens keeps anybody out', async ({ page, panel, page
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
   await askAbout(app, ofTrainee)
+})
+
+test('nothing around a workout keeps anybody out', async ({ pageOf }) => {
+  test.slow()
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await askAbout(app, aroundWorkout)
 })
 
 async function askAbout(page: Page, screens: Screens): Promise<void> {

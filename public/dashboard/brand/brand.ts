@@ -25,9 +25,8 @@ export const branding = {
 }
 
 // What this device knew last, so that the app doesn't change its colour under his eyes at each start.
-const cached = cachedBrand()
-wear(cached)
-if (!cached?.full) branding.logo = cached?.icon ?? null
+wear(cachedBrand())
+branding.logo = branding.brand?.icon ?? null
 
 export async function loadCoachBranding(): Promise<void> {
   const coach = await coachOnceRead()
