@@ -9,6 +9,7 @@ import type { Place, Way } from '../place.ts'
 import { accountWays, homeCards, homeSlots, shortcuts, tabs, tiles } from '../places.ts'
 import { arrived } from '../soon.ts'
 import { app, type Today } from '../state.ts'
+import { chatTile } from './chat-button.ts'
 import { goDetail, type TabName } from './go.ts'
 import './home.css'
 
@@ -23,7 +24,7 @@ export function launcher(today: Today): TemplateResult {
     <main class="page" id="home-launcher" tabindex="-1">
       ${chips()}
       ${cards(homeSlots)}
-      ${grid('tiles', shown(tiles).map(tile))}
+      ${grid('tiles', [...shown(tiles).map(tile), chatTile()])}
       ${cards(homeCards)}
       ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
       ${footer()}
@@ -32,7 +33,7 @@ export function launcher(today: Today): TemplateResult {
 
 const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? true)
 
-const grid = (name: string, content: readonly TemplateResult[]) =>
+const grid = (name: string, content: readonly unknown[]) =>
   content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
 
 /** Three tabs are one press away, in words. */

@@ -27,5 +27,5 @@ export const page = () => html`
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return waiting()
-  return html`${where.screen === 'home' ? launcher(stage.today) : detail(stage.today)}${chatButton()}`
+  return where.screen === 'home' ? launcher(stage.today) : html`${detail(stage.today)}${chatButton()}`
 }
