@@ -34,11 +34,12 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   // Quick questions need a few connections only; the others open when some take long. After a restart of the
   // database the driver would wait up to 20 seconds before it tries to connect again. Whoever waits for a locked
   // row keeps a connection: without an end to it, one forgotten transaction would soon have them all. And no
-  // question of a person is worth more than some seconds of the database.
+  // question of a person is worth more than some seconds of the database. All of them are short: compiling one first,
+  // as PostgreSQL would do for a saved workout, takes twenty times as long as answering it.
   const sql = postgres(settings.databaseUrl, {
     max: 20,
     backoff: 0.2,
-    connection: { TimeZone: 'UTC', lock_timeout: 10_000, statement_timeout: 15_000 },
+    connection: { TimeZone: 'UTC', lock_timeout: 10_000, statement_timeout: 15_000, jit: 'off' },
     onnotice: () => {},
   })
   const backend: Backend = { settings, sql }

@@ -52,7 +52,7 @@ async function stopAll(code: number) {
 
 async function prepareDatabase() {
   if (cluster) settings.databaseUrl = (await cluster).url
-  const sql = postgres(settings.databaseUrl, { max: 4, onnotice: () => {} })
+  const sql = postgres(settings.databaseUrl, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   try {
     const applied = await migrate(sql)
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)

@@ -34,7 +34,7 @@ const settingsOf = ({ database, folder }: Installation) =>
 
 export async function install(folder?: string): Promise<Installation> {
   const installation = { database: await temporaryDatabase('town'), folder: folder ?? (await newFolder()) }
-  const sql = postgres(installation.database.url, { max: 4, onnotice: () => {} })
+  const sql = postgres(installation.database.url, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   await migrate(sql)
   await fillLibraries(sql)
   await fillExample(sql, settingsOf(installation))
