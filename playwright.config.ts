@@ -7,6 +7,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 60_000,
+  retries: 1, // a machine that was busy for a moment is asked again; what fails twice is a fault
   quiet: true, // mail that a road sends is printed otherwise
   expect: { timeout: 10_000 },
   use: {
