@@ -162,6 +162,23 @@ test('when somebody else signs in on another tab, the panel becomes his', async 
   await expect(trainee(panel, 'אורי כהן')).toBeHidden()
 })
 
+test('a session that was ended elsewhere clears the panel, and signing in leads back to the same card', async ({
+  panel,
+  sql,
+  town,
+}) => {
+  await openTrainee(panel, 'אורי כהן')
+  await sql`delete from identity.sessions`
+  await trainee(panel, 'נועם פרץ').click()
+  await panel.waitForURL('/login/')
+  const { email, password } = town.account('senior')
+  await panel.getByLabel('כתובת אימייל').fill(email)
+  await panel.getByLabel('סיסמה', { exact: true }).fill(password)
+  await panel.keyboard.press('Enter')
+  await panel.waitForURL('/coach/')
+  await expect(panel.getByRole('heading', { level: 1, name: 'נועם פרץ' })).toBeVisible()
+})
+
 test('a coach who awaits approval sees how far he is, and nothing of the panel', async ({ panelOf }) => {
   const panel = await panelOf('pending')
   await expect(panel.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()

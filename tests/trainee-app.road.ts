@@ -1,5 +1,5 @@
 /** The trainee's app, from its start to each of the screens on which that can end. */
-import type { Page } from '@playwright/test'
+import type { Page, Request } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { expect, notice, test } from './road.ts'
 
@@ -20,6 +20,72 @@ test('a trainee finds his plan, and Back leads home', async ({ pageOf }) => {
   await page.getByText('יום א׳ — חזה ויד אחורית').click()
   await expect(page.getByRole('listitem').filter({ hasText: 'לחיצת חזה' }).first()).toContainText('ק"ג')
   await page.goBack()
+  await expect(home(page)).toBeVisible()
+})
+
+test('the days left are the same on both cards, and every button of the home screen leads somewhere', async ({
+  pageOf,
+}) => {
+  test.slow()
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  const days = /(\d+) ימים/.exec(await renewCard(page).innerText())![1]!
+  const ways = home(page).locator('nav button, footer button')
+  const names = await ways.allInnerTexts()
+  expect(names.length).toBeGreaterThan(6)
+  for (const [place, name] of names.entries()) {
+    await ways.nth(place).click()
+    const arrived = page.locator('#detail-view section, dialog[open]').first()
+    await expect(arrived, name).toBeVisible()
+    if (await page.locator('#timer-card').isVisible())
+      await expect(page.getByLabel(`${days} ימים נותרו`)).toBeVisible()
+    await page.goto('/dashboard/')
+  }
+})
+
+test('a card that fails leaves the others standing', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  const failures: Error[] = []
+  page.on('console', (said) => said.type() === 'error' && failures.push(new Error(said.text())))
+  page.on('pageerror', (failure) => failures.push(failure))
+  for (const table of ['progress_entries', 'peak_week_plans', 'daily_cardio'])
+    await page.route(`**/rest/v1/${table}/select`, (route) => route.fulfill({ json: [null] }))
+  await page.goto('/dashboard/')
+  await expect(renewCard(page)).toContainText(/\d+ ימים/)
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
+  expect(failures).not.toEqual([])
+})
+
+test('a trainee with a thousand logs causes no more requests than one with a few', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  const questions = async () => {
+    let count = 0
+    const note = (request: Request) => request.url().includes('/rest/v1/') && count++
+    page.on('request', note)
+    await page.goto('/dashboard/', { waitUntil: 'networkidle' })
+    page.off('request', note)
+    return count
+  }
+  await questions()
+  const before = await questions()
+  expect(before).toBeGreaterThan(5)
+  await sql`insert into workout_logs (client_email, log_date, exercises, total_volume)
+    select client_email, log_date - n, exercises, total_volume
+    from (select * from workout_logs where client_email = 'uri@example.test' limit 1) one, generate_series(1, 1000) n`
+  expect(await questions()).toBeLessThanOrEqual(before)
+})
+
+test('a coach who trains changes over to his panel and back', async ({ pageOf }) => {
+  const page = await pageOf('coach-trainee')
+  await page.goto('/dashboard/')
+  await page.getByRole('link', { name: 'מצב מאמן' }).click()
+  await page.waitForURL('/coach/')
+  await page.getByText('מצב מאמן').click()
+  await page.waitForURL('/dashboard/')
   await expect(home(page)).toBeVisible()
 })
 
@@ -117,6 +183,10 @@ test('after his last day the plan is covered, for fingers and keys', async ({ pa
     const isUnderCover = () => !!document.activeElement?.closest('#plan-training-section')
     expect(await page.evaluate(isUnderCover)).toBe(false)
   }
+  await page.getByRole('button', { name: 'תזונה' }).click()
+  await notice(page, '🔒 התוכן נעול')
+  await page.getByRole('button', { name: 'אימונים' }).click()
+  await expect(page.locator('#timer-card')).toContainText('הליווי הסתיים')
 })
 
 test('while his coach awaits approval, a trainee is told so', async ({ pageOf }) => {

@@ -18,7 +18,13 @@ import { panel, traineeOf } from '../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import { rememberedClient, rememberOpenClient } from './last-open.ts'
 import { loadLibraries } from './libraries.ts'
-import { showDeputyNotActivated, showLoadError, showPendingApproval, showProofNeeded } from './stopped.ts'
+import {
+  showDeputyNotActivated,
+  showLoadError,
+  showPendingApproval,
+  showProofNeeded,
+  showSignedOut,
+} from './stopped.ts'
 
 const HEARTBEAT = 5 * 60_000
 
@@ -74,12 +80,17 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
 }
 
-/** Somebody else signed in on another tab: what he may not read would look like a coach without trainees. */
+/**
+ * Signed out here or anywhere, or somebody else signed in on another tab: nothing of him stays on the screen. What the
+ * next one may not read would look like a coach without trainees.
+ */
 const watchWhoIsSignedIn = (): unknown =>
-  sb.auth.onChange((_event, session) => {
-    if (!session || session.email === panel.coachEmail) return
-    void leaveCard()
-    location.reload()
+  sb.auth.onChange(async (event, session) => {
+    if (session ? session.email === panel.coachEmail : event === 'initial') return
+    if (!session) showSignedOut()
+    await leaveCard()
+    if (session) location.reload()
+    else location.replace('/login/')
   })
 
 /** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */

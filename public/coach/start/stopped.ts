@@ -43,6 +43,15 @@ export async function showLoadError(error: Failure): Promise<void> {
   )
 }
 
+/** Stays only where the browser asks about unsaved work, and he doesn't go on to the sign-in page. */
+export const showSignedOut = (): void =>
+  stop(
+    '🔒',
+    'יצאת מהמערכת',
+    'כדי להמשיך צריך להתחבר שוב.',
+    html`<a class="button main tall" href="/login/">התחבר מחדש</a>`,
+  )
+
 export const showDeputyNotActivated = (): void =>
   stop(
     '👥',
