@@ -13,11 +13,13 @@ const folder = new URL('../../migrations/', import.meta.url)
 const MIGRATION_LOCK = 7_301_944
 
 const DEADLOCK = '40P01'
+/** Not allowed, and no such role: other errors are the migration's own. */
+const LACKS_ROLES = new Set(['42501', '42704'])
 
 /** All of it is applied, or nothing. Tells which files those were. Nobody is served by a user without the roles. */
 export async function migrate(sql: Sql): Promise<string[]> {
   const applied = await apply(sql).catch(async (error) => {
-    throw (await missingRoles(sql)) ?? error
+    throw (LACKS_ROLES.has(error.code) && (await missingRoles(sql))) || error
   })
   const missing = await missingRoles(sql)
   if (missing) throw missing
