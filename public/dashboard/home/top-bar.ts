@@ -14,8 +14,8 @@ const logo = mark()
 
 const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
 
-/** `inApp`: there is a home to go to. */
-export const topBar = (inApp: boolean): TemplateResult => html`
+/** `inTabs`: on the home screen, the house would lead nowhere. */
+export const topBar = (inTabs: boolean): TemplateResult => html`
   <header class="top-bar" id="trainee-bar">
     <div class="mark">
       ${branding.logo ? pictureOf(branding.logo) : logo}
@@ -24,7 +24,7 @@ export const topBar = (inApp: boolean): TemplateResult => html`
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
-    ${inApp ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
+    ${inTabs ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`

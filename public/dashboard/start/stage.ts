@@ -21,7 +21,7 @@ export const stage = {
 
 export const page = () => html`
   ${cover()}
-  ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app')}${screen()}`}
+  ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app' && where.screen === 'detail')}${screen()}`}
   ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
 
 function screen(): unknown {
