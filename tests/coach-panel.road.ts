@@ -55,36 +55,46 @@ test('the list finds a trainee while one types, and counts the messages that he 
   await expect(list(panel).getByText('לא נמצאו מתאמנים')).toBeVisible()
 })
 
-test('five hundred trainees are on screen within a second of the answer, and the search keeps up with typing', async ({
-  panelOf,
+test('five hundred trainees cost the page less than a second of work, and a letter of the search a frame or two', async ({
+  pageOf,
+  baseURL,
   sql,
 }) => {
   await sql`insert into clients (email, name, coach_email, coaching_start, coaching_end, last_seen)
     select 'many' || n || '@example.test', 'מתאמן ' || n, 'galit@example.test', '2026-01-01', '2099-01-01', now()
     from generate_series(1, 500) n`
-  const panel = await panelOf('studio-owner')
-  const shown = await panel.waitForFunction(
-    () => document.querySelectorAll('.trainee').length >= 500 && performance.now(),
-  )
-  const answered = await panel.evaluate(() => {
-    const requests = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
-    return requests.findLast(({ name }) => name.endsWith('/clients/select'))!.responseEnd
-  })
-  expect(Number(await shown.jsonValue()) - answered).toBeLessThan(1000)
+  const panel = await pageOf('studio-owner')
+  // Past Playwright, which copies the whole page for its trace at each step. The clock would count the machine's load.
+  const browser = await panel.context().newCDPSession(panel)
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const run = (expression: string) => browser.send('Runtime.evaluate', { expression, awaitPromise: true })
+  const worked = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  }
 
-  await expect(panel.locator('#loader')).toBeHidden()
-  const letters = await panel.getByRole('searchbox').evaluate(async (input: HTMLInputElement) => {
-    const times: number[] = []
-    for (const text of ['4', '49', '499', '49', '4', '']) {
-      const start = performance.now()
+  await browser.send('Page.navigate', { url: `${baseURL}/coach/` })
+  await run(`new Promise((done) => {
+    const look = () => (document.querySelectorAll('.trainee').length < 500 ? setTimeout(look, 50) : done())
+    look()
+  })`)
+  const listed = await worked()
+  expect(listed).toBeGreaterThan(0)
+  expect(listed).toBeLessThan(1000)
+
+  await run('new Promise((done) => setTimeout(done, 2000))') // packages and debts arrive
+  const before = await worked()
+  const letters = ['4', '49', '499', '49', '4', '']
+  await run(`(async () => {
+    const input = document.querySelector('input[type=search]')
+    for (const text of ${JSON.stringify(letters)}) {
       input.value = text
       input.dispatchEvent(new Event('input'))
       await new Promise((frame) => requestAnimationFrame(() => setTimeout(frame)))
-      times.push(performance.now() - start)
     }
-    return times.sort((a, b) => a - b)
-  })
-  expect(letters[3]).toBeLessThan(100)
+  })()`)
+  expect(((await worked()) - before) / letters.length).toBeLessThan(100)
+  await expect(panel.locator('.trainee:visible').first()).toBeVisible()
 })
 
 test('a list that can not be loaded keeps its trainees and offers another try', async ({ panel }) => {

@@ -55,10 +55,10 @@ export function editor(more: unknown): unknown {
   ]
 }
 
-/** A trainee without a plan: a day to begin with, or one of the coach's templates. */
+/** A trainee without a plan: a day to begin with, or one of the coach's templates. Who may only read has neither. */
 const firstDay = () => html`
   <div class="stack">
-    ${empty({ icon: '🏋️', text: 'אין ימים עדיין — לחץ + הוסף יום' })}
+    ${empty({ icon: '🏋️', text: `אין ימים עדיין${mayEdit() ? ' — לחץ + הוסף יום' : ''}` })}
     ${
       mayEdit()
         ? html`

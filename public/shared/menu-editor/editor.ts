@@ -56,9 +56,10 @@ export function menuEditor(menu: EditedMenu): unknown {
   ]
 }
 
+/** Who may only read has no button to press. */
 const firstMeal = (menu: EditedMenu) => html`
   <div class="stack">
-    ${empty({ icon: '🥗', text: 'אין ארוחות עדיין — לחץ + הוסף ארוחה' })}
+    ${empty({ icon: '🥗', text: `אין ארוחות עדיין${menu.page.mayEdit() ? ' — לחץ + הוסף ארוחה' : ''}` })}
     ${
       menu.page.mayEdit()
         ? html`<div class="buttons"><button class="button main" @click=${press(() => addMeal(menu))}>+ הוסף ארוחה</button>

@@ -153,7 +153,7 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
             })
           : nothing
       }
-      ${mayAdd ? html`<button class="button bare" aria-label="+ הוסף אופציה" @click=${press(add)}>+ <span class="only-desk">הוסף אופציה</span></button>` : nothing}
+      ${mayAdd ? html`<button class="button bare" aria-label="+ הוסף אופציה" @click=${press(add)}>+ <span class=${variants.length ? 'only-desk' : ''}>הוסף אופציה</span></button>` : nothing}
     </div>`
 }
 
