@@ -38,7 +38,7 @@ export interface Call {
 type Result = object | string
 
 interface Traits {
-  /** The largest body, in megabytes, where one is not enough. */
+  /** The largest body, in megabytes, where one is not enough. From signed-in people only coaches and trainees may send more. */
   megabytes?: number
 }
 

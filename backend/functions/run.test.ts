@@ -111,6 +111,14 @@ test('a function reaches every row, and its failures are told in the words it ch
   const body = 'x'.repeat(1024 * 1024 + 1)
   expect(await ask(names, {}, body)).toContain('413')
   expect(await ask({ ...names, megabytes: 2 }, {}, body)).toContain('200')
+  const photos: ServerFunction = { admits: 'signed-in', megabytes: 2, answer: () => 'seen' }
+  for (const [who, answer] of [
+    [trainee, '200'],
+    ['stranger@example.test', '413'],
+  ] as const) {
+    const authorization = `Bearer ${await signInAs({ settings, sql: db.sql }, who)}`
+    expect([who, await ask(photos, { authorization }, body)]).toEqual([who, expect.stringContaining(answer)])
+  }
 })
 
 test('functions reach the database and the accounts whatever the site is called', async () => {

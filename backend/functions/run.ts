@@ -1,5 +1,5 @@
 /** Runs one server function: lets the caller in, hands over what the function works with, and words its answer. */
-import type { Call, ServerFunction } from '../../functions/function.ts'
+import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
 import { inTime, MB, senderGone } from '../body.ts'
 import { logOf } from '../log.ts'
@@ -21,14 +21,18 @@ export function runnerOf(backend: Backend): Runner {
     try {
       const admission = await admit(wanted, request, backend.settings, sb)
       if (admission instanceof Response) return admission
-      const reading = readBody(request, (wanted.megabytes ?? 1) * MB).catch((error) => {
+      const { caller } = admission
+      // Anybody with an address can sign in. Photos, and the time that they take, are for coaches and trainees.
+      const isMember =
+        !!wanted.megabytes && !!caller && (await dataOf(sb.rpc('is_member', { p_email: caller })))
+      const megabytes = (isMember || !caller ? wanted.megabytes : null) ?? 1
+      const reading = readBody(request, megabytes * MB).catch((error) => {
         throw senderGone(error)
       })
-      // Photos may take their time, from people whom we know.
-      const bytes = await (wanted.megabytes && admission.caller ? reading : inTime(reading))
+      const bytes = await (isMember ? reading : inTime(reading))
       if (!bytes) return json({ error: 'הבקשה גדולה מדי' }, 413)
       const call = {
-        caller: admission.caller,
+        caller,
         sb,
         outside,
         settings: { adminEmail, siteUrl },

@@ -57,6 +57,10 @@ test('a coach notifies his trainees, a deputy those he sees, a trainee his coach
   }
   await db.sql`update coach_deputies set active = false`
   expect(await notify(deputy, [trainee])).toEqual(forbidden)
+  await db.sql`update coach_deputies set active = true`
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  expect(await notify(deputy, [trainee])).toEqual(forbidden)
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
   expect(await notify('guest', [trainee])).toEqual([401, { error: 'unauthorized' }])
 })
 
