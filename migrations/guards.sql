@@ -37,8 +37,9 @@ drop trigger if exists trg_guard_client_self_update on clients;
 create trigger trg_guard_client_self_update before update on clients
   for each row execute function guard_client_self_update();
 
-/* What not even the trainee's coach may write: credits come from the owner, visits are the trainee's own, and an address
-   is more than this row: rename_client_email moves everything that hangs on it. */
+/* What not even the trainee's coach may write: credits come from the owner, who also gives a trainee to another coach;
+   visits are the trainee's own; and an address is more than this row: rename_client_email moves everything that hangs
+   on it. */
 create or replace function guard_client_credits() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -47,6 +48,8 @@ declare
     when new.freelancer_status is distinct from old.freelancer_status then 'freelancer_status'
     when new.client_type = 'freelancer' and old.client_type is distinct from 'freelancer' then 'client_type'
     when new.email <> old.email then 'email'
+    -- Of his own row, too: he would walk into another coach's team.
+    when new.coach_email <> old.coach_email then 'coach_email'
     -- His first visit is his consent to whoever wrote his row.
     when new.last_seen is distinct from old.last_seen and new.email is distinct from caller_email() then 'last_seen'
   end;

@@ -124,6 +124,10 @@ test('a coach who is his own trainee writes his row as a coach', async () => {
   await expect(change('clients', coach, coach, { tokens_balance: 500 })).rejects.toMatchObject(
     refused('tokens_balance'),
   )
+  // In another coach's team he would read its chat and its league.
+  await expect(change('clients', coach, coach, { coach_email: otherCoach })).rejects.toMatchObject(
+    refused('coach_email'),
+  )
 })
 
 describe('a coach changes in his own row', () => {
