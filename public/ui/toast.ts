@@ -3,11 +3,19 @@
  * offers an action stays its time, and the next stands above it.
  */
 import { html, nothing, render } from 'lit-html'
+import { drawnWithPage } from './draw.ts'
 
 export type ToastKind = 'ok' | 'err' | 'info'
 
+interface Action {
+  label: string
+  run(): void
+  /** False once what it would act on has left the screen: then the notice goes too. */
+  stands?(): boolean
+}
+
 interface ToastOptions {
-  action?: { label: string; run(): void }
+  action?: Action
   /** How long it stays: 2.5 s, with an action 6 s. */
   seconds?: number
 }
@@ -16,7 +24,7 @@ interface Toast {
   id: number
   text: string
   kind: ToastKind
-  action?: ToastOptions['action']
+  action?: Action
 }
 
 let toasts: Toast[] = []
@@ -30,6 +38,12 @@ export function toast(text: string, kind: ToastKind = 'ok', options: ToastOption
   show()
   setTimeout(() => leave(next), seconds * 1000)
 }
+
+const stands = ({ action }: Toast): boolean => action?.stands?.() !== false
+
+drawnWithPage(() => {
+  for (const toast of toasts) if (!stands(toast)) leave(toast)
+})
 
 function leave(toast: Toast): void {
   if (!toasts.includes(toast)) return
@@ -49,7 +63,7 @@ function show(): void {
           toast.action
             ? html`<button class="button small" @click=${() => {
                 leave(toast)
-                toast.action!.run()
+                if (stands(toast)) toast.action!.run()
               }}>${toast.action.label}</button>`
             : nothing
         }

@@ -43,7 +43,6 @@ export function addDay(): void {
 
 /** At once and without a question: a slip of the thumb is taken back by the notice. */
 export function removeDay(day: Day): void {
-  const { card } = training
   const { active } = training.plan
   const index = indexOf(active, day)
   const removed = active[index]
@@ -51,7 +50,6 @@ export function removeDay(day: Day): void {
   shiftCollapsed(index, -1)
   changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 1) }))
   offerUndo(removed.day.trim() || 'היום', () => {
-    if (training.card !== card) return
     shiftCollapsed(index, 1)
     changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 0, removed) }))
   })
@@ -116,8 +114,10 @@ export function removeExercise(day: Day, exercise: Exercise): void {
   )
 }
 
-const offerUndo = (what: string, undo: () => void): void =>
-  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo } })
+function offerUndo(what: string, undo: () => void): void {
+  const { card } = training
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: () => !!card?.isOpen() } })
+}
 
 const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
 

@@ -55,6 +55,8 @@ function openTheirs(card: Card, stored: unknown): void {
   if (training.card !== card) return
   const mine = training.plan
   takePlan(card, training.document!, stored)
-  const back = () => training.card === card && changePlan(() => mine)
-  toast('נפתחה התוכנית השמורה', 'info', { action: { label: 'החזר את שלי', run: back } })
+  const back = () => changePlan(() => mine)
+  toast('נפתחה התוכנית השמורה', 'info', {
+    action: { label: 'החזר את שלי', run: back, stands: card.isOpen },
+  })
 }

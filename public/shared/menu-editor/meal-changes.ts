@@ -53,7 +53,7 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 }
 
 const offerUndo = ({ page }: EditedMenu, what: string, undo: () => void): void =>
-  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: () => page.isOpen() && undo() } })
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
 /** Puts the caret into the first field of something new. */
 function fillInAtOnce(record: Meal | MealItem): void {

@@ -238,7 +238,6 @@ function remove(menu: EditedMenu, meal: Meal, place: number): void {
   changeMeal(menu, meal, (now) => removeVariant(now, place))
   setOpen(menu, { option: 0 })
   const undo = () =>
-    menu.page.isOpen() &&
     changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(place, 0, option) }))
-  toast(`${option.label}: הוסר`, 'info', { action: { label: 'בטל', run: undo } })
+  toast(`${option.label}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: menu.page.isOpen } })
 }

@@ -170,7 +170,7 @@ function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
 
 const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
   toast('נפתח התפריט השמור', 'info', {
-    action: { label: 'החזר את שלי', run: () => menu.page.isOpen() && changeMenu(menu, () => mine) },
+    action: { label: 'החזר את שלי', run: () => changeMenu(menu, () => mine), stands: menu.page.isOpen },
   })
 
 /** Said once by a page: which menu is on its screen. Whoever leaves that screen then asks about it. */
