@@ -244,7 +244,8 @@ test('who signs out leaves no notices to the next person, and keeps those of his
     await page.evaluate(() => localStorage.setItem('zv_push_device', 'this device'))
     await page.getByRole('button', { name: 'יציאה' }).click()
     await page.waitForURL('/login/')
-    const left = await sql`delete from push_tokens returning onesignal_player_id as id`
+    const left =
+      await sql`delete from push_tokens where user_email = 'uri@example.test' returning onesignal_player_id as id`
     expect(left.map(({ id }) => id)).toEqual(registered === 'this device' ? [] : [registered])
   }
 })
