@@ -169,8 +169,11 @@ test('a declaration is signed by hand, and injuries are read against the exercis
   const page = await pageOf('peak-week')
   await page.goto('/dashboard/')
   await page.getByRole('tab', { name: 'אימון' }).click()
-  await page.locator('#injury-ai-section').scrollIntoViewIfNeeded()
-  await expect(page.locator('#injury-ai-section')).toContainText('סקוואט עם מוט על הגב')
+  // The card asks the AI once it is near; while the tab loads, a place stands where the card will be.
+  await expect(async () => {
+    await page.locator('#injury-ai-section').scrollIntoViewIfNeeded({ timeout: 1000 })
+    await expect(page.locator('#injury-ai-section')).toContainText('סקוואט עם מוט על הגב', { timeout: 3000 })
+  }).toPass()
 
   await page.getByRole('button', { name: '✍️ לחתימה' }).click()
   const sheet = page.getByRole('dialog', { name: 'הצהרת בריאות' })

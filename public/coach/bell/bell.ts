@@ -24,7 +24,8 @@ export async function loadNotifications(): Promise<void> {
     .eq('coach_email', panel.coachEmail)
     .order('created_at', 'desc')
     .limit(50)
-  coachNotifs = data ?? 'failed'
+  if (data) coachNotifs = data
+  else if (!Array.isArray(coachNotifs)) coachNotifs = 'failed' // those that are known stay
   changed()
   if (sheet?.isOpen) showNotices()
 }
