@@ -195,6 +195,7 @@ test('a refusal is told, and however often one presses, one request goes out', a
   await expect(page.getByText('אין חיבור לאינטרנט')).toBeVisible()
   await page.context().setOffline(false)
 
+  asked = 0
   await page.getByRole('tab', { name: 'קישור למייל' }).click()
   await expect(page.getByText('אין חיבור לאינטרנט')).toBeHidden()
   await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
@@ -203,7 +204,7 @@ test('a refusal is told, and however often one presses, one request goes out', a
   await page.locator('h1').click()
   await page.keyboard.press('Enter')
   await page.waitForTimeout(400)
-  expect(asked).toBe(2)
+  expect(asked).toBe(1)
 
   const link = await newestLink(town, 'uri@example.test')
   await page.context().clearCookies()
