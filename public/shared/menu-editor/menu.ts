@@ -104,9 +104,18 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   open: nothingOpen,
 })
 
-export async function readMenu(menu: EditedMenu): Promise<void> {
+export function readMenu(menu: EditedMenu): Promise<void> {
+  if (menu.read === 'loaded') return Promise.resolve()
+  // One at a time: a second answer, thrown away, would still count as the state that the next save began with.
+  const reading = readings.get(menu) ?? read(menu).finally(() => readings.delete(menu))
+  readings.set(menu, reading)
+  return reading
+}
+
+const readings = new WeakMap<EditedMenu, Promise<void>>()
+
+async function read(menu: EditedMenu): Promise<void> {
   const { data, error } = await menu.page.document.read()
-  if (menu.read === 'loaded') return // asked twice, and answered
   menu.read = error ? 'failed' : 'loaded'
   if (!error) takeStored(menu, data)
   changed()
