@@ -1,8 +1,8 @@
 /** The platform owner's page. Anybody else goes where he belongs. */
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
+import { registerServiceWorker } from '../device/service-worker.ts'
 import { account } from '../session/account.ts'
-import { registerServiceWorker } from '../session/service-worker.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'

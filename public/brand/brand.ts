@@ -2,7 +2,7 @@
  * The branding of this device's coach, kept for the pages that open before anybody has signed in. The trainee
  * app writes it at each launch; the splash and the sign-in page paint it on their first frame.
  */
-import { remember, remembered } from '../session/device.ts'
+import { remember, remembered } from '../device/memory.ts'
 
 const KEY = 'zv_brand_cache'
 

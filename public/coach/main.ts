@@ -1,8 +1,8 @@
 /** The coach panel: a coach's working place, open all day. */
 import { draw, drawnBy } from '../ui/draw.ts'
-import { cardView, frame, watchFrame } from './chrome/frame.ts'
-import { init } from './start/start.ts'
-import { stopped } from './start/stopped.ts'
+import { cardView, frame, watchFrame } from './panel/chrome/frame.ts'
+import { init } from './panel/start/start.ts'
+import { stopped } from './panel/start/stopped.ts'
 
 drawnBy(() => draw('page', stopped.screen ?? frame()))
 watchFrame()

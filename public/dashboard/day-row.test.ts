@@ -4,7 +4,7 @@ import { dayRow, type Key } from './day-row.ts'
 
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../ui/toast.ts', () => ({ toast() {} }))
-vi.mock('../session/line.ts', () => ({
+vi.mock('../device/line.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
   within: <T>(_: number, work: T) => work,
 }))

@@ -7,8 +7,8 @@
  */
 import type { Answer } from '../../backend/client/client.ts'
 import { todayStr } from '../../domain/calendar.ts'
+import { whenLineIsBack, within } from '../device/line.ts'
 import { refusal } from '../session/answers.ts'
-import { whenLineIsBack, within } from '../session/line.ts'
 import { changed } from '../ui/draw.ts'
 import { asHim, type Reading } from './state.ts'
 

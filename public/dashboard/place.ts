@@ -1,6 +1,6 @@
 /** The kinds of places that a feature can take in the trainee's app. `places.ts` lists who stands where. */
 import type { Section } from '../ui/sections.ts'
-import type { TabName } from './home/go.ts'
+import type { TabName } from './go.ts'
 import type { Today } from './state.ts'
 
 /** A card on the home screen or on a tab: see `ui/sections.ts`. */

@@ -8,37 +8,37 @@
  *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
  * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
  * - The first section of a tab brings the tab into `tabs`, the first way to it its tile, chip or shortcut.
- * - All but the home screen comes with `soon(id, () => import('./plan/section.ts').then((m) => m.planSection))`:
+ * - All but the home screen comes with `soon(id, () => import('./training/plan/section.ts').then((m) => m.planSection))`:
  *   its code loads right after the home screen, so that it is there without a line, and weighs nothing before.
  *   What opens above the page (a sheet) is imported when it is first opened.
  * - What has to happen when the app is looked at again is a line in `returns`. On another day everything has
  *   begun to load anew by then.
- * - Moves between screens are in `home/go.ts`; features know nobody else's folder, and never this file.
+ * - Moves between screens are in `go.ts`; features know nobody else's folder, and never this file.
  */
-import { deviceHealth } from '../session/app-shell.ts'
-import { loadProgressEntries } from './body/entry.ts'
-import { weighStrip } from './body/strip.ts'
-import { loadCoachBranding } from './brand/brand.ts'
-import { loadCardio } from './cardio/clock.ts'
-import { cardioStrip } from './cardio/strip.ts'
-import { loadCheckin } from './checkin/load.ts'
-import { checkinReminder, goCheckin } from './checkin/reminder.ts'
-import { countdown } from './coaching/countdown.ts'
-import { coachingRuns, renewCard } from './coaching/renew-card.ts'
-import { loadCycle, loadCycleHistory } from './cycle/cycle.ts'
+import { deviceHealth } from '../device/app-shell.ts'
+import { loadCoachBranding } from './app/brand/brand.ts'
+import { countdown } from './app/coaching/countdown.ts'
+import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
+import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
+import { checkHealthDecl } from './body/declaration/signed.ts'
+import { loadProgressEntries } from './body/measured/entry.ts'
+import { weighStrip } from './body/measured/strip.ts'
+import { loadPeakWeekClient, peakWeekCard } from './body/peak-week/card.ts'
+import { loadCardio } from './daily/cardio/clock.ts'
+import { cardioStrip } from './daily/cardio/strip.ts'
+import { loadCheckin } from './daily/checkin/load.ts'
+import { checkinReminder, goCheckin } from './daily/checkin/reminder.ts'
+import { loadStepsToday } from './daily/steps/steps.ts'
+import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
-import { checkHealthDecl } from './declaration/signed.ts'
-import { invitationCard } from './deputy/invitation.ts'
-import { loadFoodDay } from './food/day.ts'
-import { goCycle, goDetail, goTrainingPlan } from './home/go.ts'
-import { loadPeakWeekClient, peakWeekCard } from './peak-week/card.ts'
+import { loadFoodDay } from './food/day/day.ts'
+import { goCycle, goDetail, goTrainingPlan } from './go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
-import { loadStepsToday } from './steps/steps.ts'
-import { stepsStrip } from './steps/strip.ts'
-import { resumeOffer } from './workout/offer.ts'
+import { invitationCard } from './team/deputy/invitation.ts'
+import { resumeOffer } from './training/workout/offer.ts'
 
-const syncHealth = async () => (await import('./steps/health.ts')).syncHealthActivity(true)
+const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
 export const heads: readonly Place[] = [countdown, peakWeekCard]
@@ -67,9 +67,13 @@ export const shortcuts: readonly Way[] = [
   {
     icon: '👤',
     label: 'הפרטים שלי',
-    go: opens(async () => (await import('./profile/profile.ts')).openProfile),
+    go: opens(async () => (await import('./app/profile/profile.ts')).openProfile),
   },
-  { icon: '📖', label: 'איך זה עובד', go: opens(async () => (await import('./guide/guide.ts')).openGuide) },
+  {
+    icon: '📖',
+    label: 'איך זה עובד',
+    go: opens(async () => (await import('./app/guide/guide.ts')).openGuide),
+  },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
 ]
@@ -79,7 +83,7 @@ export const accountWays: readonly Way[] = [
   {
     icon: '🗑',
     label: 'מחיקת החשבון שלי',
-    go: opens(async () => (await import('./profile/delete-account.ts')).openDeleteAccount),
+    go: opens(async () => (await import('./app/profile/delete-account.ts')).openDeleteAccount),
   },
 ]
 
@@ -90,40 +94,40 @@ export const accountWays: readonly Way[] = [
  * shows some of them alone.
  */
 const workoutSections: readonly Place[] = [
-  soon('deload-banner', () => import('./history/deload-banner.ts').then((m) => m.deloadBanner)),
-  soon('week-summary-card', () => import('./today/week-summary.ts').then((m) => m.weekSummaryCard)),
-  soon('today-card', () => import('./today/today-card.ts').then((m) => m.todayCard)),
-  soon('health-decl-banner', () => import('./declaration/banner.ts').then((m) => m.declarationBanner)),
-  soon('steps-card', () => import('./steps/card.ts').then((m) => m.stepsCard)),
-  soon('cardio-card', () => import('./cardio/card.ts').then((m) => m.cardioCard)),
-  soon('habits-card', () => import('./habits/card.ts').then((m) => m.habitsCard)),
-  soon('injury-ai-section', () => import('./injuries/section.ts').then((m) => m.injurySection)),
-  soon('progress-photos-section', () => import('./photos/section.ts').then((m) => m.photosSection)),
-  soon('cycle-section', () => import('./cycle/section.ts').then((m) => m.cycleSection)),
-  soon('cycle-history-section', () => import('./cycle/section.ts').then((m) => m.cycleHistorySection)),
-  soon('checkin-section', () => import('./checkin/section.ts').then((m) => m.checkinSection)),
-  soon('plan-training-section', () => import('./plan/section.ts').then((m) => m.planSection)),
+  soon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
+  soon('week-summary-card', () => import('./daily/today/week-summary.ts').then((m) => m.weekSummaryCard)),
+  soon('today-card', () => import('./daily/today/today-card.ts').then((m) => m.todayCard)),
+  soon('health-decl-banner', () => import('./body/declaration/banner.ts').then((m) => m.declarationBanner)),
+  soon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
+  soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
+  soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
+  soon('injury-ai-section', () => import('./body/injuries/section.ts').then((m) => m.injurySection)),
+  soon('progress-photos-section', () => import('./body/photos/section.ts').then((m) => m.photosSection)),
+  soon('cycle-section', () => import('./body/cycle/section.ts').then((m) => m.cycleSection)),
+  soon('cycle-history-section', () => import('./body/cycle/section.ts').then((m) => m.cycleHistorySection)),
+  soon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
+  soon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
 ]
 
 const recordsSections: readonly Place[] = [
-  soon('rec-body', () => import('./records/board.ts').then((m) => m.recordsSection)),
+  soon('rec-body', () => import('./training/records/board.ts').then((m) => m.recordsSection)),
 ]
 
 const nutritionSections: readonly Place[] = [
-  soon('nutrition-section', () => import('./food/section.ts').then((m) => m.nutritionSection)),
+  soon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
 ]
 
 /** The measurements tab: his body, then what he drank. */
 const measurementSections: readonly Place[] = [
-  soon('progress-section', () => import('./body/section.ts').then((m) => m.bodySection)),
-  soon('period-card', () => import('./body/period.ts').then((m) => m.periodCard)),
-  soon('water-card', () => import('./food/water.ts').then((m) => m.waterCard)),
+  soon('progress-section', () => import('./body/measured/section.ts').then((m) => m.bodySection)),
+  soon('period-card', () => import('./body/measured/period.ts').then((m) => m.periodCard)),
+  soon('water-card', () => import('./food/day/water.ts').then((m) => m.waterCard)),
 ]
 
 /** The history tab: his workouts, then the days on which he was measured. */
 const historySections: readonly Place[] = [
-  soon('history-section', () => import('./history/section.ts').then((m) => m.historySection)),
-  soon('measurements-history', () => import('./body/history.ts').then((m) => m.measuredDays)),
+  soon('history-section', () => import('./training/history/section.ts').then((m) => m.historySection)),
+  soon('measurements-history', () => import('./body/measured/history.ts').then((m) => m.measuredDays)),
 ]
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
@@ -134,7 +138,7 @@ export const tabs: readonly Tab[] = [
     icon: '🏆',
     label: 'שיאים',
     sections: recordsSections,
-    opened: async (today) => (await import('./records/board.ts')).openRecords(today),
+    opened: async (today) => (await import('./training/records/board.ts')).openRecords(today),
   },
   { name: 'nutrition', icon: '🥗', label: 'תזונה', chip: 'תזונה', sections: nutritionSections },
   { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
@@ -154,7 +158,7 @@ export const earlyLoads: readonly Load[] = [
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
   async () => (await import('../shared/push/register.ts')).initOneSignal(),
-  async () => (await import('./exercises/library.ts')).loadExerciseDB(),
+  async () => (await import('./training/exercises/library.ts')).loadExerciseDB(),
 ]
 
 /**
@@ -163,7 +167,7 @@ export const earlyLoads: readonly Load[] = [
  */
 export const loads: readonly Load[] = [
   loadPeakWeekClient,
-  async () => (await import('./exercise-notes/marks.ts')).loadExNoteKeys(),
+  async () => (await import('./training/exercise-notes/marks.ts')).loadExNoteKeys(),
   loadCycle,
   loadCycleHistory,
   loadProgressEntries,

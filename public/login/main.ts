@@ -1,8 +1,8 @@
 /** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
 import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { readAhead } from '../session/read-ahead.ts'
-import { registerServiceWorker } from '../session/service-worker.ts'
+import { readAhead } from '../device/read-ahead.ts'
+import { registerServiceWorker } from '../device/service-worker.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'

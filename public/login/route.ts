@@ -1,7 +1,7 @@
 /** Where a person belongs once he has signed in. */
 import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { remember, remembered } from '../session/device.ts'
+import { remember, remembered } from '../device/memory.ts'
 import { settings } from '../settings.ts'
 
 const OWNER_CONSOLE = '/admin/'

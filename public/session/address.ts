@@ -1,6 +1,6 @@
 /** His coach corrected the address of whoever is signed in: the page goes on under the new one. */
 import { sb } from '../backend.ts'
-import { remember, remembered } from './device.ts'
+import { remember, remembered } from '../device/memory.ts'
 
 /** `goOn` hears the new address once what this device keeps under the old one has moved along. */
 export const whenAddressChanges = (goOn: (current: string) => unknown): unknown =>

@@ -1,7 +1,7 @@
 /** The one way out for whoever is signed in, on every page. */
 import { sb } from '../backend.ts'
-import { remember, remembered } from './device.ts'
-import { within } from './line.ts'
+import { within } from '../device/line.ts'
+import { remember, remembered } from '../device/memory.ts'
 
 /** Under what this device registered for notices. */
 const DEVICE = 'zv_push_device'

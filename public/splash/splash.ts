@@ -1,8 +1,8 @@
 /** The short intro: the mark appears, cracks and flies apart, and the sign-in page opens behind it. */
 import { type Brand, cachedBrand } from '../brand/brand.ts'
 import { markOf } from '../brand/mark.ts'
-import { inAppShell } from '../session/app-shell.ts'
-import { readAhead } from '../session/read-ahead.ts'
+import { inAppShell } from '../device/app-shell.ts'
+import { readAhead } from '../device/read-ahead.ts'
 import { branchCracks, mainCracks, middleOf, type Point, shards } from './cracks.ts'
 
 const stage = document.getElementById('stage')!

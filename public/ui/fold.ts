@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
-import { remember, remembered } from '../session/device.ts'
+import { remember, remembered } from '../device/memory.ts'
 import { orFailed } from './loading.ts'
 
 export interface Fold {

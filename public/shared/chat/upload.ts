@@ -2,7 +2,7 @@
 import type { Answer } from '../../../backend/client/client.ts'
 import { storageWho } from '../../../domain/storage-folder.ts'
 import { sb } from '../../backend.ts'
-import { within } from '../../session/line.ts'
+import { within } from '../../device/line.ts'
 
 /** What the bucket takes. */
 export const FILE_CAP = 52_428_800

@@ -1,6 +1,6 @@
 /** A browser's own notices, behind the calls that the phone app's plug-in has. */
-import type { DevicePush } from '../../session/app-shell.ts'
-import { registerServiceWorker } from '../../session/service-worker.ts'
+import type { DevicePush } from '../../device/app-shell.ts'
+import { registerServiceWorker } from '../../device/service-worker.ts'
 import { pushDevice } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 

@@ -1,6 +1,6 @@
 /** Says on which device whoever is signed in wants to be told: the one that he opened last. */
 import { sb } from '../../backend.ts'
-import { type DevicePush, devicePush, inAppShell } from '../../session/app-shell.ts'
+import { type DevicePush, devicePush, inAppShell } from '../../device/app-shell.ts'
 import { rememberPushDevice } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { browserPush } from './browser-push.ts'

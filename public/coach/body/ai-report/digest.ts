@@ -1,0 +1,69 @@
+/** What the AI is told of a trainee's last sixty days: his best sets and a few figures, not every row. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import { goalWord } from '../../../../domain/goal.ts'
+import { kilosOf, readExercises, repsOf } from '../../../../domain/training/logged-set.ts'
+import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
+import type { AiRequest } from '../../../shared/ai/ask-ai.ts'
+import { nameOf, type Trainee } from '../../state.ts'
+
+type Row<T extends keyof Tables, C extends keyof Tables[T]['row']> = Pick<Tables[T]['row'], C>
+
+/** All of them oldest first. */
+export interface Sixty {
+  workouts: Row<'workout_logs', 'log_date' | 'exercises' | 'total_volume'>[]
+  weights: Row<'progress_entries', 'date' | 'weight'>[]
+  checkins: Row<'checkins', 'week_date' | 'energy_level' | 'sleep_quality' | 'motivation' | 'adherence'>[]
+}
+
+const EXERCISES = 15
+
+const SYSTEM = `אתה אנליסט כושר מקצועי שכותב דוח התקדמות למאמן על מתאמן. עברית מקצועית, תמציתית וישירה. מבנה חובה:
+💪 מה התחזק — תרגילים/שרירים עם מגמת עלייה (ציין מספרים)
+⚠️ מה נחלש/תקוע — תרגילים ללא התקדמות או בירידה
+📈 קצב ומשקל — הערכת קצב ההתקדמות ביחס למטרה
+🎯 3 המלצות קונקרטיות למאמן לשבועות הקרובים
+בלי פתיחות מנומסות. אם אין נתונים לחלק מסוים — דלג עליו.`
+
+/** Null: check-ins alone are not enough to tell anything from. */
+export function reportRequest(
+  trainee: Pick<Trainee, 'name' | 'email' | 'goal'>,
+  { workouts, weights: entries, checkins }: Sixty,
+): AiRequest | null {
+  const weights = entries.filter(({ weight }) => weight)
+  if (!workouts.length && !weights.length) return null
+  const volumes = workouts.map((log) => `${monthDay(log.log_date)}:${Math.round(log.total_volume ?? 0)}`)
+  const scales = weights.map(({ date, weight }) => `${monthDay(date)}:${weight}ק"ג`)
+  const content = [
+    `מתאמן: ${nameOf(trainee)} · מטרה: ${trainee.goal ? goalWord(trainee.goal) : 'לא הוגדרה'}`,
+    'שיאי סטים לפי תרגיל (60 יום, כרונולוגי):',
+    bestSets(workouts).join('\n') || 'אין',
+    `נפח אימון כולל לפי תאריך: ${volumes.join(', ') || 'אין'}`,
+    `משקל גוף: ${scales.join(', ') || 'אין'}`,
+    `צ'ק-אינים (1-10): ${checkins.map(checkinText).join(' | ') || 'אין'}`,
+    'כתוב את הדוח.',
+  ].join('\n')
+  return { max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
+}
+
+/** A line for each exercise: the best set of each workout. */
+function bestSets(workouts: Sixty['workouts']): string[] {
+  const lines = new Map<string, string[]>()
+  for (const { log_date, exercises } of workouts) {
+    for (const { name, sets } of readExercises(exercises)) {
+      const best = name && strongestSet(sets)?.set
+      if (!best) continue
+      const entry = `${monthDay(log_date)} ${kilosOf(best.weight)}ק"ג×${repsOf(best.reps)}`
+      lines.set(name, [...(lines.get(name) ?? []), entry])
+    }
+  }
+  return [...lines].slice(0, EXERCISES).map(([name, entries]) => `${name}: ${entries.join(' → ')}`)
+}
+
+const checkinText = (week: Sixty['checkins'][number]) => {
+  const { energy_level, sleep_quality, motivation, adherence } = week
+  const of = (score: number | null) => score ?? '—'
+  return `${monthDay(week.week_date)} אנרגיה${of(energy_level)} שינה${of(sleep_quality)} מוטיבציה${of(motivation)} היצמדות${of(adherence)}`
+}
+
+/** "12-28" */
+const monthDay = (day: string) => day.slice(5, 10)

@@ -1,0 +1,141 @@
+/**
+ * The AI reads what a trainee did in sixty days and writes his coach a report, which he may send on. It belongs to
+ * the trainee whom it was written about, whichever card is open by then.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { askAi } from '../../../shared/ai/ask-ai.ts'
+import { sendPush } from '../../../shared/push/send-push.ts'
+import { press } from '../../../ui/button.ts'
+import { copyText } from '../../../ui/copy.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireChange, succeeded } from '../../edit-rights.ts'
+import { nameOf, panel } from '../../state.ts'
+import { writeToTrainee } from '../../talk/chat/write.ts'
+import { reportRequest, type Sixty } from './digest.ts'
+import { reportWasSent } from './last-report.ts'
+
+const DAYS = 60
+
+/** One opening of the window. */
+interface AiReport {
+  card: Card
+  sheet?: Dialog
+  state: 'building' | 'no-data' | 'failed' | 'written'
+  text: string
+  /** What went wrong. */
+  why?: string
+  /** Sending it failed before, perhaps only on the way back. */
+  wasTried?: boolean
+}
+
+export async function openAiReport(card: Card): Promise<void> {
+  const report: AiReport = { card, state: 'building', text: '' }
+  const title = `📊 דוח התקדמות — ${nameOf(card.trainee)}`
+  report.sheet = openSheet({ title }, () => view(report))
+  await build(report)
+}
+
+function view(report: AiReport): TemplateResult {
+  const { state, text, why, card } = report
+  if (state === 'building')
+    return html`${loading(`🤖 מנתח את ${DAYS} הימים האחרונים...`)}<small class="quiet">בדרך כלל לוקח עד 30 שניות</small>`
+  if (state === 'no-data') return empty({ text: `אין מספיק נתונים ב-${DAYS} הימים האחרונים לדוח.` })
+  if (state === 'failed') return loadFailed(() => build(report), 'שגיאה ביצירת הדוח — נסה שוב', why)
+  return html`
+    <p class="lines" dir="auto">${text}</p>
+    <footer class="buttons">
+      <button type="button" class="button" @click=${press(() => copy(text))}>📋 העתק</button>
+      ${
+        card.isDeputy
+          ? nothing
+          : html`<button type="button" class="button main" @click=${press(() => approveSendReport(report))}>📩 אשר ושלח ללקוח</button>`
+      }
+    </footer>`
+}
+
+async function build(report: AiReport): Promise<void> {
+  const { card } = report
+  Object.assign(report, { state: 'building', why: undefined })
+  changed()
+  try {
+    const request = reportRequest(card.trainee, await readSixty(card))
+    if (request) report.text = await askAi(request)
+    report.state = request ? 'written' : 'no-data'
+  } catch (error) {
+    Object.assign(report, { state: 'failed', why: (error as Error).message })
+  }
+  changed()
+}
+
+/** All of it or nothing: what could not be read must not be reported as not done. */
+async function readSixty({ email }: Card): Promise<Sixty> {
+  const since = new Date(Date.now() - DAYS * 86_400_000).toISOString().slice(0, 10)
+  const [workouts, weights, checkins] = await Promise.all([
+    sb
+      .from('workout_logs')
+      .select('log_date,exercises,total_volume')
+      .eq('client_email', email)
+      .gte('log_date', since)
+      .order('log_date')
+      .order('created_at'),
+    sb
+      .from('progress_entries')
+      .select('date,weight')
+      .eq('client_email', email)
+      .gte('date', since)
+      .order('date'),
+    sb
+      .from('checkins')
+      .select('week_date,energy_level,sleep_quality,motivation,adherence')
+      .eq('client_email', email)
+      .gte('week_date', since)
+      .order('week_date'),
+  ])
+  const error = workouts.error ?? weights.error ?? checkins.error
+  if (error) throw new Error(error.message)
+  return { workouts: workouts.data!, weights: weights.data!, checkins: checkins.data! }
+}
+
+async function copy(text: string): Promise<void> {
+  if (await copyText(text)) toast('הדוח הועתק ✓')
+  else toast('הדוח לא הועתק — סמן את הטקסט והעתק ידנית', 'err')
+}
+
+/** The chat message is what the trainee gets. Once it is in, nothing sends it again. */
+async function approveSendReport(report: AiReport): Promise<void> {
+  const { card, text, sheet } = report
+  const { email } = card
+  if (!requireChange(email)) return
+  const message = `📊 דוח התקדמות מהמאמן:\n\n${text}`
+  if (!(report.wasTried && (await isInChat(email, message)))) {
+    report.wasTried = true
+    if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
+  }
+  const row = { coach_email: panel.coachEmail, client_email: email, content: text }
+  const { error } = await sb.from('client_ai_reports').insert(row)
+  if (error) console.warn('report:', error.message)
+  void sendPush([email], '📊 דוח התקדמות חדש', 'המאמן שלח לך סיכום התקדמות')
+  reportWasSent(card)
+  await sheet!.close()
+  toast('הדוח נשלח ללקוח ✓')
+}
+
+/** An answer can get lost after the message was stored. Within an hour the same words are the same report. */
+async function isInChat(email: string, content: string): Promise<boolean> {
+  const since = new Date(Date.now() - 3_600_000).toISOString()
+  const { data } = await sb
+    .from('messages')
+    .select('id')
+    .eq('client_email', email)
+    .eq('sender_email', panel.coachEmail)
+    .eq('content', content)
+    .gte('created_at', since)
+    .limit(1)
+  return !!data?.length
+}

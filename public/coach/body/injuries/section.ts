@@ -1,0 +1,66 @@
+/** The trainee's injuries. He reports them in his app, his coach adds what he hears. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireChange, succeeded } from '../../edit-rights.ts'
+import { changeTrainee } from '../../state.ts'
+
+interface Injury {
+  note: string
+  by?: string
+}
+
+export const injuriesSection: Section<Card> = {
+  id: 'injuries',
+  view(card) {
+    const injuries = injuriesOf(card.trainee.injuries)
+    return fold({
+      id: 'injuries',
+      icon: '🩹',
+      title: `פציעות ${injuries.length ? `(${injuries.length})` : '— אין'}`,
+      summary: html`<span class="tone bad">${injuries.map(({ note }) => note).join(' · ')}</span>`,
+      tools: html`<button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>`,
+      body: () =>
+        injuries.length
+          ? html`<ul class="list">${injuries.map((injury) => row(card, injury))}</ul>`
+          : nothing,
+    })
+  },
+}
+
+const row = (card: Card, injury: Injury): TemplateResult => html`
+  <li class="row">
+    <span class="grow">
+      • <bdi>${injury.note}</bdi> <small class="quiet whole">(${injury.by === 'client' ? 'דיווח הלקוח' : 'מאמן'})</small>
+    </span>
+    <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>
+  </li>`
+
+/** Also the trainee's own page writes this list, so it may hold anything. */
+const injuriesOf = (stored: unknown): Injury[] =>
+  Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
+
+async function addInjury(card: Card): Promise<void> {
+  if (!requireChange(card.email)) return
+  const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
+  if (note) stored(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
+}
+
+async function removeInjury(card: Card, injury: Injury): Promise<void> {
+  if (!requireChange(card.email)) return
+  stored(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
+}
+
+/** The answer is the list as it stands now, with what others changed meanwhile. */
+function stored(card: Card, answer: Answer<unknown[]>, done: string): void {
+  if (!succeeded(answer)) return
+  changeTrainee(card.email, { injuries: answer.data[0] })
+  toast(done)
+}

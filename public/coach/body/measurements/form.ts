@@ -1,0 +1,114 @@
+/** One measurement in a sheet: a new one, or one to correct. */
+import { html, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireChange, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { type Girths, getMeasCols, MEAS_COLS, type Measurement } from './girths.ts'
+import { holdMeasurement } from './measurements.ts'
+
+interface Form {
+  sheet?: Dialog
+  card: Card
+  /** The row that is corrected. */
+  id?: number
+  date: string
+  notes: string
+  girths: Girths
+  isChanged: boolean
+}
+
+export function openMeasModal(card: Card, row?: Measurement): void {
+  if (!requireChange(card.email)) return
+  const form: Form = {
+    card,
+    id: row?.id,
+    date: row?.date ?? todayStr(),
+    notes: row?.notes ?? '',
+    girths: Object.fromEntries(MEAS_COLS.map(([girth]) => [girth, row?.[girth] ?? null])),
+    isChanged: false,
+  }
+  form.sheet = openSheet(
+    {
+      title: row ? '✏️ עריכת מדידה' : '+ מדידה חדשה',
+      mayClose: () =>
+        !form.isChanged || ask('לסגור בלי לשמור את המדידה?', { yes: 'סגור', no: 'המשך', danger: true }),
+    },
+    () => view(form),
+  )
+}
+
+/** The number fields of a trainee's circumferences, here and when a meeting is recorded. */
+export const girthInputs = (
+  { trainee }: Card,
+  girths: Girths,
+  label: (name: string) => string,
+  type: (girths: Girths) => void,
+): TemplateResult => html`
+  <div class="measured-girths">${getMeasCols(trainee).map(([girth, name]) =>
+    numberField({
+      label: label(name),
+      placeholder: '—',
+      value: girths[girth] ?? null,
+      input: (value) => type({ ...girths, [girth]: value }),
+    }),
+  )}</div>`
+
+function view(form: Form): TemplateResult {
+  const type = (change: Partial<Form>) => {
+    Object.assign(form, change, { isChanged: true })
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveMeasurement(form))}>
+      ${dateField({ label: 'תאריך', value: form.date, input: (date) => type({ date }) })}
+      ${girthInputs(
+        form.card,
+        form.girths,
+        (name) => `${name} (ס"מ)`,
+        (girths) => type({ girths }),
+      )}
+      ${textField({
+        label: 'הערות',
+        placeholder: 'הערה אופציונלית...',
+        value: form.notes,
+        input: (notes) => type({ notes }),
+      })}
+      <footer class="buttons">
+        <button type="button" class="button" @click=${() => form.sheet?.leave()}>ביטול</button>
+        <button class="button main">שמור מדידה</button>
+      </footer>
+    </form>`
+}
+
+/** A new one takes the place of whatever its day held. */
+async function saveMeasurement(form: Form): Promise<void> {
+  const { card, id, date, notes, girths } = form
+  if (!requireChange(card.email)) return
+  if (!date) return toast('יש לבחור תאריך', 'err')
+  const hasHips = card.trainee.gender === 'female'
+  const row = {
+    client_email: card.email,
+    coach_email: panel.coachEmail,
+    date,
+    notes: notes.trim() || null,
+    ...girths,
+    hips: hasHips ? girths.hips : null,
+  }
+  const table = sb.from('body_measurements')
+  const write =
+    id === undefined ? table.upsert(row, ['client_email', 'date']) : table.update(row).eq('id', id)
+  const answer = await write.returning()
+  if (!succeeded(answer)) return
+  holdMeasurement(card, answer.data[0]!)
+  void form.sheet?.close()
+  toast('מדידה נשמרה ✓')
+}

@@ -1,0 +1,27 @@
+/** The circumferences that a coach takes of a trainee, in the order of his tape. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import type { Trainee } from '../../state.ts'
+
+export type Measurement = Tables['body_measurements']['row']
+
+export const MEAS_COLS = [
+  ['shoulders', 'כתפיים'],
+  ['chest', 'חזה'],
+  ['right_arm_relax', 'יד ימין רפויה'],
+  ['right_arm_flex', 'יד ימין לחוצה'],
+  ['left_arm_relax', 'יד שמאל רפויה'],
+  ['left_arm_flex', 'יד שמאל לחוצה'],
+  ['right_quad', 'ירך ימין 4 ראשי'],
+  ['left_quad', 'ירך שמאל 4 ראשי'],
+  ['right_ham', 'המסטרינג ימין'],
+  ['left_ham', 'המסטרינג שמאל'],
+  ['waist', 'מותן'],
+  ['hips', 'ישבן'],
+] as const
+
+export type Girth = (typeof MEAS_COLS)[number][0]
+export type Girths = Partial<Record<Girth, number | null>>
+
+/** Hips are measured on women only. */
+export const getMeasCols = ({ gender }: Pick<Trainee, 'gender'>) =>
+  MEAS_COLS.filter(([girth]) => girth !== 'hips' || gender === 'female')

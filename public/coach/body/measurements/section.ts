@@ -1,0 +1,131 @@
+/** The trainee's circumferences: one over time, and all of them with what changed since the time before. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { difference } from '../../../../domain/body.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { lineChart } from '../../../ui/chart.ts'
+import { dayMonth, fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { openMeasModal } from './form.ts'
+import { type Girth, getMeasCols, type Measurement } from './girths.ts'
+import { loadMeasurementsForClient, measuredOf } from './measurements.ts'
+import './measurements.css'
+
+export const measurementsSection: Section<Card> = {
+  id: 'measurements',
+  jump: '📏 היקפים',
+  view(card) {
+    const { state, rows } = measuredOf(card)
+    return fold({
+      id: 'measurements',
+      icon: '📏',
+      title: 'מדידות היקפים',
+      summary: state === 'failed' ? 'לא נטען' : state === 'loaded' ? count(rows) : nothing,
+      editor: true,
+      body: () => view(card),
+    })
+  },
+  load: loadMeasurementsForClient,
+}
+
+const count = ({ length }: readonly Measurement[]) => (length ? `${length} מדידות` : 'אין מדידות עדיין')
+
+function view(card: Card): unknown {
+  const { state, rows } = measuredOf(card)
+  if (state === 'loading') return loading()
+  if (state === 'failed') return loadFailed(() => loadMeasurementsForClient(card), 'המדידות לא נטענו')
+  return [
+    html`
+      <div class="row">
+        <span class="grow quiet">${count(rows)}</span>
+        ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasModal(card)}>+ הוסף מדידה</button>` : nothing}
+      </div>`,
+    rows.length > 1 ? chart(card, rows) : nothing,
+    rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
+  ]
+}
+
+/** Stays when another trainee is opened. */
+let measChartField: Girth = 'waist'
+
+function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult {
+  const cols = getMeasCols(trainee)
+  const [field, label] =
+    cols.find(([girth]) => girth === measChartField) ?? cols.find(([girth]) => girth === 'waist')!
+  const taken = rows.toReversed()
+  return html`
+    ${selectField({
+      label: 'גרף התקדמות:',
+      value: field,
+      choices: cols,
+      change: (girth: Girth) => {
+        measChartField = girth
+        changed()
+      },
+    })}
+    ${lineChart({
+      label,
+      height: 160,
+      points: taken.map(({ date }) => dayMonth(date)),
+      series: [
+        { name: label, values: taken.map((row) => row[field]), unit: 'ס"מ', filled: true, across: true },
+      ],
+    })}`
+}
+
+function table(card: Card, rows: readonly Measurement[]): TemplateResult {
+  const cols = getMeasCols(card.trainee)
+  const may = mayChange(card.email)
+  return html`
+    <div class="table measured">
+      <table>
+        <thead><tr><th>תאריך</th>${cols.map(([, label]) => html`<th>${label}</th>`)}<th>הערות</th><th></th></tr></thead>
+        <tbody>${rows.map(
+          (row, place) => html`
+          <tr>
+            <th scope="row">${fullDate(row.date)}</th>
+            ${cols.map(([girth]) => html`<td>${value(row[girth], rows[place + 1]?.[girth])}</td>`)}
+            <td class="quiet note" dir="auto">${row.notes}</td>
+            <td>${
+              may
+                ? html`
+              <span class="row">
+                <button class="button bare icon" title="ערוך" aria-label="ערוך" @click=${() => openMeasModal(card, row)}>✏️</button>
+                <button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteMeasurement(card, row))}>🗑️</button>
+              </span>`
+                : nothing
+            }</td>
+          </tr>`,
+        )}</tbody>
+      </table>
+    </div>`
+}
+
+function value(now: number | null, before: number | null | undefined): unknown {
+  if (now === null) return '—'
+  const change = before == null ? 0 : difference(before, now)
+  return html`<b class="num">${number(now)}</b>${
+    change
+      ? html`<small class=${`tone ${change > 0 ? 'good' : 'bad'}`} dir="ltr">${change > 0 ? '▲ +' : '▼ '}${change}</small>`
+      : nothing
+  }`
+}
+
+async function deleteMeasurement(card: Card, { id }: Measurement): Promise<void> {
+  if (!requireChange(card.email)) return
+  if (!(await ask('למחוק את המדידה הזו?', { yes: 'מחק', danger: true }))) return
+  if (!succeeded(await sb.from('body_measurements').delete().eq('id', id).returning('id'))) return
+  const measured = measuredOf(card)
+  measured.rows = measured.rows.filter((row) => row.id !== id)
+  changed()
+  toast('מדידה נמחקה')
+}

@@ -1,0 +1,59 @@
+/** The seven days before a competition, as they are stored. Amounts are texts: empty ones are not 0. */
+import { addDays } from '../../../../domain/calendar.ts'
+import { weekdayDate } from '../../../ui/dates.ts'
+
+export interface PwDay {
+  /** 1 to 7. */
+  day: number
+  label: string
+  sodium_mg: string
+  protein_g: string
+  carbs_g: string
+  fat_g: string
+  water_l: string
+  /** What to eat, and when. */
+  menu: string
+}
+
+/** The dates on the trainee's profile: the first of the seven days, and the competition. */
+export interface PeakWeekDates {
+  start: string | null
+  stage: string | null
+}
+
+export const dateOf = (index: number, { start }: PeakWeekDates): string | null =>
+  start ? addDays(start, index) : null
+
+export const isStageDay = (index: number, dates: PeakWeekDates): boolean =>
+  !!dates.stage && dateOf(index, dates) === dates.stage
+
+function labelOf(index: number, dates: PeakWeekDates): string {
+  const day = dateOf(index, dates)
+  return `${day ? weekdayDate(day) : `יום ${index + 1}`}${isStageDay(index, dates) ? ' 🏆' : ''}`
+}
+
+const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
+  day: index + 1,
+  label: labelOf(index, dates),
+  sodium_mg: '',
+  protein_g: '',
+  carbs_g: '',
+  fat_g: '',
+  water_l: '',
+  menu: '',
+})
+
+/** Seven days, whatever is stored: a list of another length is no plan. */
+export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
+  const known: (Partial<PwDay> | null)[] = Array.isArray(stored) && stored.length === 7 ? stored : []
+  return Array.from({ length: 7 }, (_, index) => {
+    const empty = makePwDay(index, dates)
+    const { sodium_mg, protein_g, carbs_g, fat_g, water_l, menu } = known[index] ?? {}
+    const texts = Object.entries({ sodium_mg, protein_g, carbs_g, fat_g, water_l, menu })
+    return { ...empty, ...Object.fromEntries(texts.map(([key, value]) => [key, String(value ?? '')])) }
+  })
+}
+
+/** Dates may have moved since the days were opened. */
+export const labelled = (days: readonly PwDay[], dates: PeakWeekDates): PwDay[] =>
+  days.map((day, index) => ({ ...day, label: labelOf(index, dates) }))

@@ -1,0 +1,170 @@
+/** The plan of the seven days before a competition: salt, macros, water and the exact menu of each. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField, textArea } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { readNumber } from '../../../ui/numbers.ts'
+import { recordOf, type Section } from '../../../ui/sections.ts'
+import { tabs } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { formOf } from '../../trainee/profile/form.ts'
+import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
+import './peak-week.css'
+
+interface PeakWeek {
+  /** Null while it loads, and when it could not be read: nothing is saved from what was not loaded. */
+  days: PwDay[] | null
+  hasFailed: boolean
+  /** The day shown, 0 to 6. */
+  active: number
+  isUnsaved: boolean
+}
+
+const weekOf = recordOf(
+  (_card: Card): PeakWeek => ({ days: null, hasFailed: false, active: 0, isUnsaved: false }),
+)
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && weekOf(openCard()).isUnsaved })
+
+/** Stands on the card while the profile form has a peak week for a goal, saved or not. */
+export const peakWeekSection: Section<Card> = {
+  id: 'peak-week',
+  view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
+  load: loadPeakWeekPlan,
+}
+
+async function loadPeakWeekPlan(card: Card): Promise<void> {
+  const { data, error } = await sb
+    .from('peak_week_plans')
+    .select('days')
+    .eq('client_email', card.email)
+    .maybeOne()
+  const shown = weekOf(card)
+  shown.hasFailed = !!error
+  if (!error) shown.days = openWeek(data?.days, datesOf(card))
+  changed()
+}
+
+function datesOf(card: Card): PeakWeekDates {
+  const { peak_week_start, stage_date } = formOf(card).typed
+  return { start: peak_week_start || null, stage: stage_date || null }
+}
+
+function peakWeekCard(card: Card): TemplateResult {
+  const { days, hasFailed, isUnsaved } = weekOf(card)
+  const { start, stage } = datesOf(card)
+  return fold({
+    id: 'peak-week',
+    icon: '🏆',
+    title: 'פייק וויק — 7 ימים',
+    summary: stage ? `במה ${date(stage)}` : start && date(start),
+    editor: true,
+    asks: card.trainee.goal !== 'peak_week', // just chosen: it is written next
+    tools:
+      days && mayChange(card.email)
+        ? html`
+          <button class=${`button ${isUnsaved ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card, days))}>
+            💾 שמור תוכנית
+          </button>`
+        : nothing,
+    body: () => (days ? week(card, days) : hasFailed ? failed(card) : loading()),
+  })
+}
+
+const failed = (card: Card) => loadFailed(() => loadPeakWeekPlan(card), 'הטעינה לא הושלמה — רענן את העמוד')
+
+const longDate = new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' })
+
+function week(card: Card, days: readonly PwDay[]): TemplateResult {
+  const shown = weekOf(card)
+  const { active } = shown
+  const dates = datesOf(card)
+  const today = todayStr()
+  const mark = (index: number) => {
+    if (isStageDay(index, dates)) return html`<span class="tone warn">יום ${index + 1} 🏆</span>`
+    return `יום ${index + 1}${dateOf(index, dates) === today ? ' ←' : ''}`
+  }
+  const day = dateOf(active, dates)
+  return html`
+    ${tabs({
+      label: 'יום',
+      chosen: active,
+      choices: days.map((_, index) => [index, mark(index)] as const),
+      choose: (index) => {
+        shown.active = index
+        changed()
+      },
+    })}
+    <h3>
+      יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
+      · ${day ? longDate.format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
+    </h3>
+    ${dayView(days[active]!, !mayChange(card.email), (change) => type(shown, change))}`
+}
+
+/** The day shown is changed in place, and waits with the others for the button. */
+function type(shown: PeakWeek, change: Partial<PwDay>): void {
+  Object.assign(shown.days![shown.active]!, change)
+  if (shown.isUnsaved) return
+  shown.isUnsaved = true
+  changed()
+}
+
+function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) => void): TemplateResult {
+  const amount = (
+    label: string,
+    key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',
+    placeholder: string,
+  ) =>
+    numberField({
+      label,
+      placeholder,
+      disabled,
+      value: readNumber(day[key]),
+      input: (value) => typed({ [key]: String(value ?? '') }),
+    })
+  return html`
+    <div class="grid">
+      ${amount('מלח (mg)', 'sodium_mg', '3000')}
+      ${amount('חלבון (g)', 'protein_g', '220')}
+      ${amount('פחמימה (g)', 'carbs_g', '300')}
+      ${amount('שומן (g)', 'fat_g', '50')}
+      ${amount('מים (ליטר)', 'water_l', '4.0')}
+    </div>
+    ${textArea({
+      label: 'תפריט יומי מדויק',
+      rows: 8,
+      placeholder: '07:00 — 6 חלבונים, 80 ג׳ שיבולת שועל\n11:00 — 200 ג׳ חזה עוף, 150 ג׳ אורז\n15:00 — ...',
+      disabled,
+      value: day.menu,
+      input: (menu) => typed({ menu }),
+    })}`
+}
+
+async function savePeakWeekPlan(card: Card, days: PwDay[]): Promise<void> {
+  if (!requireChange(card.email)) return
+  const shown = weekOf(card)
+  const dates = datesOf(card)
+  shown.isUnsaved = false // what is typed from here on is not in this save
+  const row = {
+    client_email: card.email,
+    coach_email: panel.coachEmail,
+    peak_week_start: dates.start,
+    stage_date: dates.stage,
+    days: labelled(days, dates),
+    updated_at: new Date().toISOString(),
+  }
+  const answer = await sb.from('peak_week_plans').upsert(row, ['client_email']).returning('client_email')
+  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
+  else shown.isUnsaved = true
+  changed()
+}

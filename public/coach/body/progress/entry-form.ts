@@ -1,0 +1,152 @@
+/** A new entry: a weigh-in at home, or a meeting with body fat and all circumferences. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isBodyFat, isWeight } from '../../../../domain/body.ts'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { refusal, requireChange, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { girthInputs } from '../measurements/form.ts'
+import type { Girths } from '../measurements/girths.ts'
+import { holdMeasurement } from '../measurements/measurements.ts'
+import { type EntryType, followWeight, holdEntry, TYPE_WORDS } from './entries.ts'
+
+interface Typed {
+  date: string
+  weight: number | null
+  fat: number | null
+  notes: string
+  girths: Girths
+}
+
+interface Form {
+  isOpen: boolean
+  /** Null: nothing yet. */
+  typed: Typed | null
+}
+
+const formOf = recordOf((_card: Card): Form => ({ isOpen: false, typed: null }))
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).typed !== null })
+
+/** Stays selected, also for the next trainee: a coach records a row of meetings. */
+let progEntryType: EntryType = 'home'
+
+const typedIn = (form: Form): Typed =>
+  form.typed ?? { date: todayStr(), weight: null, fat: null, notes: '', girths: {} }
+
+export function entryForm(card: Card): TemplateResult {
+  const form = formOf(card)
+  const show = (isOpen: boolean) => () => {
+    Object.assign(form, { isOpen, typed: null })
+    changed()
+  }
+  if (!form.isOpen) return html`<button class="button" @click=${show(true)}>הוסף רשומה</button>`
+  const typed = typedIn(form)
+  const type = (change: Partial<Typed>) => {
+    form.typed = { ...typedIn(form), ...change }
+    changed()
+  }
+  const isMeeting = progEntryType === 'meeting'
+  return html`
+    <form class="stack new-entry" novalidate @submit=${press(() => saveProgressEntry(card))}>
+      <h3>הוסף רשומה</h3>
+      ${choice<EntryType>({
+        label: 'סוג',
+        unseen: true,
+        chosen: progEntryType,
+        choices: [
+          ['home', TYPE_WORDS.home],
+          ['meeting', TYPE_WORDS.meeting],
+        ],
+        choose: progSetType,
+      })}
+      <p class="quiet">${
+        isMeeting
+          ? 'פגישה: משקל, אחוז שומן וכל ההיקפים.'
+          : 'שקילה ביתית: משקל בלבד. אחוז שומן רק אם הערכת אותו מתמונות.'
+      }</p>
+      <div class="values">
+        ${dateField({ label: 'תאריך', value: typed.date, input: (date) => type({ date }) })}
+        ${numberField({ label: 'משקל (ק"ג)', placeholder: '—', value: typed.weight, input: (weight) => type({ weight }) })}
+        ${numberField({
+          label: isMeeting ? '% שומן' : '% שומן משוער מתמונות',
+          placeholder: isMeeting ? '—' : 'אופציונלי',
+          value: typed.fat,
+          input: (fat) => type({ fat }),
+        })}
+        ${textField({ label: 'הערות', placeholder: 'אופציונלי', value: typed.notes, input: (notes) => type({ notes }) })}
+      </div>
+      ${
+        isMeeting
+          ? html`
+        <h3>היקפים (ס״מ)</h3>
+        ${girthInputs(
+          card,
+          typed.girths,
+          (name) => name,
+          (girths) => type({ girths }),
+        )}`
+          : nothing
+      }
+      <div class="buttons">
+        <button type="button" class="button" @click=${show(false)}>ביטול</button>
+        <button class="button main">שמור רשומה</button>
+      </div>
+    </form>`
+}
+
+/** What was typed stays, the circumferences too. */
+function progSetType(type: EntryType): void {
+  progEntryType = type
+  changed()
+}
+
+/** What is left empty keeps what the day holds already: only what was given is sent. */
+async function saveProgressEntry(card: Card): Promise<void> {
+  if (!requireChange(card.email)) return
+  const form = formOf(card)
+  const type = progEntryType
+  const sent = form.typed
+  const { date, weight, fat, notes, girths } = typedIn(form)
+  if (!date || !(weight || fat)) return toast('יש להזין תאריך ולפחות משקל או % שומן', 'err')
+  if (weight && !isWeight(weight)) return toast('משקל לא תקין', 'err')
+  if (fat && !isBodyFat(fat)) return toast('% שומן לא תקין', 'err')
+  const about = { client_email: card.email, coach_email: panel.coachEmail, date }
+  const given = {
+    ...(weight ? { weight } : {}),
+    ...(fat ? { body_fat_pct: fat } : {}),
+    ...(notes.trim() ? { notes: notes.trim() } : {}),
+  }
+  const entries = sb.from('progress_entries')
+  const answer = await entries
+    .upsert({ ...about, entry_type: type, ...given }, ['client_email', 'date'])
+    .returning()
+  if (!succeeded(answer)) return
+  const [entry] = answer.data
+  if (weight) await followWeight(card, entry!)
+  const measured = type === 'meeting' ? await saveGirths(card, about, girths) : { words: '', isSaved: true }
+  if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
+  holdEntry(card, entry!)
+  const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
+  toast(done + measured.words, measured.isSaved ? 'ok' : 'err')
+}
+
+/** Into the day's measurement; what was not taken this time stays as it is. */
+async function saveGirths(card: Card, about: { client_email: string; date: string }, girths: Girths) {
+  const taken = Object.entries(girths).filter(([, value]) => value && value > 0)
+  if (!taken.length) return { words: '', isSaved: true }
+  const row = { ...about, ...Object.fromEntries(taken) }
+  const answer = await sb.from('body_measurements').upsert(row, ['client_email', 'date']).returning()
+  const why = refusal(answer)
+  if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
+  holdMeasurement(card, answer.data![0]!)
+  return { words: ` · ${taken.length} היקפים`, isSaved: true }
+}

@@ -1,0 +1,36 @@
+/** The report's weight curve, in units of its drawing. Points stand at their true distance in time. */
+import { _dnoon } from '../../../../domain/calendar.ts'
+
+export const WIDE = 640
+export const HIGH = 140
+export const MARGIN = 28
+const TOP = 14
+
+interface Weighed {
+  date: string
+  weight: number
+}
+
+interface Curve {
+  points: { x: number; y: number }[]
+  /** Three lines across, with their weights. */
+  steps: { y: number; weight: number }[]
+}
+
+/** Of at least two rows, oldest first. */
+export function curveOf(rows: readonly Weighed[]): Curve {
+  const weights = rows.map(({ weight }) => weight)
+  const low = Math.floor(Math.min(...weights)) - 0.5
+  const high = Math.ceil(Math.max(...weights)) + 0.5
+  const times = rows.map(({ date }) => _dnoon(date).getTime())
+  const first = times[0]!
+  const span = Math.max(1, times.at(-1)! - first)
+  const y = (weight: number) => TOP + ((high - weight) * (HIGH - MARGIN)) / (high - low)
+  return {
+    points: rows.map(({ weight }, place) => ({
+      x: MARGIN + ((times[place]! - first) * (WIDE - 2 * MARGIN)) / span,
+      y: y(weight),
+    })),
+    steps: [high, (high + low) / 2, low].map((weight) => ({ y: y(weight), weight })),
+  }
+}

@@ -1,0 +1,147 @@
+/** The weigh report: the coach picks its period, its colour and a word of his own, and it opens as a document. */
+import { html, type TemplateResult } from 'lit-html'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textArea } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { openPrintable } from '../../panel/print/printable.ts'
+import { nameOf, panel } from '../../state.ts'
+import { getMeasCols, type Measurement } from '../measurements/girths.ts'
+import { progTypeOf } from './entries.ts'
+import { weighReport } from './report-document.ts'
+import sheet from './report-paper.css?inline'
+import './report.css'
+
+const WR_SWATCHES = [
+  ['#83F52C', 'ירוק ניאון'],
+  ['#FFFFFF', 'לבן'],
+  ['#FF6B00', 'כתום'],
+  ['#38BDF8', 'תכלת'],
+  ['#FFD700', 'זהב'],
+  ['#F472B6', 'ורוד'],
+] as const
+
+interface Options {
+  sheet?: Dialog
+  card: Card
+  coachName: string
+  app: string
+  logo: string
+  brand: string
+  /** All of the report is written in it, on black. */
+  color: string
+  /** 0: from the first weigh-in on. */
+  days: 0 | 30 | 90
+  note: string
+}
+
+const isColour = (text: string | null | undefined): text is string => /^#[\da-f]{6}$/i.test(text ?? '')
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+export async function openWeighReport(card: Card): Promise<void> {
+  const { data } = await sb
+    .from('coaches')
+    .select('name,app_name,logo_url,brand_color')
+    .eq('email', panel.coachEmail)
+    .maybeOne()
+  const brand = isColour(data?.brand_color) ? data.brand_color : WR_SWATCHES[0][0]
+  const options: Options = {
+    card,
+    coachName: data?.name ?? '',
+    app: data?.app_name || 'Zorvane',
+    logo: /^https?:\/\//i.test(data?.logo_url ?? '')
+      ? data!.logo_url!
+      : new URL('/icons/icon-512.png', location.href).href,
+    brand,
+    color: brand,
+    days: 0,
+    note: '',
+  }
+  options.sheet = openSheet({ title: `📄 דוח שקילות · ${nameOf(card.trainee)}` }, () => view(options))
+}
+
+function view(options: Options): TemplateResult {
+  const { brand, color } = options
+  const pick = (change: Partial<Options>) => {
+    Object.assign(options, change)
+    changed()
+  }
+  const isKnown = WR_SWATCHES.some(([swatch]) => isSame(swatch, brand))
+  const swatches = isKnown ? WR_SWATCHES : [...WR_SWATCHES, [brand, 'צבע המותג'] as const]
+  return html`
+    <form class="stack weigh-report" style=${`--ink: ${color}`} novalidate @submit=${press(() => makeWeighReport(options))}>
+      ${choice<Options['days']>({
+        label: 'תקופה',
+        chosen: options.days,
+        choices: [
+          [0, 'כל התקופה'],
+          [90, '3 חודשים'],
+          [30, 'חודש'],
+        ],
+        choose: (days) => pick({ days }),
+      })}
+      <div class="field">
+        <span class="label">צבע הכיתוב <span class="quiet">(רקע הדוח שחור)</span></span>
+        <div class="swatches">
+          ${swatches.map(
+            ([swatch, name]) => html`
+            <button
+              type="button" aria-pressed=${isSame(swatch, color)} style=${`--swatch: ${swatch}`}
+              @click=${() => pick({ color: swatch })}
+            ><i></i>${name}</button>`,
+          )}
+          <label>
+            <input type="color" .value=${color.toLowerCase()} @input=${(event: Event) => pick({ color: (event.target as HTMLInputElement).value })}>
+            צבע אחר
+          </label>
+        </div>
+      </div>
+      <div class="preview"><b>דוח שקילות</b><span>כך ייראה הכיתוב על רקע שחור</span></div>
+      ${textArea({
+        label: 'הערה לדוח (אופציונלי)',
+        placeholder: 'למשל: ירידה יציבה, ממשיכים באותו קצב עד הפגישה הבאה',
+        maxLength: 600,
+        value: options.note,
+        input: (note) => pick({ note }),
+      })}
+      <button class="button main tall">⬇ הפק דוח</button>
+      <p class="quiet">הדוח נפתח במסך מלא. "הדפס" ← "שמור כ-PDF"</p>
+    </form>`
+}
+
+async function makeWeighReport(options: Options): Promise<void> {
+  const { card, days } = options
+  const from = days ? addDays(todayStr(), -days) : '1900-01-01'
+  const [entries, measured] = await Promise.all([
+    sb
+      .from('progress_entries')
+      .select('date,weight,body_fat_pct,entry_type')
+      .eq('client_email', card.email)
+      .gte('date', from)
+      .order('date'),
+    sb.from('body_measurements').select().eq('client_email', card.email).gte('date', from).order('date'),
+  ])
+  if (entries.error) return toast(`לא נטען: ${entries.error.message}`, 'err')
+  const measurements: Measurement[] = measured.data ?? []
+  const rows = entries.data.flatMap((entry) =>
+    entry.weight ? [{ ...entry, weight: entry.weight, type: progTypeOf(entry, measurements) }] : [],
+  )
+  if (!rows.length) return toast('אין שקילות בתקופה הזו', 'err')
+  const trainee = nameOf(card.trainee)
+  const content = weighReport({
+    ...options,
+    note: options.note.trim(),
+    trainee,
+    rows,
+    measurements,
+    cols: getMeasCols(card.trainee),
+  })
+  await options.sheet?.close()
+  openPrintable({ title: `דוח שקילות — ${trainee}`, content, sheet }, 'דוח שקילות')
+}

@@ -1,0 +1,152 @@
+/** How the trainee's body went: what he weighs, how much of it is fat, and when he was at his best. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isBodyFat, latestWeighed, leanMass } from '../../../../domain/body.ts'
+import { sb } from '../../../backend.ts'
+import { askNumber, tell } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { lineChart } from '../../../ui/chart.ts'
+import { date, dayMonth } from '../../../ui/dates.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { trend } from '../../../ui/trend.ts'
+import type { Card } from '../../card.ts'
+import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import {
+  bestCondition,
+  type Entry,
+  holdEntry,
+  loadProgressForClient,
+  progressOf,
+  TYPE_WORDS,
+  typeOn,
+} from './entries.ts'
+import { entryForm } from './entry-form.ts'
+import './progress.css'
+
+const IN_CHART = 12
+const IN_TABLE = 20
+
+export const progressSection: Section<Card> = {
+  id: 'progress',
+  jump: '📈 התקדמות',
+  view(card) {
+    const { state, entries } = progressOf(card)
+    const latest = latestWeighed(entries)
+    return fold({
+      id: 'progress',
+      icon: '📈',
+      title: 'מעקב התקדמות',
+      summary:
+        state === 'failed'
+          ? 'לא נטען'
+          : latest
+            ? html`<b class="num">${number(latest.weight!)}</b> ק"ג`
+            : nothing,
+      trend: trend(weighed(entries).map(({ weight }) => weight!)),
+      editor: true,
+      body: () => view(card),
+    })
+  },
+  load: loadProgressForClient,
+}
+
+/** The last weigh-ins, oldest first. */
+const weighed = (entries: readonly Entry[]): Entry[] =>
+  entries
+    .filter(({ weight }) => weight)
+    .slice(0, IN_CHART)
+    .reverse()
+
+function view(card: Card): unknown {
+  const { state, entries } = progressOf(card)
+  if (state === 'loading') return loading()
+  if (state === 'failed') return loadFailed(() => loadProgressForClient(card), 'השקילות לא נטענו')
+  return [
+    tiles(entries),
+    chart(weighed(entries)),
+    html`<div class="entry-ways">${mayChange(card.email) ? entryForm(card) : nothing}${reportButton(card, !!entries.length)}</div>`,
+    entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
+  ]
+}
+
+const reportButton = (card: Card, hasEntries: boolean): TemplateResult => html`
+  <button
+    class="button" ?disabled=${!hasEntries} title=${hasEntries ? nothing : 'אין שקילות עדיין'}
+    @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
+  >📄 דוח שקילות</button>`
+
+function tiles(entries: readonly Entry[]): TemplateResult {
+  const [newest] = entries
+  const best = bestCondition(entries)
+  const kilograms = (value: number | null | undefined) =>
+    value ? html`${number(value)} <small>ק"ג</small>` : '—'
+  return html`
+    <div class="figures body-figures">
+      <div class="tile"><b class="num huge">${kilograms(newest?.weight)}</b><span>משקל נוכחי</span></div>
+      <div class="tile"><b class="num">${newest?.body_fat_pct ? `${number(newest.body_fat_pct)}%` : '—'}</b><span>% שומן נוכחי</span></div>
+      <div class="tile">
+        <b class="num">${kilograms(best && leanMass(best))}</b>
+        <span>בסט קונדישן${best ? html`<br>${date(best.date)}` : nothing}</span>
+      </div>
+    </div>`
+}
+
+function chart(points: readonly Entry[]): unknown {
+  if (!points.length) return nothing
+  const fat = points.map(({ body_fat_pct }) => body_fat_pct || null)
+  return lineChart({
+    label: 'משקל',
+    points: points.map((entry) => dayMonth(entry.date)),
+    series: [
+      { name: 'משקל', values: points.map(({ weight }) => weight), filled: true },
+      ...(fat.some(Boolean)
+        ? [
+            { name: '% שומן', values: fat, tone: 'good', second: true },
+            { name: 'מסה רזה', values: points.map(leanMass), tone: 'warn', dashed: true },
+          ]
+        : []),
+    ],
+  })
+}
+
+const table = (card: Card, entries: readonly Entry[]): TemplateResult => html`
+  <div class="table weigh-ins">
+    <table>
+      <thead><tr><th>תאריך</th><th>סוג</th><th>משקל</th><th>% שומן</th><th>מסה רזה</th><th></th></tr></thead>
+      <tbody>${entries.map((entry) => row(card, entry))}</tbody>
+    </table>
+  </div>`
+
+function row(card: Card, entry: Entry): TemplateResult {
+  const type = typeOn(card, entry)
+  const lean = leanMass(entry)
+  return html`
+    <tr>
+      <td class="num">${date(entry.date)}</td>
+      <td><span class=${`chip ${type === 'meeting' ? 'accent' : ''}`}>${TYPE_WORDS[type]}</span></td>
+      <td>${entry.weight ? html`<b class="num">${number(entry.weight)}</b> ק"ג` : '—'}</td>
+      <td>${entry.body_fat_pct ? html`${number(entry.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}` : '—'}</td>
+      <td>${lean ? number(lean) : '—'}</td>
+      <td>${
+        !entry.body_fat_pct && mayChange(card.email)
+          ? html`<button class="button small" @click=${press(() => quickAddBF(card, entry))}>+ %שומן</button>`
+          : nothing
+      }</td>
+    </tr>`
+}
+
+async function quickAddBF(card: Card, entry: Entry): Promise<void> {
+  if (!requireChange(card.email)) return
+  const weight = entry.weight ? ` (משקל: ${number(entry.weight)} ק"ג)` : ''
+  const fat = await askNumber(`הזן % שומן לתאריך ${date(entry.date)}:${weight}`, { unit: '%' })
+  if (fat === null) return
+  if (!isBodyFat(fat)) return tell('% שומן לא תקין')
+  const update = sb.from('progress_entries').update({ body_fat_pct: fat }).eq('id', entry.id)
+  const answer = await update.returning()
+  if (!succeeded(answer)) return
+  holdEntry(card, answer.data[0]!)
+  toast('% שומן נשמר ✓')
+}

@@ -1,0 +1,64 @@
+/**
+ * The open trainee's card. Whoever loads or saves for a trainee takes the card at the click and keeps it:
+ * the address stays with the work, and a late answer can tell that its card was left.
+ */
+import { onBack } from '../ui/back.ts'
+import { isDeputyFor, panel, type Trainee, traineeOf } from './state.ts'
+
+export interface Card {
+  readonly email: string
+  /** His row in the panel's list, as it stands now. */
+  readonly trainee: Trainee
+  /** Seen as a deputy: saves become proposals, and money stays hidden. */
+  readonly isDeputy: boolean
+  /** False once another opening, or the lobby, took its place. */
+  isOpen(): boolean
+}
+
+let current: Card | null = null
+let releaseBack: (() => Promise<void>) | null = null
+let released: Promise<void> = Promise.resolve()
+
+/** The card that is open now. Only for what a click begins; work that goes on keeps the card it began with. */
+export function openCard(): Card {
+  if (!current) throw new Error('No card is open')
+  return current
+}
+
+export const cardIsOpen = (): boolean => current !== null
+
+/**
+ * The open card of the same trainee: this one, or a later opening of it. Null: he was left. So what was long in the
+ * making still reaches whom it was made for.
+ */
+export const openCardOf = ({ email }: Card): Card | null => (current?.email === email ? current : null)
+
+/**
+ * Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late.
+ * While any card is open, the browser's Back asks `back` instead of leaving the panel.
+ */
+export function takeCard(trainee: Trainee, back: () => unknown): Card {
+  const { email } = trainee
+  const card: Card = {
+    email,
+    get trainee() {
+      return traineeOf(email) ?? trainee
+    },
+    isDeputy: isDeputyFor(email),
+    isOpen: () => current === card,
+  }
+  current = card
+  panel.activeEmail = email
+  panel.lobby = null
+  releaseBack ??= onBack(back)
+  return card
+}
+
+/** Completes when the browser's history is in order again: go to another page only then. */
+export function leaveCard(): Promise<void> {
+  current = null
+  panel.activeEmail = null
+  if (releaseBack) released = releaseBack()
+  releaseBack = null
+  return released
+}

@@ -1,0 +1,177 @@
+/** The trainee's daily cardio target, and his year: on which days he trained, and on which he did his cardio. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { cardioMinutes } from '../../../../domain/cardio.ts'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { recordOf, type Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { trend } from '../../../ui/trend.ts'
+import type { Card } from '../../card.ts'
+import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { changeTrainee } from '../../state.ts'
+import './cardio.css'
+import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
+import { yearView } from './year-view.ts'
+
+const LONGEST_TARGET = 300
+
+interface CardioLog {
+  state: 'loading' | 'failed' | 'loaded'
+  cardio: CardioRow[]
+  workouts: WorkoutRow[]
+  /** What is typed for a target; undefined: the stored one stands in the field. */
+  typed?: number | null
+  /** The day whose text is shown. */
+  day: string | null
+  /** All twelve months, not only the last three. */
+  showsYear: boolean
+}
+
+/** Stays when another trainee is opened. */
+let year = new Date().getFullYear()
+
+const logOf = recordOf(
+  (_card: Card): CardioLog => ({
+    state: 'loading',
+    cardio: [],
+    workouts: [],
+    day: null,
+    showsYear: false,
+  }),
+)
+
+export const cardioSection: Section<Card> = {
+  id: 'cardio',
+  view(card) {
+    const { state, cardio } = logOf(card)
+    const target = card.trainee.cardio_daily_min
+    const today = minutesToday(cardio)
+    const isThisYear = state === 'loaded' && year === new Date().getFullYear()
+    return fold({
+      id: 'cardio',
+      icon: '🏃',
+      title: 'אירובי ויומן שנה',
+      summary: isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing,
+      trend: isThisYear ? trend(lastDays(cardio), 'bars') : nothing,
+      editor: true,
+      body: () => view(card),
+    })
+  },
+  load: loadCardioForClient,
+}
+
+function view(card: Card): unknown {
+  const shown = logOf(card)
+  const { state, cardio, workouts } = shown
+  const target = card.trainee.cardio_daily_min ?? 0
+  const log = yearLog(year, target, cardio, workouts)
+  return [
+    mayChange(card.email) ? targetForm(card) : nothing,
+    state === 'failed'
+      ? loadFailed(() => loadCardioForClient(card))
+      : html`
+        <div class="stack log" aria-busy=${state === 'loading'}>
+          ${figures(log, minutesToday(cardio), target)}
+          <div class="row year-switch">
+            <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, card)}>‹</button>
+            <b class="num big">${year}</b>
+            <button class="button icon" aria-label="השנה הבאה" @click=${() => changeCardioYear(1, card)}>›</button>
+          </div>
+          ${yearView(log, shown)}
+        </div>`,
+  ]
+}
+
+/** Minutes of the last seven days, today last. */
+const lastDays = (cardio: readonly CardioRow[]): number[] =>
+  [-6, -5, -4, -3, -2, -1, 0].map((day) => minutesOn(cardio, addDays(todayStr(), day)))
+
+const targetForm = (card: Card): TemplateResult => html`
+  <form class="row target" @submit=${press(() => saveCardioTarget(card))}>
+    ${numberField({
+      label: 'יעד אירובי יומי (דקות)',
+      value: targetOf(card) || null,
+      placeholder: 'ללא',
+      whole: true,
+      input: (minutes) => {
+        logOf(card).typed = minutes
+      },
+    })}
+    <button class="button">שמור יעד</button>
+  </form>
+  <small class="quiet">ריק = לא מוצג למתאמן. אחרת יופיע אצלו שעון שהוא מפעיל ועוצר.</small>`
+
+function targetOf(card: Card): number | null {
+  const { typed } = logOf(card)
+  return typed === undefined ? card.trainee.cardio_daily_min : typed
+}
+
+const minutesOn = (cardio: readonly CardioRow[], day: string) =>
+  cardio.find(({ date }) => date === day)?.minutes ?? 0
+const minutesToday = (cardio: readonly CardioRow[]) => minutesOn(cardio, todayStr())
+
+function figures(log: YearLog, today: number, target: number): TemplateResult {
+  const isDone = today > 0 && today >= target
+  return html`
+    <div class="figures">
+      <div class=${`tile ${isDone ? 'good' : ''}`}><b class="num">${today}${target ? ` / ${target}` : ''} דק</b><span>אירובי היום</span></div>
+      <div class="tile"><b class="num">${log.cardioDays}</b><span>ימי אירובי בשנה</span></div>
+      <div class="tile"><b class="num">${log.workoutDays}</b><span>ימי אימון בשנה</span></div>
+      <div class="tile"><b class="num">${number(log.minutes)}</b><span>דקות אירובי בשנה</span></div>
+    </div>`
+}
+
+async function loadCardioForClient(card: Card): Promise<void> {
+  const asked = year
+  const { email } = card
+  const shown = logOf(card)
+  Object.assign(shown, { state: 'loading', cardio: [], workouts: [], day: null })
+  changed()
+  const [cardio, workouts] = await Promise.all([
+    sb
+      .from('daily_cardio')
+      .select('date,seconds,running_since')
+      .eq('client_email', email)
+      .gte('date', `${asked}-01-01`)
+      .lte('date', `${asked}-12-31`),
+    sb
+      .from('workout_logs')
+      .select('log_date,day_name')
+      .eq('client_email', email)
+      .gte('log_date', `${asked}-01-01`)
+      .lte('log_date', `${asked}-12-31`)
+      .order('created_at'),
+  ])
+  if (asked !== year) return // another year was asked for meanwhile
+  if (cardio.data && workouts.data) {
+    // A clock that runs counts here as on his own dial.
+    const minutes = cardio.data.map((day) => ({
+      date: day.date,
+      minutes: cardioMinutes(day, todayStr(), Date.now()),
+    }))
+    Object.assign(shown, { state: 'loaded', cardio: minutes, workouts: workouts.data })
+  } else shown.state = 'failed'
+  changed()
+}
+
+function changeCardioYear(delta: number, card: Card): void {
+  year += delta
+  void loadCardioForClient(card)
+}
+
+/** Without a target, null, the trainee sees no cardio at all. */
+async function saveCardioTarget(card: Card): Promise<void> {
+  if (!requireChange(card.email)) return
+  const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null
+  const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
+  if (!succeeded(await change.returning('email'))) return
+  logOf(card).typed = undefined
+  changeTrainee(card.email, { cardio_daily_min: target })
+  toast(target ? `יעד אירובי: ${target} דקות ליום` : 'האירובי בוטל למתאמן הזה')
+}

@@ -1,0 +1,72 @@
+/** A trainee's year, day by day: when he trained, and when he did his cardio. */
+import { dayOf } from '../../../../domain/calendar.ts'
+
+export interface YearLog {
+  /** Days on which he did any cardio, days on which he trained, and all minutes of cardio together. */
+  cardioDays: number
+  workoutDays: number
+  minutes: number
+  months: { name: string; emptyCells: number; days: YearDay[] }[]
+}
+
+export interface YearDay {
+  date: string
+  worked: boolean
+  /** Cardio as much as the target asks, or less; null without any. */
+  cardio: 'met' | 'short' | null
+  text: string
+}
+
+export interface CardioRow {
+  date: string
+  minutes: number | null
+}
+
+export interface WorkoutRow {
+  log_date: string
+  day_name: string | null
+}
+
+const monthNames = 'ינואר פברואר מרץ אפריל מאי יוני יולי אוגוסט ספטמבר אוקטובר נובמבר דצמבר'.split(' ')
+
+/** Without a target, 0, any cardio meets it. */
+export function yearLog(
+  year: number,
+  target: number,
+  cardio: readonly CardioRow[],
+  workouts: readonly WorkoutRow[],
+): YearLog {
+  const minutesOn = new Map(cardio.map(({ date, minutes }) => [date, minutes ?? 0]))
+  const workoutsOn = new Map<string, string[]>()
+  for (const { log_date, day_name } of workouts)
+    workoutsOn.set(log_date, [...(workoutsOn.get(log_date) ?? []), day_name?.trim() || 'אימון'])
+
+  const day = (date: string): YearDay => {
+    const minutes = minutesOn.get(date) ?? 0
+    const names = workoutsOn.get(date) ?? []
+    const isMet = minutes >= target
+    const parts = [
+      ...(names.length ? [`✓ בוצע אימון — ${names.join(' + ')}`] : []),
+      ...(minutes > 0 ? [`${isMet ? '✓' : '◔'} אירובי ${minutes} דקות`] : []),
+    ]
+    return {
+      date,
+      worked: names.length > 0,
+      cardio: minutes > 0 ? (isMet ? 'met' : 'short') : null,
+      text: `${date} — ${parts.join('  |  ') || 'אין פעילות'}`,
+    }
+  }
+
+  return {
+    cardioDays: [...minutesOn.values()].filter((minutes) => minutes > 0).length,
+    workoutDays: workoutsOn.size,
+    minutes: [...minutesOn.values()].reduce((sum, minutes) => sum + minutes, 0),
+    months: monthNames.map((name, month) => ({
+      name,
+      emptyCells: new Date(year, month, 1).getDay(),
+      days: Array.from({ length: new Date(year, month + 1, 0).getDate() }, (_, index) =>
+        day(dayOf(new Date(year, month, index + 1, 12))),
+      ),
+    })),
+  }
+}

@@ -1,0 +1,35 @@
+/** Reminds the trainee of his check-in now. Whoever sees the card may press it: the server knows whom it admits. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+
+export const remindButton = (card: Card): TemplateResult => html`
+  <button
+    type="button" class="button" title="שולח עכשיו התראה למתאמן לעדכן משקל ולשלוח עדכון"
+    @click=${press(() => sendCheckinReminder(card))}
+  >${reminderOf(card).isSending ? 'שולח...' : '📲 שלח עכשיו'}</button>`
+
+const reminderOf = recordOf((_card: Card) => ({ isSending: false }))
+
+interface Reminded {
+  ok?: boolean
+  via?: 'push' | 'chat'
+  reason?: string
+  error?: string
+}
+
+async function sendCheckinReminder(card: Card): Promise<void> {
+  reminderOf(card).isSending = true
+  changed()
+  const { data, error } = await sb.call<Reminded>('checkin-reminder', { client_email: card.email })
+  reminderOf(card).isSending = false
+  changed()
+  if (error) toast(`לא נשלח: ${error.message}`, 'err')
+  else if (data.reason === 'already_today') toast('כבר נשלחה לו תזכורת היום', 'err')
+  else if (!data.ok) toast(`לא נשלח: ${data.error ?? 'לא נשלח'}`, 'err')
+  else toast(data.via === 'push' ? '📲 התראה נשלחה למתאמן' : '💬 אין לו התראות — נשלח בצ׳אט')
+}

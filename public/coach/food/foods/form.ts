@@ -1,0 +1,129 @@
+/** The coach's own foods: products that the food file lacks, entered once and there for all his menus. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { checkFoodMacros } from '../../../../domain/nutrition/macro-check.ts'
+import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { numberField, textField } from '../../../ui/field.ts'
+import { deleteIcon } from '../../../ui/icons.ts'
+import { loadFailed, status } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal, requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { loadCoachFoods, type OwnFood, own } from './library.ts'
+import './foods.css'
+
+/** Values of 100 grams. What is empty counts as 0. */
+type Typed = { name: string; unit_g: number | null } & Record<keyof Values, number | null>
+
+interface Form {
+  sheet: Dialog
+  typed: Typed
+  problem: string | null
+}
+
+const nothingTyped: Typed = { name: '', calories: null, protein: null, carbs: null, fat: null, unit_g: null }
+
+export function openFoodAdd(name: string): void {
+  if (!requireEdit()) return
+  const title = '➕ מוצר חדש למאגר שלי'
+  const form = { typed: { ...nothingTyped, name }, problem: null } as Form
+  form.sheet = openSheet({ title, place: 'side' }, view(form))
+}
+
+function draw(form: Form, change: Partial<Form> = {}): void {
+  Object.assign(form, change)
+  form.sheet.draw(view(form))
+}
+
+const valuesOf = ({ typed }: Form): Values => ({
+  calories: typed.calories ?? 0,
+  protein: typed.protein ?? 0,
+  carbs: typed.carbs ?? 0,
+  fat: typed.fat ?? 0,
+})
+
+function view(form: Form): TemplateResult {
+  const check = checkFoodMacros(valuesOf(form))
+  const number = (field: Exclude<keyof Typed, 'name'>, label: string, placeholder = '0') =>
+    numberField({
+      label,
+      placeholder,
+      value: form.typed[field],
+      input: (typed) => draw(form, { typed: { ...form.typed, [field]: typed } }),
+    })
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveCoachFood(form))}>
+      <p class="quiet">
+        הערכים הם <b>ל-100 גרם</b>, כמו שרשום על האריזה. המוצר יהיה זמין רק לך, בכל התפריטים והחלופות.
+      </p>
+      ${textField({
+        label: 'שם המוצר *',
+        placeholder: 'לדוגמה: סטייק אנטריקוט מהקצב',
+        autofocus: true,
+        value: form.typed.name,
+        input: (name) => draw(form, { typed: { ...form.typed, name } }),
+      })}
+      <div class="own-food-values">
+        ${number('calories', 'קלוריות ל-100ג')} ${number('protein', 'חלבון ל-100ג')}
+        ${number('carbs', 'פחמימה ל-100ג')} ${number('fat', 'שומן ל-100ג')}
+      </div>
+      ${number('unit_g', 'משקל יחידה בגרמים (לא חובה)', 'לדוגמה: ביצה = 55')}
+      <p class=${`own-food-check tone ${check?.tone ?? ''}`} role="status">${check?.text ?? nothing}</p>
+      ${status(form.problem, 'err')}
+      <div class="buttons">
+        <button type="button" class="button" @click=${() => form.sheet.close()}>ביטול</button>
+        <button class="button main">💾 הוסף למאגר</button>
+      </div>
+    </form>
+    ${ownFoods(form)}`
+}
+
+function ownFoods(form: Form): unknown {
+  const again = async () => {
+    await loadCoachFoods()
+    draw(form)
+  }
+  return [
+    own.hasFailed ? loadFailed(again, 'המוצרים שלך לא נטענו') : nothing,
+    own.foods.length
+      ? html`
+        <h3>המוצרים שלי (${own.foods.length})</h3>
+        <ul class="list">${own.foods.map((food) => row(form, food))}</ul>`
+      : nothing,
+  ]
+}
+
+const row = (form: Form, food: OwnFood) => html`
+  <li class="item">
+    <span class="text"><b>${food.name}</b><small>${Math.round(food.calories)}קל׳ · ${food.protein}ח</small></span>
+    <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => delCoachFood(form, food))}>${deleteIcon}</button>
+  </li>`
+
+/** A name that he has already gets the new values. */
+async function saveCoachFood(form: Form): Promise<void> {
+  const name = form.typed.name.trim()
+  const values = valuesOf(form)
+  if (!name) return draw(form, { problem: 'יש להזין שם' })
+  if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
+  const food = { coach_email: panel.coachEmail, name, ...values, unit_g: form.typed.unit_g || null }
+  const answer = await sb.from('coach_foods').upsert(food, ['coach_email', 'name']).returning('id')
+  await settle(form, refusal(answer), `"${name}" נוסף למאגר שלך ✓`)
+}
+
+/** Menus that hold the food keep its values. */
+async function delCoachFood(form: Form, { id, name }: OwnFood): Promise<void> {
+  const question = `למחוק את "${name}" מהמאגר שלך?\n\nתפריטים שכבר מכילים אותו ישמרו את הערכים שנשמרו בהם.`
+  if (!(await ask(question, { yes: 'מחק', danger: true }))) return
+  await settle(form, refusal(await sb.from('coach_foods').delete().eq('id', id).returning('id')), 'נמחק')
+}
+
+async function settle(form: Form, problem: string | null, done: string): Promise<void> {
+  if (problem !== null) return draw(form, { problem: `שגיאה: ${problem}` })
+  await loadCoachFoods()
+  toast(done)
+  draw(form, { typed: nothingTyped, problem: null })
+}

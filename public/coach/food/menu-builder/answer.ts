@@ -1,0 +1,106 @@
+/**
+ * From the coach's request to a menu that can be served: asked once, a second time when the answer can't be read,
+ * and corrected once when its sums are off. It loads with the first build: the prompts are large.
+ */
+import type { Foods } from '../../../../domain/nutrition/foods.ts'
+import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import {
+  applyAgentAlternatives,
+  betterCorrection,
+  correctionPrompt,
+  type Deviation,
+  dropNonMeals,
+  macroDeviations,
+  normalizeAgentVariants,
+  retryPrompt,
+  signedPercent,
+} from '../../../../domain/nutrition/menu-answer.ts'
+import {
+  buildMenuPrompt,
+  isPreserved,
+  type MenuRequest,
+  type Targets,
+} from '../../../../domain/nutrition/menu-prompt.ts'
+import { parseAiJson } from '../../../../domain/read-json.ts'
+import { askAi } from '../../../shared/ai/ask-ai.ts'
+import { type Attachment, withFiles } from '../../../shared/ai/attachments.ts'
+
+/** All that a build needs, taken from the card before anything is waited for. */
+export interface AskedMenu extends Omit<MenuRequest, 'foods' | 'hasFile'> {
+  files: readonly Attachment[]
+  targets: Targets
+}
+
+export interface BuiltMenu {
+  plan: Meal[]
+  /** What it holds, for the line under the button. */
+  summary: string
+  /** It misses a target. */
+  isOff: boolean
+}
+
+type Say = (how: string) => void
+
+const ask = (content: string | object[], max_tokens: number) =>
+  askAi({ max_tokens, messages: [{ role: 'user', content }] })
+
+export async function buildMenu({ files, ...asked }: AskedMenu, foods: Foods, say: Say): Promise<BuiltMenu> {
+  const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
+  const isWritten = isPreserved(request)
+  say(isWritten ? 'זוהה תפריט בבקשה — יישמר כלשונו...' : 'Claude בונה תפריט...')
+  // Whole options make the answer about twice as long.
+  const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
+  const { plan: meals, dropped } = dropNonMeals(await read(answer, say))
+  if (!meals.length) throw new Error('תפריט ריק')
+
+  // The targets are taken from a menu that he wrote himself, not the reverse.
+  const { plan, deviations, note } = isWritten
+    ? { plan: meals, deviations: [], note: '' }
+    : await corrected(meals, asked.targets, say)
+  const served = applyAgentAlternatives(plan, foods)
+  const { plan: whole, kept } = normalizeAgentVariants(served.plan)
+  const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
+  return {
+    plan: whole,
+    isOff: off.length > 0,
+    summary: [
+      `✓ ${whole.length} ארוחות · ${served.added} חלופות`,
+      kept ? ` · ${kept} אופציות` : '',
+      note,
+      dropped ? ` · ${dropped} שורות ריקות הוסרו` : '',
+      off.length ? ` — שים לב: ${off.join(', ')}` : '',
+    ].join(''),
+  }
+}
+
+async function read(answer: string, say: Say): Promise<unknown[]> {
+  try {
+    return parseAiJson(answer, 'תפריט')
+  } catch (unreadable) {
+    say('התשובה חזרה פגומה — מנסה שוב...')
+    const second = await ask(retryPrompt(answer), 8192).catch(() => null)
+    if (second === null) throw unreadable
+    return parseAiJson(second, 'תפריט')
+  }
+}
+
+interface Checked {
+  plan: Meal[]
+  deviations: Deviation[]
+  /** What became of the correction. */
+  note: string
+}
+
+async function corrected(plan: Meal[], targets: Targets, say: Say): Promise<Checked> {
+  const deviations = macroDeviations(plan, targets)
+  if (!deviations.length) return { plan, deviations, note: '' }
+  say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
+  try {
+    const answer = parseAiJson(await ask(correctionPrompt(plan, deviations, targets), 4096), 'תיקון')
+    const better = betterCorrection(plan, answer, targets)
+    if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
+    return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
+  } catch {
+    return { plan, deviations, note: ' · תיקון המאקרו נכשל' }
+  }
+}

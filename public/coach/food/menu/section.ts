@@ -1,0 +1,31 @@
+/** The trainee's menu on his card: a line that says what it comes to, and opens as its editor. */
+import { nothing } from 'lit-html'
+import { menuEditor, menuTools } from '../../../shared/menu-editor/editor.ts'
+import { readMenu } from '../../../shared/menu-editor/menu.ts'
+import { menuGist } from '../../../shared/menu-editor/sums.ts'
+import { fold } from '../../../ui/fold.ts'
+import type { Section } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+import { menuBuilder } from '../menu-builder/box.ts'
+import { mayTakeMenu, menuOf } from './menu.ts'
+
+export const menuSection: Section<Card> = {
+  id: 'menu',
+  jump: '🥗 תזונה',
+  view(card) {
+    const menu = menuOf(card)
+    const { read, now, page } = menu
+    return fold({
+      id: 'menu',
+      icon: '🥗',
+      title: 'תפריט תזונה',
+      summary: read === 'loaded' ? menuGist(menu) : read === 'failed' ? 'לא נטען' : nothing,
+      editor: true,
+      // Without a menu the next step is to write one.
+      asks: read === 'loaded' && !now.plan.length && page.mayEdit(),
+      tools: menuTools(menu),
+      body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilder(card) : nothing],
+    })
+  },
+  load: (card) => readMenu(menuOf(card)),
+}

@@ -1,0 +1,13 @@
+/** The reference libraries are large, so they load once the list of trainees is on screen. */
+
+import { loadFoodItems } from './food/foods/library.ts'
+import { loadExerciseLibrary } from './training/exercises/library.ts'
+
+let libsReady: Promise<unknown> = Promise.resolve()
+
+export function loadLibraries(): void {
+  libsReady = Promise.allSettled([loadExerciseLibrary(), loadFoodItems()])
+}
+
+/** Await it before using the whole libraries. It never rejects. */
+export const ensureLibs = async (): Promise<void> => void (await libsReady)

@@ -1,0 +1,180 @@
+/** Adding a trainee: the form, his row, and a thank-you to the trainee who brought him. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, selectField, textField } from '../../../ui/field.ts'
+import { status } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { panel, traineeOf } from '../../state.ts'
+import { loadClients } from '../trainees/trainees.ts'
+import './add-trainee.css'
+import { asStored, dbErrHe, mistakeIn, type NewTrainee } from './new-trainee.ts'
+
+const plans = Object.keys(PLAN_MONTHS)
+
+/** What is typed. Plan and gender stay as they were chosen last. */
+const form: NewTrainee = {
+  name: '',
+  email: '',
+  start: '',
+  end: '',
+  plan: plans[0]!,
+  gender: 'male',
+  code: '',
+}
+let error: string | null = null
+let isAdding = false
+let sheet: Dialog | undefined
+
+export function openAddModal(): void {
+  Object.assign(form, { name: '', email: '', start: todayStr(), end: '', code: '' })
+  error = null
+  syncNewClientEnd()
+  sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view)
+}
+
+const closeAddModal = () => sheet?.close()
+
+/** Nobody loses a filled form to a press beside it. */
+async function mayClose(): Promise<boolean> {
+  if (isAdding) return false
+  if (!form.name && !form.email) return true
+  return ask('לסגור בלי להוסיף?\nמה שמילאת לא יישמר.', {
+    yes: 'סגור',
+    no: 'המשך למלא',
+    danger: true,
+  })
+}
+
+const view = (): TemplateResult => html`
+  <form class="stack add-trainee" novalidate @submit=${press(addClient)}>
+    ${textField({ label: 'שם מלא', value: form.name, autofocus: true, input: (name) => fill({ name }) })}
+    ${textField({
+      label: 'אימייל',
+      type: 'email',
+      placeholder: 'dana@example.com',
+      hint: 'הכניסה לאפליקציה היא עם הכתובת הזאת',
+      value: form.email,
+      input: (email) => fill({ email }),
+    })}
+    ${selectField({
+      label: 'סוג מנוי',
+      value: form.plan,
+      choices: plans.map((plan) => [plan, plan] as const),
+      change: (plan) => fill({ plan }),
+    })}
+    <div class="period">
+      ${dateField({ label: 'תחילת מנוי', value: form.start, input: (start) => fill({ start }) })}
+      ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, input: (end) => fill({ end }) })}
+    </div>
+    ${choice({
+      label: 'מין',
+      chosen: form.gender,
+      choices: [
+        ['male', '♂ גבר'],
+        ['female', '♀ אישה'],
+      ],
+      choose: (gender) => fill({ gender }),
+    })}
+    ${textField({
+      label: '🎁 קוד חבר שהזמין (אופציונלי)',
+      name: 'code',
+      placeholder: 'קוד הפניה',
+      value: form.code,
+      input: (code) => fill({ code }),
+    })}
+    <footer class="stack">
+      ${error ? status(error, 'err') : nothing}
+      <div class="buttons">
+        <button type="button" class="button" ?disabled=${isAdding} @click=${closeAddModal}>ביטול</button>
+        <button class="button main">${isAdding ? 'מוסיף...' : 'הוסף מתאמן'}</button>
+      </div>
+    </footer>
+  </form>`
+
+function fill(typed: Partial<NewTrainee>): void {
+  Object.assign(form, typed)
+  if ('start' in typed || 'plan' in typed) syncNewClientEnd()
+  changed()
+}
+
+function syncNewClientEnd(): void {
+  form.end = planEnd(form.start, form.plan) ?? form.end
+}
+
+async function addClient(): Promise<void> {
+  if (panel.iAmDeputyOf.length && panel.clients.every(({ _deputy }) => _deputy))
+    return toast('במצב סגן אי אפשר להוסיף מתאמנים — פנה למאמן הבכיר', 'err')
+  if (!requireEdit()) return
+  const trainee = asStored(form)
+  const { name, email } = trainee
+  tell(mistakeIn(trainee))
+  if (error) return
+
+  isAdding = true
+  tell(null)
+  const refused = await insert(trainee)
+  const wasBrought = !refused && (await creditReferrer(trainee))
+  isAdding = false
+  tell(refused)
+  if (refused) return
+
+  await closeAddModal()
+  await loadClients()
+  if (traineeOf(email)) toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`)
+  else toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
+}
+
+function tell(what: string | null): void {
+  error = what
+  changed()
+}
+
+/** What went wrong, or null when his row is stored. */
+async function insert({ name, email, start, end, plan, gender, code }: NewTrainee): Promise<string | null> {
+  const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
+  if (known) return `${known.name || email} כבר קיים ברשימת המתאמנים.`
+  const { data, error } = await sb
+    .from('clients')
+    .insert({
+      email,
+      name,
+      coaching_start: start,
+      coaching_end: end,
+      plan_type: plan,
+      gender,
+      coach_email: panel.coachEmail,
+      referred_by_code: code || null,
+    })
+    .returning('email')
+  if (error) return dbErrHe(error)
+  return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
+}
+
+/** True when the trainee whose code was given is now known to have brought him. One is brought only once. */
+async function creditReferrer({ name, email, code }: NewTrainee): Promise<boolean> {
+  if (!code) return false
+  const { data: referrer } = await sb
+    .from('clients')
+    .select('email')
+    .eq('coach_email', panel.coachEmail)
+    .eq('referral_code', code)
+    .maybeOne()
+  if (!referrer || referrer.email === email) return false
+  const { error } = await sb.from('referrals').insert({
+    coach_email: panel.coachEmail,
+    referrer_email: referrer.email,
+    referee_email: email,
+    referee_name: name,
+    status: 'pending',
+  })
+  return !error
+}

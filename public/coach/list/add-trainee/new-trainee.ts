@@ -1,0 +1,40 @@
+/** What a coach fills in for a new trainee, and what can be wrong with it. */
+import type { Failure } from '../../../../backend/client/client.ts'
+import { isAddress, storedAddress } from '../../../../domain/address.ts'
+
+export interface NewTrainee {
+  name: string
+  email: string
+  start: string
+  end: string
+  plan: string
+  gender: string
+  /** The code of the trainee who brought him; may be empty. */
+  code: string
+}
+
+/** As it is stored: addresses in lower case, codes in upper case. */
+export const asStored = (typed: NewTrainee): NewTrainee => ({
+  ...typed,
+  name: typed.name.trim(),
+  email: storedAddress(typed.email),
+  code: typed.code.trim().toUpperCase(),
+})
+
+export function mistakeIn({ name, email, start, end }: NewTrainee): string | null {
+  if (!name || !email || !start || !end) return 'יש למלא את כל השדות'
+  if (!isAddress(email)) return 'כתובת המייל אינה תקינה'
+  return end < start ? 'תאריך סיום המנוי מוקדם מתאריך ההתחלה' : null
+}
+
+/** Why the database did not take him, in words that help. */
+export function dbErrHe({ code, message }: Failure): string {
+  const says = (...texts: string[]) => texts.some((text) => message.toLowerCase().includes(text))
+  if (code === '23505' || says('duplicate key')) return 'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר).'
+  if (code === '42501' || says('row-level security', 'permission denied'))
+    return 'אין הרשאה להוסיף מתאמן. אם שינית לאחרונה את מייל הכניסה — התנתק והתחבר מחדש.'
+  if (code === '23514') return 'אחד הערכים שנבחרו אינו נתמך במערכת.'
+  if (code === '23503') return 'המאמן המשויך לא נמצא במערכת.'
+  if (says('failed to fetch', 'networkerror')) return 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
+  return `שגיאה בשמירה: ${message}`
+}

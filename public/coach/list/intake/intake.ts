@@ -1,0 +1,96 @@
+/**
+ * Questionnaires of people who want to be coached. Row rules show them to the platform's owner and to coaches with
+ * the role admin, and to a deputy those of his trainees.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed } from '../../../ui/loading.ts'
+import { type MenuItem, menuButton } from '../../../ui/menu.ts'
+import type { Section, View } from '../../../ui/sections.ts'
+import { panel } from '../../state.ts'
+import { intake, loadIntakeForms } from './forms.ts'
+import { openIntake } from './full-view.ts'
+import './intake.css'
+import { printIntake } from './printed.ts'
+import { mayRefund, mayStart, mayVerify, type Questionnaire, statusOf } from './questionnaire.ts'
+import { intakeSet } from './steps.ts'
+
+export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms }
+
+function view(): View {
+  const { forms, error, showsAll } = intake
+  if (error)
+    return loadFailed(
+      loadIntakeForms,
+      `לא ניתן לטעון שאלוני קליטה — ${error.message || 'שגיאה'}`,
+      'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
+    )
+  if (!forms.length) return nothing
+  const waiting = forms.filter(mayVerify)
+  return html`
+    <section id="intake">
+      <header>
+        <h2>📋 שאלוני קליטה${waiting.length ? ` · ${waiting.length} ממתינים לאימות` : ''}</h2>
+        <button class="button small bare" @click=${press(toggleAll)}>${showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
+      </header>
+      <ul class="list">${repeat(
+        forms,
+        ({ id }) => id,
+        (form) => html`<li>${entry(form, form === waiting[0])}</li>`,
+      )}</ul>
+    </section>`
+}
+
+function toggleAll(): Promise<void> {
+  intake.showsAll = !intake.showsAll
+  return loadIntakeForms()
+}
+
+/** The first one that waits is open: its answer is the next step. */
+function entry(form: Questionnaire, asks: boolean): TemplateResult {
+  const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
+  const { label, tone, more } = statusOf(form)
+  const status = html`<span class=${`tone ${tone}`}>${label}${more}</span>`
+  return fold({
+    id: `intake-${id}`,
+    title: full_name,
+    level: 3,
+    summary: status,
+    asks,
+    body: () => html`
+      <p class="quiet">
+        ${status} · ${date(created_at)}<br>
+        ${plan_label || '—'}${payment_ref ? html` · אסמכתא <bdi>${payment_ref}</bdi>` : nothing}${
+          phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing
+        }
+      </p>
+      <div class="buttons">
+        ${panel.canEdit ? nextStep(form) : nothing}
+        <button
+          class="button" title="פותח את השאלון המלא עם כל התשובות ואת אישור התשלום" @click=${press(() => openIntake(form))}
+        >${payment_proof_url ? '🧾 אישור תשלום' : '📲 אישור בוואטסאפ'} · שאלון מלא</button>
+        ${menuButton('עוד', () => rarely(form))}
+      </div>`,
+  })
+}
+
+function nextStep(form: Questionnaire): unknown {
+  if (mayVerify(form))
+    return html`<button class="button main" @click=${press(() => intakeSet(form.id, 'verify'))}>✓ אמת תשלום</button>`
+  if (mayStart(form))
+    return html`<button class="button main" @click=${press(() => intakeSet(form.id, 'start'))}>▶ התחלתי לעבוד</button>`
+  return nothing
+}
+
+const rarely = (form: Questionnaire): MenuItem[] => [
+  ...(form.pdf_url
+    ? [{ icon: '📄', label: 'השאלון', run: () => void open(form.pdf_url!, '_blank', 'noopener') }]
+    : []),
+  { icon: '🖨', label: 'הצג והדפס', run: () => void printIntake(form.id) },
+  ...(panel.canEdit && mayRefund(form)
+    ? [{ icon: '🔁', label: 'החזר', run: () => void intakeSet(form.id, 'refund') }]
+    : []),
+]

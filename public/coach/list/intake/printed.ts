@@ -1,0 +1,24 @@
+/** A questionnaire on paper, made from the stored answers: it works also when the form's own PDF was not made. */
+import { html, nothing } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { toast } from '../../../ui/toast.ts'
+import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import { answersOf, arrivedAt, factsOf } from './questionnaire.ts'
+
+export async function printIntake(id: number): Promise<void> {
+  const { data: form } = await sb.from('intake_forms').select().eq('id', id).maybeOne()
+  if (!form) return toast('לא ניתן לטעון את השאלון', 'err')
+  const facts = factsOf(form).map(([name, value]) => html`${name}: <bdi>${value}</bdi>`)
+  const content = html`
+    <header>
+      <div><h1>שאלון קליטה — ליווי אישי</h1><p class="name">${form.full_name}</p></div>
+      <time>${arrivedAt(form)}</time>
+    </header>
+    ${facts.length ? html`<p>${facts.map((fact, place) => [place ? ' · ' : '', fact])}</p>` : nothing}
+    <table>${answersOf(form).map(
+      ([question, answer], place) =>
+        html`<tr><th>${place + 1}. ${question}</th><td><bdi>${answer}</bdi></td></tr>`,
+    )}</table>
+    ${printButton('🖨 הדפס / שמור כ-PDF')}`
+  openPrintable({ title: `שאלון קליטה — ${form.full_name}`, content }, 'שאלון קליטה')
+}

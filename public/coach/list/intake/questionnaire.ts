@@ -1,0 +1,48 @@
+/** A questionnaire of somebody who wants to be coached: where it stands, and what it says. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import { fullDate, time } from '../../../ui/dates.ts'
+
+export type Questionnaire = Tables['intake_forms']['row']
+type Standing = Pick<Questionnaire, 'payment_status' | 'work_started_at'>
+
+/** Its payment is checked by hand; then the work starts, and from that moment on no refund is due. */
+export function statusOf({ payment_status, work_started_at }: Standing): {
+  label: string
+  tone: string
+  /** Said beside the label where there is room for it. */
+  more?: string
+} {
+  if (payment_status === 'refunded') return { label: '🔁 הוחזר', tone: 'bad' }
+  if (work_started_at) return { label: '🔒 בעבודה — אין החזר', tone: 'cold' }
+  if (payment_status === 'verified') return { label: '✓ תשלום אומת', tone: 'good', more: ' — ניתן להחזר' }
+  return { label: '⏳ ממתין לאימות תשלום', tone: 'warn' }
+}
+
+export const mayVerify = ({ payment_status }: Standing): boolean => payment_status === 'pending'
+export const mayStart = ({ payment_status, work_started_at }: Standing): boolean =>
+  payment_status === 'verified' && !work_started_at
+export const mayRefund = ({ payment_status, work_started_at }: Standing): boolean =>
+  payment_status !== 'refunded' && !work_started_at
+
+export const arrivedAt = ({ created_at }: Questionnaire): string =>
+  `${fullDate(created_at)}, ${time(created_at)}`
+
+/** The details that he gave, with their names. */
+export function factsOf({ phone, email, plan_label, payment_ref }: Questionnaire): [string, string][] {
+  const facts: [string, string | null][] = [
+    ['טלפון', phone],
+    ['אימייל', email],
+    ['מסלול', plan_label],
+    ['אסמכתא', payment_ref],
+  ]
+  return facts.filter((fact): fact is [string, string] => !!fact[1])
+}
+
+export type Answer = [question: string, answer: string]
+
+/** In the order in which they are stored. */
+export const answersOf = ({ answers }: Questionnaire): Answer[] =>
+  Object.entries((answers ?? {}) as Record<string, unknown>).map(([question, answer]) => [
+    question,
+    String(answer ?? '').trim() || '—',
+  ])

@@ -1,0 +1,57 @@
+/** What a coach does with a questionnaire: he checks its payment, starts the work, or gives the money back. */
+import { sb } from '../../../backend.ts'
+import { ask, askText } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { loadIntakeForms } from './forms.ts'
+
+/**
+ * Each step holds only where the one before it still stands: two coaches, or two tabs, may work on the same
+ * questionnaire, and money is not given back for work that has begun.
+ */
+export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund'): Promise<void> {
+  if (!requireEdit()) return
+  const step = await steps[action]()
+  if (!step) return
+  const { data, error } = await step.change.eq('id', id).returning('id')
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data.length) toast(step.done)
+  else toast('השאלון לא עודכן: הוא כבר טופל, או שאין לך הרשאה', 'err')
+  await loadIntakeForms()
+}
+
+const now = () => new Date().toISOString()
+const forms = () => sb.from('intake_forms')
+
+const steps = {
+  verify: async () => ({
+    change: forms()
+      .update({ payment_status: 'verified', verified_at: now() })
+      .eq('payment_status', 'pending'),
+    done: 'התשלום אומת ✓',
+  }),
+
+  async start() {
+    const warning = 'מרגע זה הלקוח כבר לא זכאי להחזר כספי, בהתאם למדיניות שהוצגה לו.'
+    if (!(await ask(`לסמן שהתחלת לעבוד על התוכנית?\n\n${warning}`))) return null
+    return {
+      change: forms()
+        .update({ work_started_at: now() })
+        .eq('payment_status', 'verified')
+        .isNull('work_started_at'),
+      done: 'סומן כבעבודה — חלון ההחזר נסגר',
+    }
+  },
+
+  async refund() {
+    const reason = await askText('סיבת ההחזר (אופציונלי):')
+    if (reason === null) return null
+    return {
+      change: forms()
+        .update({ payment_status: 'refunded', refunded_at: now(), refund_note: reason.trim() || null })
+        .neq('payment_status', 'refunded')
+        .isNull('work_started_at'),
+      done: 'סומן כהוחזר',
+    }
+  },
+}

@@ -1,0 +1,62 @@
+/** Pain that trainees wrote about in their exercise journals. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { dayMonth } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { selectClient } from '../../panel/card/select-client.ts'
+import { traineeOf } from '../../state.ts'
+import './pain.css'
+
+const DAYS = 21
+/** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
+const IN_SIGHT = 2
+
+type Pain = Tables['exercise_notes']['row']
+
+/** What was read last stays until it is read anew, and when that fails. */
+let notes: Pain[] = []
+let showsAll = false
+
+export const painSection: Section<object> = {
+  id: 'pain',
+  view: () => (notes.length ? view() : nothing),
+  load: loadPainAlerts,
+}
+
+async function loadPainAlerts(): Promise<void> {
+  const since = new Date(Date.now() - DAYS * 86_400_000).toISOString()
+  const { data } = await sb.rpc('recent_pains', { p_since: since })
+  notes = data ?? notes
+  changed()
+}
+
+function view(): TemplateResult {
+  const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
+  return html`
+    <section id="pain">
+      <h2>🩹 התראות כאב/פציעה מהיומן (${notes.length})</h2>
+      <ul class="list">${notes.slice(0, notes.length - rest).map((pain) => html`<li>${row(pain)}</li>`)}</ul>
+      ${rest ? html`<button class="button bare" @click=${showAll}>עוד ${rest}</button>` : nothing}
+    </section>`
+}
+
+function showAll(): void {
+  showsAll = true
+  changed()
+}
+
+function row({ client_email, exercise_key, exercise_name, note, created_at }: Pain): TemplateResult {
+  const trainee = traineeOf(client_email)
+  const words = html`
+    <span class="text">
+      <span class="clip"><b>${trainee?.name?.trim() || client_email.split('@')[0]}</b> · ${exercise_name || exercise_key}</span>
+      <small class=${showsAll ? 'lines' : 'clip'} dir="auto">${note}</small>
+    </span>
+    <small class="quiet">${dayMonth(created_at)}</small>`
+  // A member of the studio who is not in the coach's list has no card here.
+  return trainee
+    ? html`<button class="item" @click=${() => selectClient(client_email)}>${words}</button>`
+    : html`<div class="item">${words}</div>`
+}

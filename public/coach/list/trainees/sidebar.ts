@@ -1,0 +1,150 @@
+/** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import type { Health } from '../../../../domain/health-score.ts'
+import { errLine } from '../../../session/load-row.ts'
+import { onBack } from '../../../ui/back.ts'
+import { ago } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { searchField } from '../../../ui/field.ts'
+import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { countMark, drawer } from '../../../ui/nav.ts'
+import { number } from '../../../ui/numbers.ts'
+import { selectClient } from '../../panel/card/select-client.ts'
+import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../../state.ts'
+import { openAddModal } from '../add-trainee/add-trainee.ts'
+import { openChurnModal } from '../churn/churn.ts'
+import { healthOf } from './health.ts'
+import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
+import { matching } from './order.ts'
+import './sidebar.css'
+import { loadClients } from './trainees.ts'
+
+let find = ''
+
+/** The drawer of a phone. */
+let isOpen = false
+
+export const sidebar = (): TemplateResult =>
+  drawer({ label: 'המתאמנים שלי', open: isOpen, close: closeMobileSidebar }, view())
+
+export const sidebarIsOpen = (): boolean => isOpen
+export const closeMobileSidebar = (): void => openSidebar(false)
+export const toggleMobileSidebar = (): void => openSidebar(!isOpen)
+
+let releaseBack: (() => unknown) | undefined
+
+function openSidebar(open: boolean): void {
+  if (isOpen === open) return
+  isOpen = open
+  if (open) releaseBack = onBack(closeMobileSidebar)
+  else releaseBack?.()
+  changed()
+}
+
+const view = () => html`
+  <header class="head">
+    <h2>המתאמנים שלי</h2>
+    ${panel.canEdit ? html`<button class="button small" @click=${openAddModal}>+ הוסף</button>` : nothing}
+  </header>
+  ${searchField({
+    label: 'חיפוש מתאמן',
+    placeholder: 'חיפוש מתאמן...',
+    value: find,
+    input: (text) => {
+      find = text
+      changed()
+    },
+  })}
+  ${list()}`
+
+function list(): unknown {
+  const found = new Set(matching(panel.clients, find))
+  return html`
+    ${noList()}
+    ${panel.clients.length && !found.size ? empty({ text: 'לא נמצאו מתאמנים' }) : nothing}
+    <ul class="trainees">${panel.clients.map((trainee) => row(trainee, found.has(trainee)))}</ul>`
+}
+
+/** The list could not be loaded, or has nobody in it yet: why, and the way on. */
+export function noList(): TemplateResult | typeof nothing {
+  const { clientsLoadError: error, clients, canEdit } = panel
+  if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
+  if (panel.clientsRead === 'loading') return skeleton(6)
+  if (clients.length) return nothing
+  const add = { label: '+ הוסף', run: openAddModal }
+  return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
+}
+
+/**
+ * Hundreds of rows: each is drawn again only when something that it shows has changed. Typing in the search only
+ * hides rows and shows them again.
+ */
+function row(trainee: Trainee, isFound: boolean): TemplateResult {
+  const { email } = trainee
+  const shown: Row = {
+    trainee,
+    bought: panel.clientPackageMap.get(email),
+    alert: panel.churnAlerts.get(email),
+    debt: panel.clientDebtMap.get(email) ?? 0,
+    unread: panel.clientUnread.get(email),
+    isActive: email === panel.activeEmail,
+  }
+  const reads = [panel.moneyRead, panel.churnRead]
+  const minute = Math.floor(Date.now() / 60_000) // "לפני 12 דק׳"
+  return html`
+    <li class="trainee" ?hidden=${!isFound}>${guard([...Object.values(shown), ...reads, minute], () => content(shown))}</li>`
+}
+
+interface Row {
+  trainee: Trainee
+  bought?: Package
+  alert?: ChurnAlert
+  debt: number
+  unread?: number
+  isActive: boolean
+}
+
+/** The whole row opens the card; the churn badge in it is a button of its own. */
+function content(row: Row): TemplateResult {
+  const { trainee, bought, isActive } = row
+  const { email, last_seen } = trainee
+  const open = () => {
+    closeMobileSidebar()
+    return selectClient(email)
+  }
+  return html`
+    <span
+      class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
+    ></span>
+    <button class="open" aria-current=${isActive} @click=${open}>
+      <b class="clip" dir="auto">${nameOf(trainee)}</b>
+    </button>
+    <span class="badges">${badges(row)}</span>
+    <small class="quiet">
+      ${last_seen ? html`<span>👁 ${ago(last_seen)} ·</span>` : nothing}<span class="clip" dir="ltr">${email}</span>
+    </small>`
+}
+
+/** Only what wants a look has a colour: a good score is a quiet number. */
+function badges({ trainee, alert, debt, unread }: Row): unknown[] {
+  const { email, gender } = trainee
+  return [
+    score(healthOf(trainee)),
+    alert
+      ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
+      : nothing,
+    countMark(unread, 'הודעות שלא נקראו'),
+    debt > 0
+      ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
+      : nothing,
+    html`<span role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+  ]
+}
+
+function score(health: Health | null): TemplateResult {
+  if (!health) return html`<span title="ציון בריאות: לא ידוע">—</span>`
+  const title = health.score === null ? health.label : `ציון בריאות: ${health.label}`
+  const tone = health.tone === 'good' ? '' : health.tone
+  return html`<span class=${`num tone ${tone}`} title=${title}>${health.score ?? '❄️'}</span>`
+}

@@ -1,0 +1,45 @@
+/** The coach's AI credits in the top bar: what is left, where they went, and on the web the way to more. */
+import { html, type TemplateResult } from 'lit-html'
+import { coin } from '../../../shared/credits/coin.ts'
+import { loadBalance, openTokenShop, sellCredits, wallet } from '../../../shared/credits/wallet.ts'
+import { changed } from '../../../ui/draw.ts'
+import { plusIcon } from '../../../ui/icons.ts'
+import { later } from '../../../ui/later.ts'
+import { number } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { panel } from '../../state.ts'
+import './credits.css'
+
+export async function loadTokens(): Promise<void> {
+  await loadBalance(panel.coachEmail)
+  changed()
+}
+
+export const tokensBadge = (): TemplateResult => html`
+  <button type="button" class="credits-badge" title="היסטוריית שימוש" @click=${openTokenHistory}>
+    ${coin} <span>יתרת טוקנים</span> ${balanceShown()} <span aria-hidden="true">🧾</span>
+  </button>
+  <button
+    type="button" class="credits-badge" data-credit-shop title="רכישת טוקנים" aria-label="רכישת טוקנים" @click=${openTokenShop}
+  >${plusIcon}</button>`
+
+/** Red and yellow say that the next build may not be paid for. */
+function balanceShown(): TemplateResult {
+  const { balance } = wallet
+  const tone = balance === null || balance >= 300 ? '' : balance < 100 ? 'tone bad' : 'tone warn'
+  return html`<b class=${`num ${tone}`}>${balance === null ? '—' : number(balance)}</b>`
+}
+
+const historyView = later(async () => (await import('./history.ts')).historyView)
+const shopView = later(async () => (await import('./shop.ts')).shopView)
+
+/** Read afresh at each opening. */
+function openTokenHistory(): void {
+  const opening = {}
+  openSheet({ title: '🧾 היסטוריית טוקנים' }, () => historyView(opening))
+}
+
+sellCredits(() => {
+  const opening = { close: () => sheet.close() }
+  const sheet = openSheet({ title: 'רכישת טוקנים' }, () => shopView(opening))
+})

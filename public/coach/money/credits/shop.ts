@@ -1,0 +1,101 @@
+/**
+ * The credit shop. A pack is paid for outside the system, and its credits come once the platform's owner has approved
+ * the request.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { chatLink } from '../../../../domain/phone.ts'
+import { sb } from '../../../backend.ts'
+import { settings } from '../../../settings.ts'
+import { coin } from '../../../shared/credits/coin.ts'
+import { wallet } from '../../../shared/credits/wallet.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { money, number } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { panel } from '../../state.ts'
+
+interface Pack {
+  tokens: number
+  price: number
+  each: string
+  isPopular?: true
+}
+
+const TSHOP_PKGS: readonly Pack[] = [
+  { tokens: 500, price: 50, each: '0.10 ₪ לטוקן' },
+  { tokens: 1100, price: 100, each: '0.09 ₪ לטוקן', isPopular: true },
+  { tokens: 3000, price: 250, each: '0.08 ₪ לטוקן' },
+]
+
+/** One opening of it. */
+interface Opening {
+  close(): unknown
+}
+
+interface Shop {
+  chosen: Pack | null
+  state: 'choosing' | 'sending' | 'failed' | 'sent'
+}
+
+const shopOf = recordOf((_opening: Opening): Shop => ({ chosen: null, state: 'choosing' }))
+
+export function shopView(opening: Opening): TemplateResult {
+  const shop = shopOf(opening)
+  const { chosen, state } = shop
+  return html`
+    <p class="row">${coin} <span>היתרה שלך: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b></span></p>
+    <div class="credits-packs" role="group" aria-label="חבילות">${TSHOP_PKGS.map((pack) => packButton(shop, pack))}</div>
+    ${chosen ? payment(chosen) : html`<p class="quiet">בוחרים חבילה, משלמים בביט ומבקשים אישור. הטוקנים נכנסים ליתרה אחרי שמנהל המערכת מאשר.</p>`}
+    <footer class="buttons">
+      <button
+        type="button" class="button main" aria-disabled=${!chosen || state === 'sending' || state === 'sent'}
+        @click=${press(() => submitTokenRequest(opening))}
+      >${chosen ? words[state] : 'בחר חבילה'}</button>
+    </footer>`
+}
+
+const words: Readonly<Record<Shop['state'], string>> = {
+  choosing: '✓ שלחתי בביט — בקש אישור',
+  sending: 'שולח...',
+  failed: 'שגיאה — נסה שוב',
+  sent: '✅ הבקשה נשלחה! האדמין יאשר בקרוב',
+}
+
+const packButton = (shop: Shop, pack: Pack) => html`
+  <button type="button" class="item pick" aria-pressed=${shop.chosen === pack} @click=${() => selectTokenPkg(shop, pack)}>
+    <span class="text"><b class="num">${number(pack.tokens)}</b><small>${pack.each}</small></span>
+    ${pack.isPopular ? html`<span class="chip gold">פופולרי</span>` : nothing}
+    <b class="num">${money(pack.price)}</b>
+  </button>`
+
+const payment = ({ price }: Pack) => html`
+  <div class="row wrap" role="status">
+    <span class="grow">לתשלום בביט: <b class="num">${money(price)}</b></span>
+    ${
+      settings.supportPhone
+        ? html`<a class="button small" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">לאן משלמים?</a>`
+        : nothing
+    }
+  </div>`
+
+/** What has been asked for stays as it was asked. */
+function selectTokenPkg(shop: Shop, pack: Pack): void {
+  if (shop.state === 'sending' || shop.state === 'sent') return
+  Object.assign(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
+  changed()
+}
+
+const MOMENT = 2500
+
+async function submitTokenRequest(opening: Opening): Promise<void> {
+  const shop = shopOf(opening)
+  const { tokens, price } = shop.chosen!
+  shop.state = 'sending'
+  changed()
+  const { error } = await sb
+    .from('token_requests')
+    .insert({ coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price })
+  shop.state = error ? 'failed' : 'sent'
+  changed()
+  if (!error) setTimeout(opening.close, MOMENT)
+}

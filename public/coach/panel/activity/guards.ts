@@ -1,0 +1,33 @@
+/** What keeps trainees' data from wandering: the coach's address on every picture of the screen, and a record of copies. */
+import { html } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { draw } from '../../../ui/draw.ts'
+import { panel } from '../../state.ts'
+import { caFlush, caTrack, isWatched } from './activity.ts'
+import './watermark.css'
+
+const LONG_COPY = 40
+
+/** Once a page, when the coach is known. */
+export function caInitGuards(): void {
+  if (!isWatched()) return
+  drawWatermark(`${panel.coachEmail} · ${todayStr()}`)
+
+  document.addEventListener('copy', () => {
+    const chars = String(getSelection()).length
+    if (chars > LONG_COPY) caTrack('copy', { chars }, 'warn')
+  })
+  addEventListener('beforeprint', () => caTrack('print', {}, 'warn'))
+  document.getElementById('main-area')?.addEventListener('contextmenu', () => caTrack('context_menu'))
+
+  document.addEventListener('visibilitychange', () => document.hidden && void caFlush())
+  addEventListener('pagehide', () => void caFlush())
+}
+
+function drawWatermark(text: string): void {
+  const mark = document.createElement('div')
+  mark.className = 'watermark'
+  mark.ariaHidden = 'true'
+  draw(mark, html`<div>${Array.from({ length: 60 }, () => html`<span dir="ltr">${text}</span>`)}</div>`)
+  document.body.append(mark)
+}

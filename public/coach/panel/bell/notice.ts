@@ -1,0 +1,94 @@
+/** One notice of the bell, in words. What a row tells depends on its kind; a finished workout has none. */
+import { html, nothing } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { internationalPhone } from '../../../../domain/phone.ts'
+import { date } from '../../../ui/dates.ts'
+import { money } from '../../../ui/numbers.ts'
+
+export type Notice = Tables['coach_notifications']['row']
+
+/** Trainees' apps write these records too, so nothing in them is certain. */
+type Data = Readonly<Record<string, unknown>>
+export const dataOf = ({ data }: Pick<Notice, 'data'>): Data => (data ?? {}) as Data
+
+const nameOf = ({ client_name, client_email }: Notice): string =>
+  client_name || client_email?.split('@')[0] || 'ללא שם'
+
+interface Words {
+  title: unknown
+  lines: readonly unknown[]
+}
+
+const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words> = {
+  churn_risk: (name, { score, reasons }) => ({
+    title: `🚨 ${name} — סיכון נטישה ${count(score)}%`,
+    lines: [list(reasons).join(' · ')],
+  }),
+
+  payment_claim: (name, { amount, method, note }) => ({
+    title: name,
+    lines: [`💰 דיווח על תשלום ${money(count(amount))} (${text(method)}) — ⏳ לאישור`, text(note)],
+  }),
+
+  new_lead: (name, { phone, note }) => ({
+    title: `🎯 ${name} — פנייה חדשה`,
+    lines: [text(note), phoneLink(text(phone))],
+  }),
+
+  renewal_due: (name, data) => ({ title: name, lines: [renewal(data)] }),
+
+  coach_activity_alert: (name, { label, event }, { client_email }) => ({
+    title: `🛡 ${name} — ${text(label) || text(event)}`,
+    lines: [html`<bdi dir="ltr">${client_email}</bdi>`],
+  }),
+}
+
+const workout = (name: string, data: Data): Words => {
+  const records = list(data.prs).map((record) => text((record as Data | null)?.exercise))
+  const day = text(data.day_name) || 'אימון'
+  return {
+    title: name,
+    lines: [
+      html`🏋️ ${day} · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · ${count(data.exercises_count)}&nbsp;תרגילים`,
+      records.length ? `🏆 ${records.join(' · ')}` : '',
+    ],
+  }
+}
+
+export const wordsOf = (notice: Notice): Words => {
+  const data = dataOf(notice)
+  const kind = text(data.kind)
+  const tell = Object.hasOwn(kinds, kind) ? kinds[kind]! : workout
+  const { title, lines } = tell(nameOf(notice), data, notice)
+  return { title, lines: lines.filter(Boolean) }
+}
+
+function pace({ est_min, pace_ok, over_min }: Data): unknown {
+  if (est_min == null) return nothing
+  return pace_ok
+    ? html` <span class="pace tone good">(בזמן ✓ מתוך ${count(est_min)})</span>`
+    : html` <span class="pace tone bad">(איטי ב-${count(over_min)} דק׳ מתוך ${count(est_min)})</span>`
+}
+
+function renewal({ reason, days_left, coaching_end, sessions_remaining }: Data): string {
+  const end = /^\d{4}-\d\d-\d\d/.test(text(coaching_end)) ? ` (${date(text(coaching_end).slice(0, 10))})` : ''
+  if (reason === 'low_card') {
+    const left = count(sessions_remaining)
+    if (left <= 0) return '🎫 הכרטיסייה נגמרה — הזמן לחדש'
+    return left === 1 ? '🎫 נשאר אימון אחד בכרטיסייה' : `🎫 נשארו ${left} אימונים בכרטיסייה`
+  }
+  if (reason === 'period_ended') return `🔴 תקופת הליווי הסתיימה${end}`
+  const days = count(days_left)
+  const when = days <= 0 ? 'היום' : days === 1 ? 'מחר' : `בעוד ${days} ימים`
+  return `⏳ הליווי מסתיים ${when}${end}`
+}
+
+function phoneLink(phone: string): unknown {
+  const number = internationalPhone(phone)
+  return number && html`<a href=${`tel:+${number}`}><bdi dir="ltr">${phone}</bdi></a>`
+}
+
+const text = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+const count = (value: unknown): number => Number(value) || 0
+const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])

@@ -1,0 +1,134 @@
+/** The trainee's contact card: how to reach him, where he came from, what he bought, and the way to delete him. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
+import { sb } from '../../../backend.ts'
+import { avatar } from '../../../ui/avatar.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectField } from '../../../ui/field.ts'
+import { money } from '../../../ui/numbers.ts'
+import type { View } from '../../../ui/sections.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { owed, pkgStatusColor, pkgStatusLabel } from '../../list/trainees/money.ts'
+import { changeTrainee, type Package, panel, type Trainee, traineeOf } from '../../state.ts'
+import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
+
+const sources = [
+  [null, '— לא צוין —'],
+  ['friend', '🤝 חבר מביא חבר'],
+  ['instagram', '📸 פנייה באינסטגרם'],
+  ['gym', '🏋️ פנייה פיזית במכון הכושר'],
+] as const
+
+/** One opening of it: a late answer belongs to the one it was asked on. */
+interface Contact {
+  email: string
+  busy: 'saving' | 'deleting' | null
+}
+
+export function openClientCard(email: string): void {
+  if (!traineeOf(email)) return
+  const contact: Contact = { email, busy: null }
+  const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
+}
+
+function view(contact: Contact, close: () => unknown): View {
+  const { email, busy } = contact
+  const trainee = traineeOf(email)
+  if (!trainee) return nothing // he was deleted just now
+  const { name, phone, gender } = trainee
+  const number = internationalPhone(phone)
+  const chat = chatLink(number)
+  // A deputy's change would be refused, and a coach who only reads has nothing to change.
+  const isLocked = !mayChange(email)
+  return html`
+    <div class="row">${avatar(name, { size: 64 })}<h2 class="grow">${name?.trim() || 'ללא שם'}</h2></div>
+    <dl class="facts">
+      <dt>מייל</dt><dd><a href=${`mailto:${email}`}><bdi dir="ltr">${email}</bdi></a></dd>
+      <dt>טלפון</dt><dd>${phoneLinks(phone, number, chat)}</dd>
+      <dt>מסלול</dt><dd>${trainee.plan_type || '—'}</dd>
+      <dt>ליווי עד</dt><dd>${trainee.coaching_end ? date(trainee.coaching_end) : '—'}</dd>
+      <dt>מין</dt><dd>${gender === 'female' ? '♀ אישה' : '♂ גבר'}</dd>
+      ${gender === 'female' ? html`<dt>מחזור</dt><dd>${cyclePhase(trainee)}</dd>` : nothing}
+    </dl>
+    ${selectField({
+      label: 'דרך הגעה',
+      value: trainee.acq_source,
+      choices: sources,
+      disabled: isLocked || busy !== null,
+      change: (source) => saveClientAcq(contact, source),
+    })}
+    <div class="buttons">
+      ${
+        number
+          ? html`<a class="button main" href=${chat} target="_blank" rel="noopener">WhatsApp</a>`
+          : html`<span class="button" aria-disabled="true">WhatsApp</span>`
+      }
+      <a class="button" href=${`mailto:${email}`}>שלח מייל</a>
+    </div>
+    ${email === panel.activeEmail && panel.currentPackage ? packageFacts(panel.currentPackage) : nothing}
+    ${
+      isLocked
+        ? nothing
+        : html`<button class="button danger" @click=${press(() => remove(contact, trainee, close))}>
+            ${busy === 'deleting' ? 'מוחק...' : '🗑 מחק לקוח'}
+          </button>`
+    }`
+}
+
+function phoneLinks(phone: string | null, number: string, chat: string): unknown {
+  const text = phone ? html`<bdi dir="ltr">${phone}</bdi>` : '—'
+  if (!number) return text
+  return html`
+    <a href=${`tel:+${number}`}>${text}</a>
+    <a class="button small" href=${chat} target="_blank" rel="noopener">💬 WA</a>`
+}
+
+function cyclePhase({ period_active, period_updated_at }: Trainee): string {
+  if (!period_active) return '⚫ לא פעיל'
+  return `🔴 מחזור פעיל${period_updated_at ? ` מ-${date(period_updated_at)}` : ''}`
+}
+
+function packageFacts(bought: Package): TemplateResult {
+  const total = bought.sessions_total ?? 0
+  return html`
+    <section class="stack tight">
+      <h3>📦 חבילת מנוי</h3>
+      <dl class="facts">
+        <dt>סטטוס:</dt><dd class=${`tone ${pkgStatusColor(bought.status)}`}>${pkgStatusLabel(bought.status)}</dd>
+        <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
+        <dt>שולם:</dt><dd>${money(bought.amount_paid ?? 0)}</dd>
+        <dt>נותר:</dt><dd>${money(owed(bought))}</dd>
+        <dt>פגישות:</dt><dd>${total ? `${total - (bought.sessions_used ?? 0)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
+      </dl>
+    </section>`
+}
+
+/** Saved with the choice. A refused one leaves the list at what is stored. */
+async function saveClientAcq(contact: Contact, source: string | null): Promise<void> {
+  const { email } = contact
+  if (requireChange(email)) {
+    show(contact, 'saving')
+    const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
+    if (succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
+      changeTrainee(email, { acq_source: source })
+      toast('✓ דרך הגעה נשמרה')
+    }
+  }
+  show(contact, null)
+}
+
+async function remove(contact: Contact, trainee: Trainee, close: () => unknown): Promise<void> {
+  if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
+  show(contact, 'deleting')
+  if (await deleteClientCoach(trainee)) await close()
+  show(contact, null)
+}
+
+function show(contact: Contact, busy: Contact['busy']): void {
+  contact.busy = busy
+  changed()
+}

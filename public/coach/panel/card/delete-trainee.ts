@@ -1,0 +1,35 @@
+/** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import { leaveCard } from '../../card.ts'
+import { succeeded } from '../../edit-rights.ts'
+import { rememberOpenClient } from '../../last-open.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { nameOf, panel, type Trainee } from '../../state.ts'
+
+/** Asked twice: nothing brings him back. */
+export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
+  const who = nameOf(trainee)
+  const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
+  return (
+    (await ask(`למחוק את ${who}?\n\n${warning}`, { yes: 'מחק', danger: true })) &&
+    (await ask(`אישור סופי: למחוק את ${who}?`, { yes: 'מחק לצמיתות', danger: true }))
+  )
+}
+
+/** True when he is gone. Was his card the open one, nobody's is open then. */
+export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
+  const { email } = trainee
+  // What hangs on his row goes with it, in the same statement.
+  const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
+  if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return false
+
+  if (panel.activeEmail === email) {
+    void leaveCard()
+    rememberOpenClient(null)
+  }
+  await loadClients()
+  toast(`${nameOf(trainee)} נמחק בהצלחה`)
+  return true
+}

@@ -1,0 +1,88 @@
+/** The top of the card: who he is, how he is doing, how to reach him, and the marks that a coach should not miss. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
+import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
+import { ring } from '../../../ui/progress.ts'
+import type { Card } from '../../card.ts'
+import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
+import { nameOf, type Trainee } from '../../state.ts'
+import { openClientCard } from './contact.ts'
+
+/** From as many missed workouts on, it is time to talk. */
+const MANY_ABSENCES = 3
+
+export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
+  const health = healthOf(trainee)
+  const title = `ציון בריאות: ${health?.label ?? '—'}`
+  const absences = trainee.no_show_count
+  return html`
+    <section class="who" aria-label="פרטי מתאמן">
+      ${ring(
+        { label: title, value: health ? (health.score ?? 100) : 0, tone: health?.tone },
+        health ? (health.score ?? '❄️') : '—',
+        60,
+      )}
+      <div class="name">
+        <h1 tabindex="-1" ${ref(arrive)}>
+          <button @click=${() => openClientCard(trainee.email)}>
+            <span class="unseen">👤 כרטיס קשר — </span><bdi class="clip">${nameOf(trainee)}</bdi>
+          </button>
+        </h1>
+        <small class="quiet">🎯 ${title}</small>
+      </div>
+      ${reach(trainee)}
+    </section>
+    <div class="about">
+      ${
+        isDeputy
+          ? html`<p>👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
+          : nothing
+      }
+      <span>${period(trainee)}</span>
+      ${health ? html`<span>${health.reasons.map(reason)}</span>` : factsFailed() ? missing : nothing}
+      ${chips}
+      ${
+        absences >= MANY_ABSENCES
+          ? html`<span class="tone bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
+          : nothing
+      }
+    </div>`
+}
+
+/** Whoever opens a card is in it: the keyboard and the reader go on from here. */
+const arrive = (heading?: Element): void =>
+  queueMicrotask(() => (heading as HTMLElement | undefined)?.focus({ preventScroll: true }))
+
+/** Calling and writing are one press away. */
+function reach({ phone }: Trainee): unknown {
+  const number = internationalPhone(phone)
+  if (!number) return nothing
+  return html`
+    <a class="button" href=${`tel:+${number}`} aria-label="טלפון">${phoneIcon}<span class="only-desk">טלפון</span></a>
+    <a class="button" href=${chatLink(number)} target="_blank" rel="noopener" aria-label="וואטסאפ">
+      ${chatIcon}<span class="only-desk">וואטסאפ</span>
+    </a>`
+}
+
+/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)" */
+function period({ plan_type, coaching_end }: Trainee): unknown {
+  const left = daysBetween(todayStr(), coaching_end)
+  const tone = left < 0 ? 'bad' : left < 7 ? 'warn' : ''
+  const rest =
+    left < 0 ? 'הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
+  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} <span class=${`whole tone ${tone}`}>(${rest})</span>`
+}
+
+const missing = html`
+  <span class="tone warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
+  <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
+
+/** In a line from right to left, the minus of "(−5)" would stand behind the digit. */
+function reason(text: string, place: number): TemplateResult {
+  const [words, points] = text.split(/(\(−\d+\))/)
+  return html`${place ? ' · ' : nothing}<span class="whole">${words}${points && html`<bdi dir="ltr">${points}</bdi>`}</span>`
+}

@@ -1,0 +1,69 @@
+/** Opens a trainee's card, and closes it. */
+import { ask } from '../../../ui/ask.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
+import { cardIsOpen, leaveCard, takeCard } from '../../card.ts'
+import { rememberOpenClient } from '../../last-open.ts'
+import { markChatSeen } from '../../list/trainees/unread.ts'
+import { traineeOf } from '../../state.ts'
+import { caRapidCheck, caTrack } from '../activity/activity.ts'
+import { goHome, noteLobbyScroll } from './home.ts'
+import { withCardLocked } from './lock.ts'
+import { readAccount } from './reading.ts'
+
+let clicks = 0
+
+/** Of two quick clicks, the last one counts. */
+export async function selectClient(email: string): Promise<void> {
+  const click = ++clicks
+  if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) showTrainee(email)
+}
+
+/** Opens him without asking about the card that is open now. */
+export function showTrainee(email: string): void {
+  const trainee = traineeOf(email)
+  if (!trainee) return
+  noteLobbyScroll()
+  const card = takeCard(trainee, leaveByBack)
+  rememberOpenClient(email)
+  caTrack('view_client', { client: email })
+  caRapidCheck()
+  markChatSeen(email)
+  redraw()
+  void readAccount(card)
+  scrollTo({ top: 0, behavior: 'instant' })
+}
+
+/** Back to the lobby, unless the coach stays with what is not saved: then false. */
+export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && leave()
+
+/** Back is pressed by mistake too easily to close a card without asking. */
+const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await restIsSaved()) && leave()
+
+async function leave(): Promise<true> {
+  goHome()
+  await leaveCard()
+  return true
+}
+
+/** Asks about what only a button saves, and saves the rest. Without an open card, yes. */
+export async function mayLeaveCard(): Promise<boolean> {
+  if (!cardIsOpen()) return true
+  return (!waitsForItsButton() || (await isSureToLeave())) && restIsSaved()
+}
+
+function isSureToLeave(): Promise<boolean> {
+  const leave = 'לצאת מכרטיס המתאמן?'
+  const danger = hasUnsaved()
+  return ask(danger ? `יש עריכה שטרם נשמרה. ${leave}` : leave, { yes: 'יציאה', no: 'הישאר', danger })
+}
+
+/** Saves what its editors save by themselves, before another trainee takes this one's place. */
+export async function restIsSaved(): Promise<boolean> {
+  if (!cardIsOpen() || !hasUnsaved() || (await withCardLocked(flushEditors))) return true
+  return ask('השינויים האחרונים לא נשמרו\nהם יאבדו אם תצא עכשיו.', {
+    yes: 'צא בלי לשמור',
+    no: 'הישאר',
+    danger: true,
+  })
+}

@@ -1,0 +1,18 @@
+/** The open trainee's card: who he is and how he is doing, the ways to its parts, and then these. */
+import { html, type TemplateResult } from 'lit-html'
+import { inColumns, shownSections, viewsOf } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+import { panel } from '../../state.ts'
+import './card.css'
+import { chips, ownSections, quickButtons, sections } from '../../sections.ts'
+import { cardHead } from './head.ts'
+import { quickNav } from './quick-nav.ts'
+
+export function cardView(card: Card): TemplateResult {
+  const groups = (panel.selfMode ? ownSections : sections).map((group) => shownSections(group, card))
+  if (panel.selfMode) return inColumns(groups)
+  return html`
+    ${cardHead(card, viewsOf(shownSections(chips, card)))}
+    ${quickNav(card, quickButtons, groups.flat())}
+    ${inColumns(groups)}`
+}

@@ -1,0 +1,68 @@
+/** The bar at the foot of a phone, and the sheets that it opens. It can be put away, which this device remembers. */
+import { html, type TemplateResult } from 'lit-html'
+import { remember, remembered } from '../../../device/memory.ts'
+import { changed } from '../../../ui/draw.ts'
+import { downIcon, upIcon } from '../../../ui/icons.ts'
+import { type BarItem, bottomBar, countMark } from '../../../ui/nav.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
+import { panel } from '../../state.ts'
+import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
+
+const NAV_HIDDEN_KEY = 'zv_nav_hidden'
+let hidden = remembered(NAV_HIDDEN_KEY) === '1'
+
+document.documentElement.classList.toggle('nav-hidden', hidden)
+
+export function bottomNav(): TemplateResult {
+  const libraries = inLibraries()
+  const title = hidden ? 'הצג את סרגל הניווט' : 'הסתר את סרגל הניווט'
+  return html`
+    ${bottomBar('ניווט', [
+      { ...item(home), current: !!panel.lobby && !sidebarIsOpen() },
+      { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
+      ...(libraries.length
+        ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
+        : []),
+      ...inBottomBar().map(item),
+      { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
+    ])}
+    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`
+}
+
+/** The bar stands above the open list, and leads away from it. */
+const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
+  icon,
+  label,
+  raised,
+  count: count?.(),
+  go() {
+    closeMobileSidebar()
+    run()
+  },
+})
+
+/** A sheet of doors, large enough for a thumb. It closes before what was chosen begins. */
+function openItems(title: string, items: readonly ChromeItem[]): void {
+  closeMobileSidebar()
+  const choose = async (item: ChromeItem) => {
+    await sheet.close()
+    await item.run()
+  }
+  const sheet = openSheet(
+    { title },
+    html`<div class="grid ways">${items.map(
+      (item) => html`
+      <button class="door" @click=${() => choose(item)}>
+        <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}</span>${item.label}
+      </button>`,
+    )}</div>`,
+  )
+}
+
+function toggleBottomNav(): void {
+  hidden = !hidden
+  remember(NAV_HIDDEN_KEY, hidden ? '1' : '0')
+  document.documentElement.classList.toggle('nav-hidden', hidden)
+  changed()
+}

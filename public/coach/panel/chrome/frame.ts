@@ -1,0 +1,56 @@
+/** The page's frame: the bars, the list of trainees, and the main area with the lobby or the open card. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { later } from '../../../ui/later.ts'
+import { empty } from '../../../ui/loading.ts'
+import { cardIsOpen, openCard } from '../../card.ts'
+import { sidebar } from '../../list/trainees/sidebar.ts'
+import { panel } from '../../state.ts'
+import { goHome } from '../card/home.ts'
+import { lobbyView } from '../lobby/lobby.ts'
+import { bottomNav } from './bottom-bar.ts'
+import './frame.css'
+import './room-to-type.css'
+import { warnBeforeLeaving } from './leave.ts'
+import { scrollTop, watchScroll } from './scroll-top.ts'
+import { topBar } from './top-bar.ts'
+
+/** The card is more than half of the panel's code: it comes beside the list, not before it. */
+export const cardView = later(async () => (await import('../card/view.ts')).cardView)
+
+export const frame = (): TemplateResult => html`
+  <a class="skip button" href="#main-area">דלג לתוכן</a>
+  <div id="page-head">${panel.isViewOnly ? viewOnly : nothing}<header class="top-bar">${topBar()}</header></div>
+  <div class="desk">
+    ${sidebar()}
+    <main id="main-area" class="page" tabindex="-1">${mainArea()}</main>
+  </div>
+  ${scrollTop()}
+  <div id="bottom-bar" class="only-phone">${bottomNav()}</div>`
+
+function mainArea(): unknown {
+  if (cardIsOpen()) {
+    const card = openCard()
+    return html`<div id="card">${keyed(card, cardView(card))}</div>`
+  }
+  if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
+  return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
+}
+
+const viewOnly = html`
+  <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה פנה למנהל.</p>`
+
+/** Once, when the frame stands. */
+export function watchFrame(): void {
+  watchHeight()
+  watchScroll()
+  warnBeforeLeaving()
+}
+
+/** The list of trainees begins where the bar ends, however many lines it has. */
+function watchHeight(): void {
+  const head = document.getElementById('page-head')!
+  new ResizeObserver(() =>
+    document.documentElement.style.setProperty('--top-bar', `${head.offsetHeight}px`),
+  ).observe(head)
+}

@@ -1,0 +1,63 @@
+/**
+ * Where the panel's bars and sheets lead. A feature brings its item into the list of its place; what does not
+ * exist yet has none, so that no button stands that does nothing.
+ */
+
+import { panel } from '../../state.ts'
+import { goHome } from '../card/home.ts'
+import { closeCard } from '../card/select-client.ts'
+import { logout, openOwnApp } from './leave.ts'
+
+export interface ChromeItem {
+  icon: string
+  label: string
+  run(): unknown
+  /** What waits there. */
+  count?(): number
+  /** Not for everybody, or not yet. */
+  shown?(): boolean
+}
+
+export interface BottomBarItem extends ChromeItem {
+  raised?: boolean
+}
+
+export const home: ChromeItem = {
+  icon: '🏠',
+  label: 'בית',
+  run: () => (panel.activeEmail ? closeCard() : goHome()),
+}
+const ownApp: ChromeItem = {
+  icon: '🏋️',
+  label: 'החלף מצב — מתאמן',
+  run: openOwnApp,
+  shown: () => panel.isAlsoTrainee,
+}
+/** The boards, and the league behind them. */
+const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
+const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
+
+/** On a desk, in the top bar. */
+const topBarItems: readonly ChromeItem[] = [
+  { icon: '🏆', label: 'שיאים', run: openRecords },
+  ownApp,
+  home,
+  signOut,
+]
+
+/** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
+const bottomBarItems: readonly BottomBarItem[] = [{ icon: '🏆', label: 'ליגה', run: openRecords }]
+
+/** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
+const libraryItems: readonly ChromeItem[] = []
+const manageItems: readonly ChromeItem[] = [signOut]
+
+const shown =
+  <Item extends ChromeItem>(items: readonly Item[]) =>
+  () =>
+    items.filter((item) => item.shown?.() ?? true)
+
+export const inTopBar = shown(topBarItems)
+export const inBottomBar = shown(bottomBarItems)
+export const inLibraries = shown(libraryItems)
+export const inManagement = shown(manageItems)

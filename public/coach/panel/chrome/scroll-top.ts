@@ -1,0 +1,24 @@
+/** The tab that leads back to the top of a long page. */
+import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../../ui/draw.ts'
+import { upIcon } from '../../../ui/icons.ts'
+
+const FAR = 220
+
+let isFar = false
+
+export const scrollTop = (): TemplateResult => html`
+  <button
+    class="scroll-top" title="חזור למעלה" aria-label="חזור למעלה" ?hidden=${!isFar} @click=${() => scrollTo({ top: 0 })}
+  >${upIcon}</button>`
+
+export const watchScroll = (): void =>
+  addEventListener(
+    'scroll',
+    () => {
+      if (isFar === scrollY > FAR) return
+      isFar = scrollY > FAR
+      changed()
+    },
+    { passive: true },
+  )

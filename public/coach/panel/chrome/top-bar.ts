@@ -1,0 +1,34 @@
+/** The bar on top of the panel: whose panel it is, what waits, and on a desk the ways to everything. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { switchField } from '../../../ui/field.ts'
+import { countMark } from '../../../ui/nav.ts'
+import { tokensBadge } from '../../money/credits/credits.ts'
+import { panel } from '../../state.ts'
+import { bellButton } from '../bell/bell.ts'
+import { type ChromeItem, inTopBar } from './items.ts'
+import { openOwnApp } from './leave.ts'
+
+export const topBar = (): TemplateResult => html`
+  <div class="title">
+    <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
+    ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">פאנל מאמן ·</span>${tokensBadge()}</div>` : nothing}
+  </div>
+  <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
+  ${panel.isAlsoTrainee ? coachSwitch() : nothing}
+  ${bellButton()}`
+
+/** Switched off, it leads to his own app; should he stay after all, it is on again. */
+const coachSwitch = () =>
+  switchField({
+    label: 'מצב מאמן',
+    value: true,
+    change: async () => {
+      await openOwnApp()
+      changed()
+    },
+  })
+
+const button = ({ icon, label, run, count }: ChromeItem) => html`
+  <button class="button bare" @click=${press(run)}>${icon} ${label} ${countMark(count?.())}</button>`

@@ -1,0 +1,52 @@
+/** Trainees that need attention now: packages that end, wait for payment or ended, then large debts. */
+import { html } from 'lit-html'
+import { date } from '../../../ui/dates.ts'
+import { money } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { owed } from '../../list/trainees/money.ts'
+import { type Package, panel, traineeOf } from '../../state.ts'
+import { selectClient } from '../card/select-client.ts'
+
+interface Attention {
+  email: string
+  tone: string
+  line: string
+}
+
+export const attentionSection: Section<object> = {
+  id: 'attention',
+  view() {
+    const entries = needAttention()
+    if (!entries.length) return null
+    return html`
+      <section id="attention" aria-label="דורשים תשומת לב">
+        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${entries.length}</span></a></h2>
+        <ul class="list" id="attention-list">${entries.map(row)}</ul>
+      </section>`
+  },
+}
+
+const row = ({ email, tone, line }: Attention) => html`
+  <li><button class="item" @click=${() => selectClient(email)}>
+    <span class=${`dot ${tone}`}></span>
+    <b class="grow clip">${traineeOf(email)?.name || email}</b>
+    <span class="quiet">${line}</span>
+  </button></li>`
+
+function needAttention(): Attention[] {
+  const packages = [...panel.clientPackageMap.values()]
+  const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
+    packages
+      .filter((found) => found.status === status)
+      .map((found) => ({ email: found.client_email, tone, line: line(found) }))
+  return [
+    ...withStatus('expiring', 'warn', ({ end_date }) => `מסיים ב-${day(end_date)}`),
+    ...withStatus('pending', 'accent', (found) => `חייב ${money(owed(found))}`),
+    ...withStatus('expired', 'bad', ({ end_date }) => `פג תוקף — ${day(end_date)}`),
+    ...[...panel.clientDebtMap]
+      .filter(([, balance]) => balance > 500)
+      .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${money(balance)}` })),
+  ]
+}
+
+const day = (end: string | null): string => (end ? date(end) : '—')

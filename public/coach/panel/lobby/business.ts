@@ -1,0 +1,68 @@
+/** How the business stands: packages, this month's income, and what is still owed. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { money } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
+import { panel } from '../../state.ts'
+
+/** This month's income in shekels. What was read last stays until it is read anew. */
+let revenue: number | 'loading' | 'failed' = 'loading'
+
+export const businessSection: Section<object> = { id: 'business', view, load: loadRevenue }
+
+function view(): TemplateResult {
+  const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
+  const known = (value: number, shown: unknown = value) => (panel.moneyRead === 'loaded' ? shown : '—')
+  const packages = (label: string, status: string, tone = '') => {
+    const count = statuses.filter((other) => other === status).length
+    return figure(label, known(count), count ? tone : 'zero')
+  }
+  const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
+  const hasFailed = factsFailed() || revenue === 'failed'
+  return html`
+    <section id="business" aria-label="מצב העסק">
+      <div class="counts">
+        ${packages('פעילים', 'active')} ${packages('מסיימים בקרוב', 'expiring', 'warn')}
+        ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
+      </div>
+      <div class=${`counts income ${revenue === 0 ? 'zero' : ''}`}>
+        <b class="num">${typeof revenue === 'number' ? money(revenue) : '—'}</b><small>הכנסה החודש</small>
+      </div>
+      <div class="counts">
+        <h2>💰 מצב כספי כללי</h2>
+        ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
+        ${figure('מתאמנים עם חוב', known(debts.length))}
+      </div>
+      ${
+        hasFailed
+          ? html`<p class="missing" role="alert">
+              <span class="grow">⚠️ חלק מהנתונים לא נטענו</span>
+              <button class="button small" @click=${press(readAgain)}>נסה שוב</button>
+            </p>`
+          : nothing
+      }
+    </section>`
+}
+
+const figure = (label: string, value: unknown, tone = '') => html`
+  <div class=${tone}><b class="num">${value}</b><small>${label}</small></div>`
+
+const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
+
+const readAgain = () => Promise.all([readFactsAgain(), revenue === 'failed' && loadRevenue()])
+
+async function loadRevenue(): Promise<void> {
+  const now = new Date()
+  const { data } = await sb
+    .from('coach_sales')
+    .select('plan_price')
+    .eq('coach_email', panel.coachEmail)
+    .in('status', ['paid', 'manual'])
+    .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
+  if (data) revenue = sum(data.map(({ plan_price }) => plan_price ?? 0))
+  else if (typeof revenue !== 'number') revenue = 'failed'
+  changed()
+}

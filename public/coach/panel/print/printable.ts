@@ -1,0 +1,64 @@
+/** Documents on paper: each opens in a window of its own, or over the page where no window can be opened. */
+import { html, render, type TemplateResult } from 'lit-html'
+import { openDialog } from '../../../ui/dialog.ts'
+import { toast } from '../../../ui/toast.ts'
+import './printable.css'
+import paper from './paper.css?inline'
+
+interface Printable {
+  /** The document's name, also as a file. */
+  title: string
+  content: TemplateResult
+  /** A style sheet of its own, where dark letters on white paper won't do. */
+  sheet?: string
+}
+
+/** `name` stands in the bar above a document that covers the page. */
+export function openPrintable(printable: Printable, name = 'מסמך'): true {
+  const page = window.open('', '_blank', 'width=700,height=900')
+  if (page && write(page, printable)) page.focus()
+  else showOverPage(printable, name)
+  return true
+}
+
+/** A button within a document; it is not printed itself. */
+export const printButton = (label: string): TemplateResult =>
+  html`<button @click=${(event: MouseEvent) => event.view?.print()}>${label}</button>`
+
+/** False where the window is not ours to write in, as in some apps. */
+function write({ document: page }: Window, { title, content, sheet = paper }: Printable): boolean {
+  if (!page) return false
+  page.open()
+  page.write('<!doctype html><html lang="he" dir="rtl"><meta charset="utf-8"><body></body></html>')
+  page.close()
+  page.title = title
+  const style = page.createElement('style')
+  style.textContent = sheet
+  page.head.append(style)
+  render(content, page.body)
+  return true
+}
+
+function showOverPage(printable: Printable, name: string): void {
+  const dialog = openDialog(
+    { label: name, kind: 'printable' },
+    html`
+    <header class="row">
+      <button class="button" autofocus @click=${() => dialog.close()}>✕ סגור</button>
+      <h2 class="grow clip">${name}</h2>
+      <button class="button main" @click=${() => print(frame.contentWindow!)}>🖨️ הדפס</button>
+    </header>
+    <iframe title=${name}></iframe>`,
+  )
+  const frame = document.querySelector<HTMLIFrameElement>('.printable iframe')!
+  write(frame.contentWindow!, printable)
+}
+
+function print(page: Window): void {
+  try {
+    page.focus()
+    page.print()
+  } catch {
+    toast('ההדפסה אינה נתמכת כאן — אפשר לצלם מסך או לשתף בוואטסאפ', 'err')
+  }
+}

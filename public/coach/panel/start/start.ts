@@ -1,0 +1,118 @@
+/** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { queueLoad } from '../../../session/load-queue.ts'
+import { loadRow } from '../../../session/load-row.ts'
+import { initOneSignal } from '../../../shared/push/register.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { hideLoader } from '../../../ui/loading.ts'
+import { leaveCard } from '../../card.ts'
+import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
+import { loadLibraries } from '../../libraries.ts'
+import { loadChurnAlerts } from '../../list/churn/alerts.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { loadTokens } from '../../money/credits/credits.ts'
+import { panel, traineeOf } from '../../state.ts'
+import { loadDeputyState } from '../../team/deputies/deputies.ts'
+import { caTrack } from '../activity/activity.ts'
+import { caInitGuards } from '../activity/guards.ts'
+import { loadNotifications } from '../bell/bell.ts'
+import { showTrainee } from '../card/select-client.ts'
+import {
+  showDeputyNotActivated,
+  showLoadError,
+  showPendingApproval,
+  showProofNeeded,
+  showSignedOut,
+} from './stopped.ts'
+
+const HEARTBEAT = 5 * 60_000
+
+export async function init(): Promise<void> {
+  const session = await sb.auth.session()
+  if (!session) return location.replace('/login/')
+  // A self-serve trainee who edits his own plan and menu (`?self=1`): until that is here, his plan is in his app.
+  if (new URLSearchParams(location.search).get('self') === '1') return location.replace('/dashboard/')
+  const { email } = session
+
+  const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
+  const { data: coach, error } = await loadRow(
+    () => sb.from('coaches').select().eq('email', email).maybeOne(),
+    sb.auth.renew,
+  )
+  if (error) return showLoadError(error)
+  if (!coach) return withoutCoachRow(email)
+
+  knowCoach(coach)
+  watchWhoIsSignedIn()
+  changed()
+  void queueLoad(loadTokens)
+  void initOneSignal({ asks: true })
+  if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
+
+  panel.isAlsoTrainee = !!(await alsoTrainee).data
+  const deputies = loadDeputyState().then(() => {
+    panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
+  })
+  await loadClients(deputies)
+  if (!reopenLastTrainee()) panel.lobby = {}
+  redraw()
+  hideLoader()
+
+  loadLibraries()
+  void loadChurnAlerts()
+  void loadNotifications()
+  caTrack('tracker_start', { clients: panel.clients.length })
+  caInitGuards()
+  setInterval(() => caTrack('heartbeat'), HEARTBEAT)
+  // By coming here he agrees to be the deputy of whoever asked him: their trainees join the list.
+  if ((await sb.rpc('agree_as_deputy')).data === 'agreed') location.reload()
+}
+
+function knowCoach(coach: Tables['coaches']['row']): void {
+  panel.coachEmail = coach.email
+  panel.coachName = coach.name?.trim() ?? ''
+  panel.coachPhone = coach.phone || null
+  panel.coachRole = coach.role || 'regular'
+  panel.isStudioOwner = panel.coachRole === 'studio_owner'
+  panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
+  panel.coachPlans = (coach.plans ?? {}) as Record<string, unknown>
+  panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
+}
+
+/**
+ * Signed out here or anywhere, or somebody else signed in on another tab: nothing of him stays on the screen. What the
+ * next one may not read would look like a coach without trainees.
+ */
+const watchWhoIsSignedIn = (): unknown =>
+  sb.auth.onChange(async (event, session) => {
+    if (session ? session.email === panel.coachEmail : event === 'initial') return
+    if (!session) showSignedOut()
+    await leaveCard()
+    if (session) location.reload()
+    else location.replace('/login/')
+  })
+
+/** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */
+async function withoutCoachRow(email: string): Promise<void> {
+  const agreed = await sb.rpc('agree_as_deputy')
+  if (agreed.data === 'agreed') return location.reload()
+  if (agreed.data === 'unproved') return showProofNeeded(email)
+  const { data, error } = await sb
+    .from('coach_deputies')
+    .select('id')
+    .eq('deputy_email', email)
+    .eq('active', true)
+    .limit(1)
+  if (error) await showLoadError(error)
+  else if (data.length) showDeputyNotActivated()
+  else location.replace('/login/')
+}
+
+function reopenLastTrainee(): boolean {
+  const email = rememberedClient()
+  if (!email) return false
+  if (traineeOf(email)) showTrainee(email)
+  else if (panel.clients.length) rememberOpenClient(null) // an empty list may be one that did not load
+  return panel.activeEmail !== null
+}

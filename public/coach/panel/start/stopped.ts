@@ -1,0 +1,98 @@
+/** The screens on which the start ends when there is no panel to show. Each takes the whole page. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../../../backend/client/client.ts'
+import { chatLink } from '../../../../domain/phone.ts'
+import { sb } from '../../../backend.ts'
+import { gate } from '../../../brand/gate.ts'
+import { errLine, isAuthErr } from '../../../session/load-row.ts'
+import { zvTokenDiag } from '../../../session/session.ts'
+import { zvRelogin } from '../../../session/sign-out.ts'
+import { settings } from '../../../settings.ts'
+import { press } from '../../../ui/button.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { checkIcon } from '../../../ui/icons.ts'
+import { hideLoader } from '../../../ui/loading.ts'
+import { toast } from '../../../ui/toast.ts'
+import { logout } from '../chrome/leave.ts'
+import './stopped.css'
+
+/** Takes the page's whole place once the start has ended here. */
+export const stopped = { screen: null as TemplateResult | null }
+
+function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
+  const content = html`<div class="stopped" role="alert"><p class="quiet">${text}</p>${more ?? nothing}</div>`
+  stopped.screen = gate(title, content, { emblem })
+  redraw()
+  hideLoader()
+}
+
+/** A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. */
+export async function showLoadError(error: Failure): Promise<void> {
+  const token = await zvTokenDiag()
+  stop(
+    '⚠️',
+    'הטעינה לא הושלמה',
+    'תקלה זמנית — החשבון וההרשאות שלך במקום.',
+    html`
+    ${
+      isAuthErr(error)
+        ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+        : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
+    }
+    <small class="quiet"><bdi>${errLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
+  )
+}
+
+/** Stays only where the browser asks about unsaved work, and he doesn't go on to the sign-in page. */
+export const showSignedOut = (): void =>
+  stop(
+    '🔒',
+    'יצאת מהמערכת',
+    'כדי להמשיך צריך להתחבר שוב.',
+    html`<a class="button main tall" href="/login/">התחבר מחדש</a>`,
+  )
+
+export const showDeputyNotActivated = (): void =>
+  stop(
+    '👥',
+    'חשבון הסגן טרם הופעל',
+    'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
+  )
+
+/** His coach may know his password, and a panel shows other people's trainees: the mail proves that it is he. */
+export const showProofNeeded = (email: string): void =>
+  stop(
+    '📬',
+    'עוד צעד אחד לפאנל המאמן',
+    html`מינו אותך לסגן. כדי שרק אתה תיכנס לפאנל, פתח אותו בפעם הראשונה מקישור שנשלח אל <bdi dir="ltr">${email}</bdi>.`,
+    html`
+      <button class="button main tall" @click=${press(() => sendProof(email))}>שלח קישור כניסה</button>
+      <a class="button bare small leave" href="/dashboard/">חזרה לאפליקציה שלי</a>`,
+  )
+
+async function sendProof(email: string): Promise<void> {
+  const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
+  if (error) toast('שגיאה בשליחה. בדוק את האימייל ונסה שוב.', 'err')
+  else toast('✓ קישור נשלח! בדוק את תיבת הדואר שלך.')
+}
+
+export const showPendingApproval = (name: string): void =>
+  stop(
+    '⏳',
+    'ממתין לאישור',
+    html`שלום <bdi>${name}</bdi>! הבקשה שלך התקבלה.`,
+    html`
+      <ol class="steps">
+        ${step(checkIcon, 'הרשמה ויצירת חשבון', true)}
+        ${step(2, 'אישור מנהל והפעלת גישה', false)}
+      </ol>
+      ${
+        settings.supportPhone
+          ? html`<a class="button tall chat" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
+          : nothing
+      }
+      <button class="button bare small leave" @click=${press(logout)}>יציאה מהמערכת</button>`,
+  )
+
+const step = (mark: unknown, text: string, done: boolean): TemplateResult => html`
+  <li class=${done ? 'done' : ''}><span class="mark">${mark}</span>${text}</li>`

@@ -1,0 +1,126 @@
+/**
+ * A coach's library of plans and menus. A template is a copy in both directions: what is edited later, here
+ * or there, never touches the other.
+ */
+import { html, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { ask, askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { type Card, openCard } from '../../card.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import './templates.css'
+
+/** What the editor of a plan or of a menu lends to its templates. */
+export interface TemplateEditor {
+  kind: 'training' | 'nutrition'
+  /** The days or the meals on screen, with what is not saved yet. */
+  current(): readonly unknown[]
+  /**
+   * Takes a template's days or meals in their place, redraws what depends on them and scrolls there.
+   * The plan itself waits for the coach to save it.
+   */
+  replace(items: unknown[]): unknown
+}
+
+type Template = Tables['plan_templates']['row']
+
+const words = {
+  training: {
+    title: '📚 תבניות אימון',
+    count: 'ימי אימון',
+    none: 'אין ימי אימון לשמור',
+    name: 'שם התבנית (למשל "מסה 4 ימים ABCD"):',
+    replace: 'להחליף את תוכנית האימון הנוכחית בתבנית? (עדיין לא נשמר — תוכל לבדוק לפני שמירה)',
+  },
+  nutrition: {
+    title: '📚 תבניות תזונה',
+    count: 'ארוחות',
+    none: 'אין ארוחות לשמור',
+    name: 'שם התבנית (למשל "תפריט חיטוב 2000 קל׳"):',
+    replace: 'להחליף את התפריט הנוכחי בתבנית? (עדיין לא נשמר)',
+  },
+}
+
+export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise<void> {
+  if (!requireEdit()) return
+  const plan = structuredClone(current())
+  if (!plan.length) return toast(words[kind].none, 'err')
+  const name = await askText(words[kind].name, { yes: 'שמור' })
+  if (name === null) return
+  if (!name.trim()) return toast('צריך שם לתבנית', 'err')
+
+  const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
+  if (succeeded(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
+}
+
+interface Library {
+  editor: TemplateEditor
+  card: Card
+  sheet: Dialog
+}
+
+export function openTemplates(editor: TemplateEditor): void {
+  const sheet = openSheet({ title: words[editor.kind].title, place: 'side' }, skeleton())
+  void list({ editor, card: openCard(), sheet })
+}
+
+async function list(library: Library): Promise<void> {
+  const { editor, sheet } = library
+  const { data, error } = await sb
+    .from('plan_templates')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .eq('kind', editor.kind)
+    .order('created_at', 'desc')
+  if (error) return sheet.draw(loadFailed(() => list(library), undefined, error.message))
+  sheet.draw(
+    data.length
+      ? html`<ul class="list">${data.map((template) => row(template, library))}</ul>`
+      : empty({ icon: '📚', text: 'אין תבניות עדיין — בנה תוכנית ולחץ "💾 שמור כתבנית"' }),
+  )
+}
+
+function row({ id, name, plan, created_at }: Template, library: Library): TemplateResult {
+  const count = Array.isArray(plan) ? plan.length : 0
+  return html`
+    <li class="stack plan-template">
+      <p><b>${name}</b><br><small class="quiet">${count} ${words[library.editor.kind].count} · ${date(created_at)}</small></p>
+      <span class="row">
+        <button class="button grow" @click=${press(() => applyTemplate(id, library))}>↧ החל על המתאמן</button>
+        <button class="button bare icon" aria-label=${`מחק את ${name}`} @click=${press(() => deleteTemplate(id, library))}>🗑</button>
+      </span>
+    </li>`
+}
+
+async function applyTemplate(id: number, { editor, card, sheet }: Library): Promise<void> {
+  if (!requireEdit()) return
+  const answer = await sb
+    .from('plan_templates')
+    .select('plan')
+    .eq('id', id)
+    .eq('coach_email', panel.coachEmail)
+    .maybeOne()
+  if (!succeeded(answer)) return
+  const plan = answer.data?.plan
+  if (!Array.isArray(plan)) return toast('התבנית לא נמצאה', 'err')
+  if (editor.current().length && !(await ask(words[editor.kind].replace, { yes: 'החלף' }))) return
+  if (!card.isOpen()) return toast('בחר מתאמן קודם', 'err')
+
+  // Closed first: a page under an open sheet does not scroll.
+  await sheet.close()
+  editor.replace(plan)
+  toast('התבנית הוחלה — בדוק ולחץ שמור ✓')
+}
+
+async function deleteTemplate(id: number, library: Library): Promise<void> {
+  if (!(await ask('למחוק את התבנית?', { yes: 'מחק', danger: true }))) return
+  const deletion = sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (succeeded(await deletion)) await list(library)
+}

@@ -1,0 +1,46 @@
+/**
+ * What stands on a trainee's card, from top to bottom: what exists. Whoever brings a feature adds its line where
+ * it belongs. Sections of one group share a surface.
+ */
+import type { Section } from '../ui/sections.ts'
+import { lastReportSection } from './body/ai-report/last-report.ts'
+import { openAiReport } from './body/ai-report/window.ts'
+import { albumSection } from './body/album/section.ts'
+import { cycleSection } from './body/cycle/section.ts'
+import { declarationSection } from './body/declaration/section.ts'
+import { injuriesSection } from './body/injuries/section.ts'
+import { measurementsSection } from './body/measurements/section.ts'
+import { peakWeekSection } from './body/peak-week/section.ts'
+import { progressSection } from './body/progress/section.ts'
+import type { Card } from './card.ts'
+import { cardioSection } from './daily/cardio/section.ts'
+import { checkinsSection } from './daily/checkins/section.ts'
+import { habitsSection } from './daily/habits/section.ts'
+import { menuSection } from './food/menu/section.ts'
+import type { QuickButton } from './panel/card/quick-nav.ts'
+import { freezeSection } from './trainee/freeze/section.ts'
+import { notesSection } from './trainee/notes/section.ts'
+import { profileSection } from './trainee/profile/section.ts'
+import { logSection } from './training/log/section.ts'
+import { trainingSection } from './training/plan/section.ts'
+import { openQuickGen } from './training/plan-builder/quick.ts'
+
+/** Small marks in the card's head, beside the trainee's name. */
+export const chips: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]
+
+/** In the quick navigation, before the jumps to the sections that want one. */
+export const quickButtons: readonly QuickButton[] = [
+  { label: '📊 דוח AI', run: openAiReport },
+  { label: '🧠 המאמן השני', run: openQuickGen },
+]
+
+export const sections: readonly (readonly Section<Card>[])[] = [
+  [injuriesSection, freezeSection, notesSection, profileSection],
+  [peakWeekSection],
+  [trainingSection, menuSection, logSection, cardioSection],
+  [cycleSection, progressSection, measurementsSection, albumSection],
+  [checkinsSection],
+]
+
+/** A self-serve trainee who edits his own plans sees these alone. */
+export const ownSections: readonly (readonly Section<Card>[])[] = [[trainingSection], [menuSection]]

@@ -1,0 +1,17 @@
+/** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
+import type { Answer } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { panel } from '../../state.ts'
+import { threadCoach } from '../../team/deputies/threads.ts'
+
+/** Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. */
+export const writeToTrainee = (email: string, content: string): PromiseLike<Answer<{ id: number }[]>> =>
+  sb
+    .from('messages')
+    .insert({
+      coach_email: threadCoach(email),
+      client_email: email,
+      sender_email: panel.coachEmail,
+      content,
+    })
+    .returning('id')

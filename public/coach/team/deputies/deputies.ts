@@ -1,0 +1,28 @@
+/** Who is whose deputy, and which trainees a senior exposed. The list of trainees depends on it. */
+import { sb } from '../../../backend.ts'
+import { panel } from '../../state.ts'
+
+/** Never fails: what can't be read leaves deputy mode off. */
+export async function loadDeputyState(): Promise<void> {
+  const me = panel.coachEmail
+  const [deputies, seniors, exposedToMe, exposedByMe] = await Promise.all([
+    sb.from('coach_deputies').select().eq('senior_email', me).order('created_at'),
+    sb.from('coach_deputies').select('senior_email').eq('deputy_email', me).eq('active', true),
+    sb.from('client_deputies').select('client_email,senior_email').eq('deputy_email', me),
+    sb.from('client_deputies').select('client_email,deputy_email').eq('senior_email', me).order('created_at'),
+  ])
+  panel.myDeputies = deputies.data ?? []
+  panel.iAmDeputyOf = (seniors.data ?? []).map(({ senior_email }) => senior_email)
+  // An exposure counts only while the senior's appointment is active.
+  const exposed = (exposedToMe.data ?? []).filter(({ senior_email }) =>
+    panel.iAmDeputyOf.includes(senior_email),
+  )
+  panel.myAssignedClients = [...new Set(exposed.map(({ client_email }) => client_email))]
+  panel.clientDeputyMap = new Map()
+  for (const { client_email, deputy_email } of exposedByMe.data ?? []) {
+    panel.clientDeputyMap.set(client_email, [
+      ...(panel.clientDeputyMap.get(client_email) ?? []),
+      deputy_email,
+    ])
+  }
+}

@@ -1,0 +1,45 @@
+/** Asks for how many days to freeze. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { openDialog } from '../../../ui/dialog.ts'
+
+const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
+
+/** Null when the coach thought better of it. */
+export async function askDays(): Promise<number | null> {
+  let days: number | null = null
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    days = typedDays(String(new FormData(event.currentTarget as HTMLFormElement).get('days')))
+    if (days) dialog.close()
+    else dialog.draw(view('הזן מספר ימים בין 1 ל-365'))
+  }
+  const view = (error?: string): TemplateResult => html`
+    <form class="stack" @submit=${submit}>
+      <h2>${QUESTION}</h2>
+      <p class="quiet">תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.</p>
+      <div class="field">
+        <label class="number">
+          <input
+            class="input num" name="days" value="14" inputmode="numeric" autocomplete="off" autofocus
+            aria-label="ימי הקפאה" aria-invalid=${!!error}
+            @focus=${(event: Event) => (event.currentTarget as HTMLInputElement).select()}
+          >
+          <span class="unit" aria-hidden="true">ימים</span>
+        </label>
+        ${error ? html`<p class="error" role="alert">${error}</p>` : nothing}
+      </div>
+      <div class="buttons">
+        <button type="button" class="button" @click=${() => dialog.close()}>ביטול</button>
+        <button class="button main">❄️ הקפא</button>
+      </div>
+    </form>`
+  const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view())
+  await dialog.closed
+  return days
+}
+
+/** "14", or "14 ימים": the number that the answer begins with. Null unless it is from 1 to 365. */
+export function typedDays(text: string): number | null {
+  const days = Number.parseInt(text, 10)
+  return days >= 1 && days <= 365 ? days : null
+}

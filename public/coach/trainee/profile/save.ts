@@ -1,0 +1,75 @@
+/** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
+import { sb } from '../../../backend.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { waitsForItsButton } from '../../../ui/unsaved.ts'
+import { type Card, openCard } from '../../card.ts'
+import { requireChange, succeeded } from '../../edit-rights.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { withCardLocked } from '../../panel/card/lock.ts'
+import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
+import { changeTrainee, panel } from '../../state.ts'
+import { loadDeputyState } from '../../team/deputies/deputies.ts'
+import { type Form, formOf, profileEditor, type } from './form.ts'
+import { changes, mistakes, type Profile } from './values.ts'
+
+export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
+  if (!requireChange(form.card.email)) return
+  const change = changes(form.painted, form.typed)
+  form.mistakes = mistakes(change)
+  redraw()
+  const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
+  const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
+  if (why) {
+    wrong?.focus()
+    return toast(why, 'err')
+  }
+
+  const { email, ...columns } = change
+  if (email) return saveWithAddress(form.card, email, columns)
+  if (await saveColumns(form.card.email, columns)) toast('פרטים נשמרו ✓')
+  changed()
+}
+
+/** Whatever comes of it, the list is loaded again and shows what is stored. */
+async function saveColumns(email: string, columns: Partial<Profile>): Promise<boolean> {
+  const change = sb.from('clients').update(withStudio(columns)).eq('email', email)
+  const answer = Object.keys(columns).length ? await change.returning() : null
+  if (answer?.data?.[0]) changeTrainee(email, answer.data[0])
+  await loadClients()
+  // Told last: without a line to the server the list tells its own failure.
+  return !answer || succeeded(answer, 'שגיאה בשמירה')
+}
+
+/** Whoever trains in the studio belongs to it. */
+const withStudio = (columns: Partial<Profile>) =>
+  columns.client_type
+    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
+    : columns
+
+/**
+ * The database moves the trainee's rows, his files and his sign-in account to the new address in one step. Then
+ * the card is opened anew, so that nothing on it still carries the old one.
+ */
+async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
+  // The card opens anew under the new address, and with it what is edited on it.
+  if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
+  const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
+  if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (!(await restIsSaved())) return
+
+  let isSaved = false
+  const isMoved = await withCardLocked(async () => {
+    const renamed = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
+    if (!succeeded(renamed, 'שגיאה בשינוי מייל')) return false
+    changeTrainee(card.email, { email })
+    await loadDeputyState()
+    isSaved = await saveColumns(email, columns)
+    return true
+  })
+  if (isMoved && isSaved) toast('פרטים נשמרו ✓')
+  if (!isMoved || !card.isOpen()) return
+  showTrainee(email)
+  // What was refused stays typed.
+  if (!isSaved && panel.activeEmail === email) type(formOf(openCard()), columns)
+}

@@ -1,0 +1,57 @@
+/** Lighter weeks for a trainee who needs them, and the start of his next training cycle. */
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireChange, requireEdit, succeeded } from '../../edit-rights.ts'
+import { changeTrainee } from '../../state.ts'
+import { loadClientLogs } from './log.ts'
+
+const START = `להפעיל שבוע דילאוד?
+
+· שבוע קלנדרי אחד: 76% מהמשקל, 40% מסטי העבודה, אותן חזרות.
+· אחריו חזרה אוטומטית לנפח מלא: 85% → 90% → 95% → 100%.
+· משקלי השיא מצולמים עכשיו — הם הבסיס לכל החישוב.`
+
+/** The database takes the weights from the logs: none are sent. */
+export async function startDeload(card: Card): Promise<void> {
+  const { email } = card
+  if (!requireEdit()) return
+  if (card.isDeputy) return toast('דילאוד הוא פעולה של המאמן הראשי', 'err')
+  if (!(await ask(START, { yes: 'הפעל' }))) return
+  const { data, error } = await sb.rpc('start_deload', { p_client: email })
+  if (error) return toast(`ההפעלה נכשלה: ${error.message}`, 'err')
+  const { start_date, anchor, exercises } = data as {
+    start_date: string
+    anchor?: object
+    exercises?: number
+  }
+  changeTrainee(email, { deload: { start_date, anchor: anchor ?? {} } })
+  if (exercises) toast(`דילאוד הופעל · ${exercises} תרגילים צולמו`)
+  else toast('דילאוד הופעל — אין עדיין היסטוריה לצילום', 'err')
+  await loadClientLogs(card)
+}
+
+export async function cancelDeload(card: Card): Promise<void> {
+  const { email } = card
+  const question = 'לבטל את הדילאוד? המתאמן יחזור מיד לתוכנית ולמשקלים הרגילים.'
+  if (!requireEdit() || !(await ask(question, { yes: 'בטל דילאוד', no: 'השאר', danger: true }))) return
+  const { error } = await sb.rpc('cancel_deload', { p_client: email })
+  if (error) return toast(`הביטול נכשל: ${error.message}`, 'err')
+  changeTrainee(email, { deload: null })
+  toast('הדילאוד בוטל')
+  await loadClientLogs(card)
+}
+
+export async function resetTrainingCycle(card: Card): Promise<void> {
+  const { email } = card
+  const question = 'להתחיל מחזור אימון חדש? ספירת השבועות תתאפס ל-1 (בצע לאחר שבוע דילאוד).'
+  if (!requireChange(email) || !(await ask(question, { yes: 'התחל מחזור' }))) return
+  const training_cycle_start = todayStr()
+  const change = sb.from('clients').update({ training_cycle_start }).eq('email', email)
+  if (!succeeded(await change.returning('email'))) return
+  changeTrainee(email, { training_cycle_start })
+  toast('מחזור אימון חדש התחיל ✅')
+  await loadClientLogs(card)
+}

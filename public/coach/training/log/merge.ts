@@ -1,0 +1,79 @@
+/** A trainee who pressed "finish" in the middle sent his workout in parts: his coach makes one of them. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { readExercises } from '../../../../domain/training/logged-set.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { knownLogs, loadClientLogs, logOf, type WorkoutLog } from './log.ts'
+
+export function toggleMergePick(card: Card, id: number, isTicked: boolean): void {
+  const log = logOf(card)
+  const others = log.picked.filter((other) => other !== id)
+  log.picked = isTicked ? [...others, id] : others
+  changed()
+}
+
+/** Below the list: what comes and goes there moves no row. */
+export function renderMergeBar(card: Card): TemplateResult | typeof nothing {
+  const { length } = logOf(card).picked
+  if (length < 2) return nothing
+  return html`
+    <div class="foot merge-logs">
+      <p class="grow"><b>${length} אימונים מסומנים</b><small class="quiet">אותו אימון שנשלח בחלקים?</small></p>
+      <button class="button main" @click=${press(() => mergePickedLogs(card))}>🔗 מזג לאימון אחד</button>
+    </div>`
+}
+
+/** As the database tells what it did. */
+interface Merged {
+  merged?: number
+  deleted?: number
+  same_day?: number
+}
+
+async function mergePickedLogs(card: Card): Promise<void> {
+  const { picked } = logOf(card)
+  const parts = knownLogs(card)
+    .filter(({ id }) => picked.includes(id))
+    .toReversed()
+  if (parts.length < 2) return toast('סמן לפחות שני אימונים', 'err')
+  if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
+  const { data, error } = await sb.rpc('merge_workout_logs', { p_ids: parts.map(({ id }) => id) })
+  if (error) return toast(`המיזוג נכשל: ${error.message}`, 'err')
+  await loadClientLogs(card)
+  tellMerged((data ?? {}) as Merged)
+}
+
+function tellMerged({ merged = 0, deleted = 0, same_day = 0 }: Merged): void {
+  if (merged && deleted < merged - 1)
+    toast(`מוזגו ${merged} אך נמחקו רק ${deleted} — בדוק הרשאות`, 'err', { seconds: 8 })
+  else if (same_day)
+    toast(`מוזגו ${merged} אימונים · נשאר עוד ${same_day} באותו תאריך — סמן גם אותו ומזג שוב`, 'info', {
+      seconds: 8,
+    })
+  else toast(merged ? `${merged} אימונים מוזגו לאחד` : 'האימונים מוזגו')
+}
+
+/** The parts come oldest first. */
+function mergeQuestion(parts: readonly WorkoutLog[]): string {
+  const areOfOneDay = new Set(parts.map(({ log_date }) => log_date)).size === 1
+  return [
+    `מיזוג ${parts.length} אימונים לרשומה אחת:`,
+    '',
+    ...parts.map(partLine),
+    '',
+    'התרגילים יאוחדו, סטים של אותו תרגיל יצטרפו, והמשך יסוכם.',
+    'הרשומות הנוספות יימחקו — אי אפשר לבטל.',
+    ...(areOfOneDay ? [] : ['', '⚠️ שים לב: האימונים מתאריכים שונים. התאריך שיישאר הוא המוקדם.']),
+  ].join('\n')
+}
+
+function partLine({ log_date, day_name, exercises, notes }: WorkoutLog): string {
+  const minutes = notes?.match(/משך אימון:\s*(\d+)/)?.[1]
+  const words = [fullDate(log_date), day_name || '—', `${readExercises(exercises).length} תרגילים`]
+  return `· ${[...words, ...(minutes ? [`${minutes} דקות`] : [])].join(' · ')}`
+}

@@ -1,0 +1,156 @@
+/** What the trainee did of his plan: the weeks of his training cycle, and his workouts set by set. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
+import { type LoggedSet, readExercises, type Typed } from '../../../../domain/training/logged-set.ts'
+import { press } from '../../../ui/button.ts'
+import { fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { trend } from '../../../ui/trend.ts'
+import type { Card } from '../../card.ts'
+import { openVideoFix } from '../video-fixer/window.ts'
+import { cancelDeload, resetTrainingCycle, startDeload } from './deload.ts'
+import { loadClientLogs, logOf, type WorkoutLog } from './log.ts'
+import { type CycleWeek, DELOAD_WEEK, type TrainingCycle, trainingCycle } from './training-cycle.ts'
+import './log.css'
+import { renderMergeBar, toggleMergePick } from './merge.ts'
+import { openProgress } from './strength-window.ts'
+
+/** How many weeks and workouts are in sight before the coach asks for more. */
+const WEEKS = 6
+const WORKOUTS = 8
+
+export const logSection: Section<Card> = {
+  id: 'workouts',
+  view(card) {
+    const { logs } = logOf(card)
+    const cycle = Array.isArray(logs) ? trainingCycle(card.trainee, logs) : null
+    return fold({
+      id: 'workouts',
+      icon: '📊',
+      title: 'יומן אימונים',
+      summary: logs === 'failed' ? 'לא נטען' : cycle ? gist(cycle) : nothing,
+      trend:
+        cycle && !cycle.advice
+          ? trend(
+              cycle.weeks.slice(-WEEKS).map(({ volume }) => volume),
+              'bars',
+            )
+          : nothing,
+      body: () => body(card, cycle),
+    })
+  },
+  load: loadClientLogs,
+}
+
+function gist({ week, advice, deload }: TrainingCycle): unknown {
+  if (advice) return html`<b class="tone bad">מומלץ דילאוד</b>`
+  return deload ? '🌙 דילאוד פעיל' : html`שבוע <b class="num">${week}</b>`
+}
+
+function body(card: Card, cycle: TrainingCycle | null): unknown {
+  const { logs, showsAll } = logOf(card)
+  if (logs === 'loading') return skeleton(4)
+  if (logs === 'failed') return loadFailed(() => loadClientLogs(card), 'האימונים לא נטענו')
+  const shown = showsAll || logs.length <= WORKOUTS + 1 ? logs : logs.slice(0, WORKOUTS)
+  return [
+    cycle ? buildTrainingWeekBlock(card, cycle) : nothing,
+    logs.length
+      ? shown.map((log) => workoutLine(card, log))
+      : html`<p class="quiet">המתאמן עדיין לא תיעד אימונים</p>`,
+    shown.length < logs.length
+      ? html`<button class="button bare" @click=${() => showAll(card)}>עוד ${logs.length - shown.length} אימונים</button>`
+      : nothing,
+    card.isDeputy ? nothing : renderMergeBar(card),
+  ]
+}
+
+function showAll(card: Card): void {
+  logOf(card).showsAll = true
+  changed()
+}
+
+const buildTrainingWeekBlock = (card: Card, cycle: TrainingCycle): TemplateResult => html`
+  <section class=${`cycle ${cycle.advice ? 'advised' : ''}`}>
+    <h3>🗓 מחזור אימון נוכחי</h3>
+    <div class="row wrap">
+      <p class="grow">
+        <b class=${`num big ${cycle.week > DELOAD_WEEK ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
+        ${cycle.week > DELOAD_WEEK ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
+      </p>
+      <button class="button small" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
+    </div>
+    ${cycle.advice ? html`<p class="tone bad"><b>⚠️ מומלץ דילאוד — ${cycle.advice}</b></p>` : nothing}
+    ${cycle.deload ? runningDeload(card, cycle.deload) : deloadOffer(card, cycle)}
+    ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map(weekChip)}</ol>` : nothing}
+    <div class="row wrap">
+      <button class="button small" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
+      <button class="button small" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
+    </div>
+  </section>`
+
+function runningDeload(card: Card, { week, pct }: Deload): TemplateResult {
+  const [title, how] = week
+    ? [`📈 חזרה הדרגתית — שבוע ${week} מתוך 4`, `${pct}% מהמשקל · נפח מלא`]
+    : ['🌙 דילאוד פעיל — שבוע התאוששות', `${pct}% מהמשקל · 40% מסטי העבודה · אותן חזרות`]
+  return html`
+    <div class="row wrap">
+      <p class="grow"><b class=${`tone ${week ? 'good' : 'warn'}`}>${title}</b><br>${how}</p>
+      <button class="button small" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>
+    </div>`
+}
+
+const deloadOffer = (card: Card, { advice, isDeloadOver }: TrainingCycle) => html`
+  <div class="row wrap">
+    <button class=${`button ${advice ? 'main' : 'small'}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
+    ${isDeloadOver ? html`<small class="quiet">הדילאוד האחרון הסתיים</small>` : nothing}
+  </div>`
+
+const weekChip = ({ week, volume, fell }: CycleWeek) => html`
+  <li class=${fell ? 'fell' : ''}>
+    <span class=${week > DELOAD_WEEK ? 'tone bad' : 'quiet'}>ש׳${week}</span>
+    <b class="num">${number(volume)}ק״ג</b>
+    ${fell ? html`<small class="tone bad">↓ דילאוד</small>` : nothing}
+  </li>`
+
+function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
+  const shown = logOf(card)
+  const { id, log_date, day_name, exercises, notes } = log
+  return fold({
+    id: `workout-${id}`,
+    level: 3,
+    title: html`<span class="num">${fullDate(log_date)}</span> <bdi>${day_name}</bdi>`,
+    action: card.isDeputy ? nothing : mergeTick(card, log),
+    held: {
+      isOpen: shown.opened === id,
+      toggle() {
+        shown.opened = shown.opened === id ? null : id
+        changed()
+      },
+    },
+    body: () => [
+      readExercises(exercises).map(
+        ({ name, sets }) => html`<p class="logged"><b><bdi>${name}</bdi></b>${sets.map(setText)}</p>`,
+      ),
+      notes ? html`<p class="quiet">📝 ${notes}</p>` : nothing,
+    ],
+  })
+}
+
+const mergeTick = (card: Card, { id, log_date }: WorkoutLog) => html`
+  <label class="tick check" title="סמן למיזוג">
+    <input
+      type="checkbox" aria-label=${`סמן למיזוג: ${fullDate(log_date)}`} .checked=${logOf(card).picked.includes(id)}
+      @change=${(event: Event) => toggleMergePick(card, id, (event.currentTarget as HTMLInputElement).checked)}
+    >
+  </label>`
+
+/** Without a weight, as in most exercises with one's own body, there is a line in its place. */
+const setText = ({ weight, reps }: LoggedSet, place: number) => html`
+  ${place ? html`<i aria-hidden="true"> | </i>` : nothing}<span>סט ${place + 1}: ${isZero(weight) ? '—' : `${weight} ק״ג`} × ${isMissing(reps) ? '—' : reps}</span>`
+
+const isMissing = (typed: Typed) => typed == null || typed === ''
+const isZero = (weight: Typed) => isMissing(weight) || Number(weight) === 0

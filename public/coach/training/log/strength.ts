@@ -1,0 +1,70 @@
+/**
+ * Volume says whether somebody worked more, not whether he got stronger: that is told by one exercise, and by what
+ * he could lift once, from week to week of his training cycle.
+ */
+import { cycleStart, weekSince } from '../../../../domain/training/cycle-weeks.ts'
+import { type LoggedExercise, type LoggedSet, readExercises } from '../../../../domain/training/logged-set.ts'
+import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
+import { setTypeOf } from '../../../../domain/training/sets.ts'
+import type { Trainee } from '../../state.ts'
+import type { WorkoutLog } from './log.ts'
+
+type Logs = readonly Pick<WorkoutLog, 'log_date' | 'day_name' | 'exercises'>[]
+
+/** Exercises of several joints have one of these in their name. */
+// biome-ignore format: words
+const COMPOUND = [
+  'סקוואט', 'דדליפט', 'דדפליט', 'לחיצת חזה', 'לחיצת כתפיים', 'לחיצה צרפתית', 'מתח', 'חתירה', 'פולי עליון',
+  'לחיצת רגליים', 'האק', 'היפ תראסט', 'היפ טראסט', 'מקבילים', 'שכיבות סמיכה', 'קלין', 'סנאץ', 'גוד מורנינג', 'לאנג',
+  'עליית מדרגה', 'פרס', 'לחיצת רגל',
+]
+const isCompound = (name: string) => COMPOUND.some((word) => name.includes(word))
+
+const distinct = (names: readonly (string | null)[]): string[] => [
+  ...new Set(names.filter((name): name is string => !!name)),
+]
+
+/** The training days that were logged, the newest log's first. */
+export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
+
+/** The compound exercises of a training day. Where it has none, all of them. */
+export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
+  const ofDay = logs.filter(({ day_name }) => day_name === day)
+  const all = distinct(ofDay.flatMap(({ exercises }) => readExercises(exercises).map(({ name }) => name)))
+  const compound = all.filter(isCompound)
+  const names = compound.length ? compound : all
+  return { names, leavesOut: names.length < all.length }
+}
+
+export interface StrengthWeek {
+  week: number
+  /** What he could lift once, to one decimal. */
+  kilos: number
+  best: LoggedSet
+  fell: boolean
+}
+
+/** The strongest working set of each week; of equal ones the newer log's. The logs come newest first. */
+export function strengthByWeek(
+  trainee: Pick<Trainee, 'training_cycle_start' | 'coaching_start'>,
+  logs: Logs,
+  day: string,
+  exercise: string,
+): StrengthWeek[] {
+  const start = cycleStart(trainee, logs)
+  const weeks = new Map<number, { set: LoggedSet; kilos: number }>()
+  for (const { log_date, day_name, exercises } of logs) {
+    const week = start ? weekSince(start, log_date) + 1 : 0
+    if (day_name !== day || week < 1) continue
+    for (const entry of readExercises(exercises)) {
+      const best = entry.name === exercise && strongestSet(workingSets(entry))
+      if (best && best.kilos > (weeks.get(week)?.kilos ?? 0)) weeks.set(week, best)
+    }
+  }
+  const points = [...weeks]
+    .sort(([a], [b]) => a - b)
+    .map(([week, { set, kilos }]) => ({ week, kilos: Math.round(kilos * 10) / 10, best: set }))
+  return points.map((point, place) => ({ ...point, fell: point.kilos < (points[place - 1]?.kilos ?? 0) }))
+}
+
+const workingSets = ({ sets }: LoggedExercise) => sets.filter((set) => setTypeOf(set) === 'working')

@@ -1,0 +1,71 @@
+/** How a training cycle goes: how much the trainee lifts from week to week, and whether he needs lighter weeks. */
+import { todayStr } from '../../../../domain/calendar.ts'
+import {
+  currentWeek,
+  cycleStart,
+  DELOAD_FACTORS,
+  type Deload,
+  deloadState,
+  type StoredDeload,
+  weekSince,
+} from '../../../../domain/training/cycle-weeks.ts'
+import type { Trainee } from '../../state.ts'
+
+/** From this week on it is time for lighter ones. */
+export const DELOAD_WEEK = 8
+
+/** A week in which he trained. */
+export interface CycleWeek {
+  week: number
+  /** Whole kilograms, of all its workouts. */
+  volume: number
+  /** Less than in the week before it in which he trained. */
+  fell: boolean
+}
+
+export interface TrainingCycle {
+  week: number
+  weeks: CycleWeek[]
+  deload: Deload | null
+  /** There was one, and it has run its course. */
+  isDeloadOver: boolean
+  /** Why he should have one now; null: nothing speaks for it. */
+  advice: string | null
+}
+
+type Cycling = Pick<Trainee, 'training_cycle_start' | 'coaching_start' | 'deload'>
+
+/** Null when nothing tells the cycle's first day. The logs come newest first. */
+export function trainingCycle(
+  trainee: Cycling,
+  logs: readonly { log_date: string; total_volume: number | null }[],
+  today = todayStr(),
+): TrainingCycle | null {
+  const start = cycleStart(trainee, logs)
+  if (!start) return null
+  const volumes = new Map<number, number>()
+  for (const { log_date, total_volume } of logs) {
+    const week = weekSince(start, log_date) + 1
+    if (week > 0) volumes.set(week, (volumes.get(week) ?? 0) + (total_volume ?? 0))
+  }
+  const sums = [...volumes]
+    .sort(([a], [b]) => a - b)
+    .map(([week, volume]) => ({ week, volume: Math.round(volume) }))
+  const weeks = sums.map((sum, place) => ({ ...sum, fell: sum.volume < (sums[place - 1]?.volume ?? 0) }))
+
+  const stored = trainee.deload as StoredDeload | null
+  const deload = deloadState(stored, today)
+  const week = currentWeek(start, today)
+  return {
+    week,
+    weeks,
+    deload,
+    isDeloadOver: !!stored?.start_date && weekSince(stored.start_date, today) >= DELOAD_FACTORS.length,
+    advice: deload ? null : adviceFor(week, weeks.at(-1)),
+  }
+}
+
+function adviceFor(week: number, last?: CycleWeek): string | null {
+  if (last?.fell) return `ירידה בביצועים בשבוע ${last.week}`
+  return week >= DELOAD_WEEK ? `שבוע ${week} — חלון דילאוד 8-12` : null
+}

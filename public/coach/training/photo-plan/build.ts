@@ -1,0 +1,133 @@
+/**
+ * A plan from photos: sent to the server function, and paid for once it is there. So what it costs, and whether that
+ * much is left, is read right before.
+ */
+import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'
+import { sb } from '../../../backend.ts'
+import { base64Of } from '../../../shared/ai/attachments.ts'
+import { chargeDelivered, loadBalance, openTokenShop, wallet } from '../../../shared/credits/wallet.ts'
+import { smaller } from '../../../shared/photos/smaller.ts'
+import { changed } from '../../../ui/draw.ts'
+import { number } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import { loadBodyAlbum } from '../../body/album/section.ts'
+import { type Card, openCardOf } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { nameOf, panel } from '../../state.ts'
+import { formOf } from '../../trainee/profile/form.ts'
+import { handOverDays, mayTakeDays } from '../plan/reading.ts'
+import { keepInAlbum } from './album.ts'
+import { areComplete, type Girths, noGirths } from './girths.ts'
+
+const FIRST_ONES = 5
+
+/** The first five of a coach cost less. Null: it could not be read. */
+export async function photoPlanCost(): Promise<number | null> {
+  const { data } = await sb
+    .from('token_usage')
+    .select('id')
+    .eq('coach_email', panel.coachEmail)
+    .eq('kind', 'photo_plan')
+    .limit(FIRST_ONES)
+  return data && (data.length < FIRST_ONES ? 500 : 750)
+}
+
+/** Why nothing was built, or null. `lacksCredits`: then the window makes room for the shop. */
+type Ended = { why: string; lacksCredits?: true } | null
+
+interface Asked {
+  photos: readonly File[]
+  girths: Girths
+  /** Built from the photos alone. */
+  skipsGirths: boolean
+  days: number
+}
+
+/** Whose plan is under way: one at a time, or two would be priced by the same count. */
+let running: Card | null = null
+export const photoPlanRuns = (): Card | null => running
+
+export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
+  if (running || !requireEdit()) return { why: '' }
+  if (!mayTakeDays(card)) return { why: 'התוכנית של המתאמן לא נטענה, ולכן אין לאן להכניס חדשה' }
+  const { photos, girths, skipsGirths, days } = asked
+  const { gender, goal } = formOf(card).typed
+  const isWoman = gender === 'female'
+  if (!photos.length) return { why: 'העלה לפחות תמונה אחת' }
+  if (!skipsGirths && !areComplete(girths, isWoman))
+    return { why: 'מלא את כל ההיקפים בטווח 15-250 ס״מ (או לחץ דלג)' }
+  const measurements = Object.fromEntries(
+    Object.entries(skipsGirths ? noGirths : girths).map(([name, girth]) => [name, girth ?? 0]),
+  ) as Record<keyof Girths, number>
+
+  running = card
+  changed()
+  try {
+    const [price, isRead] = await Promise.all([photoPlanCost(), loadBalance(panel.coachEmail)])
+    if (price === null || !isRead) return { why: 'המחיר והיתרה לא נקראו, ולכן לא נשלח דבר. נסה שוב.' }
+    if (wallet.balance! < price)
+      return { why: `אין מספיק טוקנים (נדרש ${number(price)})`, lacksCredits: true }
+    const copies = await Promise.all(photos.map(async (photo) => (await smaller(photo, SIZE)) ?? photo))
+    const body = {
+      client_email: card.email,
+      gender: gender || 'male',
+      goal: goal || 'recomp',
+      days,
+      measurements,
+    }
+    const { data, error } = await sb.call<Built | null>('photo-plan', {
+      ...body,
+      images: await Promise.all(copies.map(imageOf)),
+    })
+    if (error) return { why: error.status ? error.message : `שגיאה: ${error.message}` }
+    if (!data?.plan?.length) return { why: 'שגיאה: התשובה מהשרת לא נקראה' }
+    await deliver(card, { ...data, price, copies, measurements })
+    return null
+  } catch (failure) {
+    return { why: `שגיאה: ${(failure as Error).message}` }
+  } finally {
+    running = null
+    changed()
+  }
+}
+
+/** Of the longer side, in pixels: what the album keeps of every photo, and the AI sees no more in a larger one. */
+const SIZE = { longest: 2048 }
+
+const imageOf = async (photo: Blob) => ({
+  media_type: photo.type || 'image/jpeg',
+  data: await base64Of(photo),
+})
+
+interface Built {
+  plan: StoredDay[]
+  weak_points: string[]
+}
+
+interface Delivery extends Built {
+  price: number
+  copies: Blob[]
+  measurements: Record<keyof Girths, number>
+}
+
+async function deliver(card: Card, built: Delivery): Promise<void> {
+  const { plan, weak_points = [], price, copies, measurements } = built
+  const isKept = await keepInAlbum(card, { photos: copies, measurements, weakPoints: weak_points })
+  const isTaken = await handOverDays(card, openDays(plan))
+  const open = openCardOf(card)
+  if (open && isKept) void loadBodyAlbum(open)
+  if (!isTaken) {
+    const album = isKept ? ' התמונות שמורות באלבום שלו.' : ''
+    const why = 'התוכנית לפי התמונות נבנתה אחרי שיצאת מהכרטיס, ולא חויבת עליה.'
+    return toast(`${nameOf(card.trainee)}: ${why}${album}`, 'info', { seconds: 8 })
+  }
+  await chargeDelivered({ amount: price, label: 'תוכנית לפי תמונות', kind: 'photo_plan' })
+  const weak = weak_points.length ? ` · נקודות חלשות: ${weak_points.join(', ')}` : ''
+  toast(`✅ תוכנית נבנתה לפי התמונות${weak}`, 'ok', { seconds: 5 })
+}
+
+/** After the window was closed, for want of credits. */
+export const offerCredits = (why: string): void => {
+  toast(why, 'err', { seconds: 5 })
+  openTokenShop()
+}

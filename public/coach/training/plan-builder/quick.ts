@@ -1,0 +1,175 @@
+/** "המאמן השני": from three choices, a training plan and a menu at the same time. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { goalWord } from '../../../../domain/goal.ts'
+import { isBuilding } from '../../../shared/ai/builds.ts'
+import type { Told } from '../../../shared/ai/request-box.ts'
+import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectField, textArea } from '../../../ui/field.ts'
+import { jumpTo } from '../../../ui/fold.ts'
+import { status } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { type Card, openCardOf } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { mayTakeMenu, menuOf } from '../../food/menu/menu.ts'
+import {
+  generateNutritionWithAI,
+  type MenuEnded,
+  menuBuild,
+  menuRequestOf,
+} from '../../food/menu-builder/build.ts'
+import { mayTakeDays } from '../plan/reading.ts'
+import { saveTraining } from '../plan/save.ts'
+import { generatePlanWithAI, planBuild, planRequestOf } from './build.ts'
+
+const GOALS = [
+  ['mass', 'מסה'],
+  ['cut', 'חיטוב'],
+  ['recomp', 'ריקומפוזיציה'],
+  ['powerlifting', 'פאוורליפטינג'],
+] as const
+
+const DAYS = [3, 4, 5, 6]
+
+/** One opening of the window. */
+interface QuickGen {
+  card: Card
+  sheet?: Dialog
+  goal: (typeof GOALS)[number][0]
+  days: number
+  limits: string
+  /** When the builds began; null: they don't run. */
+  since: number | null
+  told: Told | null
+}
+
+export function openQuickGen(card: Card): void {
+  if (!requireEdit()) return
+  const quick: QuickGen = { card, goal: 'mass', days: 4, limits: '', since: null, told: null }
+  const note = 'המוח השני שלך — בונה אימון + תפריט מלאים בשניות'
+  quick.sheet = openSheet({ title: '🧠 המאמן השני', note }, () => view(quick))
+}
+
+const secondsSince = (since: number): string => ((Date.now() - since) / 1000).toFixed(1)
+
+function view(quick: QuickGen): TemplateResult {
+  const { card, since, told } = quick
+  const builds = since !== null || isBuilding(planBuild(card)) || isBuilding(menuBuild(card))
+  return html`
+    <div class="grid">
+      ${selectField({
+        label: 'מטרה',
+        value: quick.goal,
+        choices: GOALS,
+        change: (goal) => {
+          quick.goal = goal
+        },
+      })}
+      ${selectField({
+        label: 'ימי אימון בשבוע',
+        value: quick.days,
+        choices: DAYS.map((count): [number, string] => [count, String(count)]),
+        change: (days) => {
+          quick.days = days
+        },
+      })}
+    </div>
+    ${textArea({
+      label: 'מגבלות רפואיות / העדפות (חופשי)',
+      placeholder: 'למשל: כאב בכתף שמאל, בלי חלב...',
+      value: quick.limits,
+      input: (limits) => {
+        quick.limits = limits
+      },
+    })}
+    ${
+      since === null
+        ? status(told?.text, told?.kind)
+        : html`
+          <div class="row">
+            ${status('⚡ בונה אימון + תפריט במקביל...', 'busy')}
+            <span class="num quiet" dir="ltr" aria-hidden="true">${secondsSince(since)}s</span>
+          </div>`
+    }
+    <footer class="buttons">
+      <button type="button" class="button main" aria-disabled=${builds} @click=${press(() => runQuickGen(quick))}>
+        ${builds ? '⏳ בונה...' : '⚡ בנה תוכנית מלאה'}
+      </button>
+      ${builds ? nothing : html`<span class="quiet">${planBuild(card).cost!.amount + menuBuild(card).cost!.amount} טוקנים</span>`}
+    </footer>`
+}
+
+async function runQuickGen(quick: QuickGen): Promise<void> {
+  const { card, sheet } = quick
+  if (!mayTakeDays(card) || !mayTakeMenu(card)) return tell(quick, 'פתח קודם מתאמן (העורכים לא נטענו)', 'err')
+  fillRequests(quick)
+  const began = Date.now()
+  quick.since = began
+  const ticker = setInterval(changed, 200)
+  const built = await Promise.all([generatePlanWithAI(card), generateNutritionWithAI(card)]).finally(() => {
+    clearInterval(ticker)
+    quick.since = null
+    changed()
+  })
+  const [plan, menu] = built
+  if (!plan && !menu) return tell(quick, 'הבנייה נכשלה — נסה שוב', 'err')
+  const seconds = secondsSince(began)
+  const marks = `אימון ${plan ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
+  tell(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
+
+  // Whoever closed the window goes on by hand: each builder has told him on the card how it went.
+  if (!sheet!.isOpen || !openCardOf(card) || !waits(plan, menu)) return
+  const both = plan && menu ? '' : `${marks}\n`
+  const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${both}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
+  const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו' }))
+    ? await save(card, plan, menu)
+    : 'kept'
+  await sheet!.close()
+  jumpTo('training')
+  if (how === 'kept') toast('התוכניות בעורכים — ערוך ושמור ידנית', 'info', { seconds: 5 })
+  if (how === 'saved') toast(savedWords(card, plan, menu), 'ok', { seconds: 5 })
+  if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
+}
+
+/** The card's own requests, so that he sees there what was asked. Days that were picked there would win over words. */
+function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
+  const word = goalWord(goal)
+  const limits = typed.trim()
+  const plan = [
+    `תוכנית אימונים ${days} ימים בשבוע למטרת ${word}.`,
+    limits && `מגבלות ודגשים: ${limits}.`,
+    'התאם עומסים ובחירת תרגילים למגבלות אם צוינו.',
+  ]
+  const menu = [`תפריט תזונה למטרת ${word}.`, limits && `העדפות/רגישויות/מגבלות: ${limits}.`]
+  // A file that was attached there for another request would be copied in place of this one.
+  Object.assign(planRequestOf(card), { workouts: days, text: plan.filter(Boolean).join(' '), files: [] })
+  Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
+}
+
+function tell(quick: QuickGen, text: string, kind: Told['kind']): void {
+  quick.told = { text, kind }
+  changed()
+}
+
+/** A menu is stored as soon as it is built, unless a deputy built it, or that failed. A plan never is. */
+const waits = (plan: boolean, menu: MenuEnded): boolean => plan || menu === 'waits'
+
+/** Null: another plan was stored meanwhile, and he has decided about that. */
+async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved' | 'failed' | null> {
+  const isPlanSaved = !plan || (await saveTraining(true))
+  // A deputy's goes to his senior only when he says so.
+  const isMenuSaved = menu !== 'waits' || (await saveNutrition(menuOf(card), !card.isDeputy))
+  if (isPlanSaved === null) return null
+  return isPlanSaved && isMenuSaved ? 'saved' : 'failed'
+}
+
+function savedWords({ isDeputy }: Card, plan: boolean, menu: MenuEnded): string {
+  if (!plan) return isDeputy ? '⚡ התפריט נשלח לאישור המאמן הבכיר' : '⚡ התפריט נשמר ונשלח למתאמן'
+  const what = menu ? 'תוכנית מלאה' : 'תוכנית האימונים'
+  const where = isDeputy ? 'נשלחה לאישור המאמן הבכיר' : 'נשמרה ונשלחה למתאמן'
+  return `⚡ ${what} ${where}`
+}

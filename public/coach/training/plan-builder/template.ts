@@ -1,0 +1,64 @@
+/** The coach's default week, in his own words. This browser keeps it; the AI follows it where a request has none. */
+import { html, type TemplateResult } from 'lit-html'
+import { remember, remembered } from '../../../device/memory.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textArea } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+
+const KEY = 'ql_default_training_template'
+
+/** As it is stored: what is being typed counts once it is saved. */
+export const defaultTemplate = (): string => remembered(KEY) ?? ''
+
+const typedOf = recordOf((_card: Card) => ({ text: defaultTemplate(), isSaved: false }))
+
+const PLACEHOLDER = `יום א׳ — PUSH: חזה, כתפיים, יד אחורית
+יום ב׳ — PULL: גב, יד קדמית
+יום ג׳ — LEGS: רגליים וישבן
+יום ד׳ — UPPER: פלג גוף עליון`
+
+export function templateBox(card: Card): TemplateResult {
+  const typed = typedOf(card)
+  return fold({
+    id: 'plan-template',
+    level: 3,
+    icon: '⚙️',
+    title: 'תבנית ברירת מחדל',
+    summary: defaultTemplate().split('\n')[0] || 'אין',
+    body: () => html`
+      <div class="stack">
+        ${textArea({
+          label: 'מבנה השבוע',
+          rows: 4,
+          placeholder: PLACEHOLDER,
+          value: typed.text,
+          hint: 'אם הבקשה מפורטת — התבנית תיבלם. אם כללית ("4 ימים מסה") — AI ילך לפי התבנית.',
+          input: (text) => {
+            typed.text = text
+          },
+        })}
+        <div class="row">
+          <button type="button" class="button" @click=${() => saveDefaultTemplate(card)}>${typed.isSaved ? '✓ נשמר' : 'שמור תבנית'}</button>
+        </div>
+      </div>`,
+  })
+}
+
+function saveDefaultTemplate(card: Card): void {
+  const typed = typedOf(card)
+  const text = typed.text.trim()
+  remember(KEY, text || null)
+  if (defaultTemplate() !== text) {
+    toast('התבנית לא נשמרה: הדפדפן לא מאפשר לשמור', 'err')
+    return
+  }
+  typed.isSaved = true
+  changed()
+  setTimeout(() => {
+    typed.isSaved = false
+    changed()
+  }, 1500)
+}

@@ -1,0 +1,133 @@
+/** What a coach does to the days of a plan, and to the list of exercises of one. */
+import { type Day, type Exercise, newDay, newExercise } from '../../../../domain/training/plan.ts'
+import {
+  mayLink,
+  withExerciseBack,
+  withMoved,
+  withNewExercise,
+  withoutExercise,
+} from '../../../../domain/training/supersets.ts'
+import { estimatedMinutes } from '../../../../domain/training/times.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { indexOf, keyOf } from '../../../ui/records.ts'
+import { toast } from '../../../ui/toast.ts'
+import { changeDay, changeExercise, changeExercises, changePlan, idOf, latest, training } from './plan.ts'
+
+/**
+ * Days that show only their head, by position: a coach who works on the third day of everybody's plan finds
+ * the others closed on each card.
+ */
+export const collapsedDays = new Set<number>()
+
+export function toggleDayCollapse(index: number): void {
+  if (!collapsedDays.delete(index)) collapsedDays.add(index)
+  changed()
+}
+
+/** Days that join the plan are open, also where another trainee's were closed, and come into view. */
+export function appendDays(days: readonly Day[]): void {
+  const { length } = training.plan.active
+  days.forEach((_, i) => {
+    collapsedDays.delete(length + i)
+  })
+  changePlan((plan) => ({ ...plan, active: [...plan.active, ...days] }))
+  if (days[0]) bringIntoView(days[0])
+}
+
+export function addDay(): void {
+  const day = newDay()
+  training.open = keyOf(day)
+  appendDays([day])
+  nameAtOnce(day)
+}
+
+/** At once and without a question: a slip of the thumb is taken back by the notice. */
+export function removeDay(day: Day): void {
+  const { active } = training.plan
+  const index = indexOf(active, day)
+  const removed = active[index]
+  if (!removed) return
+  shiftCollapsed(index, -1)
+  changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 1) }))
+  offerUndo(removed.day.trim() || 'היום', () => {
+    shiftCollapsed(index, 1)
+    changePlan((plan) => ({ ...plan, active: plan.active.toSpliced(index, 0, removed) }))
+  })
+}
+
+/** The days behind one that goes or comes back stay as they are, closed or open. */
+function shiftCollapsed(index: number, by: 1 | -1): void {
+  const closed = [...collapsedDays]
+  collapsedDays.clear()
+  for (const other of closed) {
+    if (other < index) collapsedDays.add(other)
+    else if (by === 1 || other > index) collapsedDays.add(other + by)
+  }
+}
+
+export const nameDay = (day: Day, title: string): void => changeDay(day, (now) => ({ ...now, day: title })) // its line shows the name as it grows
+
+export const toggleMuscle = (day: Day, muscle: string): void =>
+  changeDay(day, (now) => ({
+    ...now,
+    muscles: now.muscles.includes(muscle)
+      ? now.muscles.filter((other) => other !== muscle)
+      : [...now.muscles, muscle],
+  }))
+
+export const setDayEstMin = (day: Day, typed: number | null): void =>
+  changeDay(
+    day,
+    ({ est_min: _, ...now }) => {
+      const minutes = estimatedMinutes(typed)
+      return minutes ? { ...now, est_min: minutes } : now
+    },
+    'typed',
+  )
+
+export function addExercise(day: Day): void {
+  const exercise = newExercise()
+  training.open = keyOf(exercise)
+  changeExercises(day, (exercises) => withNewExercise(exercises, exercise))
+  bringIntoView(exercise)
+  nameAtOnce(exercise)
+}
+
+export const moveExercise = (day: Day, exercise: Exercise, by: -1 | 1): void =>
+  changeExercises(day, (exercises) => withMoved(exercises, indexOf(exercises, exercise), by))
+
+export function toggleLinkNext(day: Day, exercise: Exercise): void {
+  const { exercises } = latest(day)
+  if (exercise.linked_next || mayLink(exercises, indexOf(exercises, exercise)))
+    changeExercise(exercise, (now) => ({ ...now, linked_next: !now.linked_next }))
+  else toast('מקסימום 3 תרגילים בקבוצת סופר-סט/טריפל-סט', 'err')
+}
+
+export function removeExercise(day: Day, exercise: Exercise): void {
+  const before = latest(day).exercises
+  const index = indexOf(before, exercise)
+  const removed = before[index]
+  if (!removed) return
+  changeExercises(day, (exercises) => withoutExercise(exercises, index))
+  offerUndo(removed.name.trim() || 'התרגיל', () =>
+    changeExercises(day, (exercises) => withExerciseBack(exercises, before, index)),
+  )
+}
+
+function offerUndo(what: string, undo: () => void): void {
+  const { card } = training
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: () => !!card?.isOpen() } })
+}
+
+const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
+
+/** What has just been added stands on the page only when that is drawn. */
+function bringIntoView(record: Day | Exercise): void {
+  document.getElementById('training')?.dispatchEvent(new Event('reveal'))
+  redraw()
+  placeOf(record)?.scrollIntoView({ block: 'nearest' })
+}
+
+/** Puts the caret into the first field of something new. */
+const nameAtOnce = (record: Day | Exercise): void =>
+  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })

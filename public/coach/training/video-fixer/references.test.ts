@@ -1,0 +1,71 @@
+import { describe, expect, test } from 'vitest'
+import {
+  fromFile,
+  type LibraryExercise,
+  mergeCoachExercises,
+} from '../../../../domain/training/exercise-library.ts'
+import { matcherOf } from './match.ts'
+import { type BrokenReference, brokenReferences, repairedPlan } from './references.ts'
+
+const library = (...names: string[]): LibraryExercise[] =>
+  names.map((name, id) => fromFile({ id: id + 1, name, video: `/videos/${id + 1}.mp4` }))
+
+test.each([
+  ['Hip-Thrust (מכונה)', ['hip thrust מכונה'], 'exact', 1],
+  ['לאנג׳', ["לאנג'"], 'exact', 1],
+  ['סקוואט', ['סקוואט חופשי', 'סקוואט גביע'], 'choose', 2],
+  // One that has every word of the name leads, also with the lower score.
+  ['כפיפת ברך', ['כפיפת ברך בשכיבה במכונה', 'כפיפת מרפק'], 'low', 2],
+  ['לחיצת חזה מוט', ['לחיצת חזה מוט רחב'], 'high', 1],
+  ['חתירה במוט', ['חתירה כבל'], 'none', 0],
+  ['עם א', ['עם א ב'], 'none', 0],
+  ['', ['סקוואט'], 'none', 0],
+])('"%s" among %j is %s', (name, names, level, count) => {
+  const match = matcherOf(library(...names))(name)
+  expect([match.level, match.level === 'exact' ? 1 : match.options.length]).toEqual([level, count])
+})
+
+describe('a plan with films that are gone', () => {
+  // The coach filmed the squat himself; the row has no film.
+  const base = [...library('סקוואט', 'דדליפט', 'מתח רחב'), fromFile({ id: 9, name: 'חתירה', video: '' })]
+  const all = mergeCoachExercises(base, [{ id: 5, name: 'סקוואט', video_url: '/own/squat.mp4' }])
+  const exercises = [
+    { name: 'סקוואט', demo_ex_id: 900, video_url: 'https://old.test/1' },
+    { name: 'דדליפט', demo_ex_id: null, video_url: 'https://old.test/2' },
+    { name: 'מתח', demo_ex_id: 901 },
+    { name: 'חתירה', demo_ex_id: 902, video_url: 'https://works.test/row' },
+    { name: 'סקוואט', demo_ex_id: 1, video_url: '/videos/1.mp4' }, // what the coach's own film stands for now
+    { name: 'סקוואט', demo_ex_id: 3_000_077, video_url: 'https://x.test/another-coach' },
+    { name: 'דדליפט', demo_ex_id: 2, video_url: '' },
+  ]
+  const plan = { active: [{ day: 'א', exercises }], archive: [{ label: 'ישן' }] }
+  const found = brokenReferences(
+    [
+      { client_email: 'dana@example.test', plan },
+      { client_email: 'old@example.test', plan: plan.active },
+    ],
+    all,
+  )
+
+  test('only those are found, and no record without a film is offered for one that plays', () => {
+    expect(found.map(({ name, reason, m }) => [name, reason, m.level])).toEqual([
+      ['סקוואט', 'התרגיל הוסר מהמאגר', 'exact'],
+      ['דדליפט', 'סרטון חיצוני ישן', 'exact'],
+      ['מתח', 'התרגיל הוסר מהמאגר', 'low'],
+      ['חתירה', 'התרגיל הוסר מהמאגר', 'none'],
+    ])
+  })
+
+  test('the same names and the chosen ones are repaired; what was changed since is left alone', () => {
+    const rows = found.map((row): BrokenReference => (row.name === 'מתח' ? { ...row, pick: 3 } : row))
+    const since = structuredClone(plan)
+    since.active[0]!.exercises[1]!.name = 'דדליפט סומו'
+    const { plan: repaired, count } = repairedPlan(since, rows, all)
+    expect(count).toBe(2)
+    const expected = structuredClone(since)
+    // The trainee's app doesn't know his coach's own films by their ids.
+    Object.assign(expected.active[0]!.exercises[0]!, { demo_ex_id: 3_000_005, video_url: '/own/squat.mp4' })
+    Object.assign(expected.active[0]!.exercises[2]!, { demo_ex_id: 3, video_url: '' })
+    expect(repaired).toEqual(expected)
+  })
+})

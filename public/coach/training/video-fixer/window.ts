@@ -1,0 +1,158 @@
+/** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { storedPlan } from '../../../shared/plans/stored.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectInput } from '../../../ui/field.ts'
+import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { waitsForItsButton } from '../../../ui/unsaved.ts'
+import type { Card } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { ensureLibs } from '../../libraries.ts'
+import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
+import { isDeputyFor, traineeOf } from '../../state.ts'
+import { exerciseLibrary, libraryIsWhole, loadExerciseLibrary } from '../exercises/library.ts'
+import './video-fixer.css'
+import { type BrokenReference, brokenReferences, isAutomatic, isChosen, repairedPlan } from './references.ts'
+
+/** One opening of the window. */
+interface VideoFix {
+  /** From which it was opened. */
+  card: Card
+  sheet?: Dialog
+  rows: BrokenReference[] | 'loading' | 'failed'
+}
+
+export async function openVideoFix(card: Card): Promise<void> {
+  if (!requireEdit()) return
+  const fix: VideoFix = { card, rows: 'loading' }
+  fix.sheet = openSheet({ title: '🔧 תיקון סרטונים בתוכניות' }, () => renderVideoFix(fix))
+  await ensureLibs()
+  await scan(fix)
+}
+
+/** A library that was read in part would make every exercise look removed. */
+async function scan(fix: VideoFix): Promise<void> {
+  if (!libraryIsWhole()) await loadExerciseLibrary()
+  const { data } = await sb.from('training_plans').select('client_email,plan')
+  // A deputy can't write these: his senior repairs them.
+  const plans = data?.filter(({ client_email }) => !isDeputyFor(client_email))
+  fix.rows = plans && libraryIsWhole() ? brokenReferences(plans, exerciseLibrary()) : 'failed'
+  changed()
+}
+
+function renderVideoFix(fix: VideoFix): TemplateResult {
+  const { rows } = fix
+  if (rows === 'loading') return loading('סורק את התוכניות...')
+  if (rows === 'failed') return loadFailed(() => scan(fix), 'התוכניות או מאגר התרגילים לא נטענו')
+  const automatic = rows.filter(isAutomatic)
+  const others = rows.filter((row) => !isAutomatic(row))
+  return html`
+    <p>
+      המאגר צומצם ל-${exerciseLibrary().length} תרגילים. כאן מוחלפות הפניות לסרטונים שהוסרו.
+      <b>רק התאמת שם מדויקת מוחלת אוטומטית</b> — כל השאר מחכה לאישורך.
+    </p>
+    ${rows.length ? nothing : empty({ icon: '✅', text: 'אין הפניות שבורות' })}
+    ${
+      automatic.length
+        ? html`
+          <section class="film-fixes certain">
+            <h3>✅ ${automatic.length} התאמות מדויקות — בטוח להחיל</h3>
+            <p class="quiet" tabindex="0">${automatic.map(({ name }) => name).join(' · ')}</p>
+          </section>`
+        : nothing
+    }
+    ${
+      others.length
+        ? html`
+          <section class="film-fixes">
+            <h3>⚠ ${others.length} דורשים בחירה שלך</h3>
+            <ul class="list">${others.map(question)}</ul>
+          </section>`
+        : nothing
+    }
+    ${
+      rows.length
+        ? html`
+          <footer class="buttons">
+            <button type="button" class="button" @click=${() => fix.sheet!.close()}>ביטול</button>
+            <button type="button" class="button main" @click=${press(() => applyVideoFix(fix))}>
+              💾 החל ${[automatic.length && `${automatic.length} אוטומטיות`, others.length && 'את הבחירות'].filter(Boolean).join(' + ')}
+            </button>
+          </footer>`
+        : nothing
+    }`
+}
+
+const question = (row: BrokenReference): TemplateResult => html`
+  <li>
+    <b><bdi>${row.name || '—'}</bdi></b>
+    <small class="quiet"><bdi>${whose(row.email)}</bdi> · ${row.reason}</small>
+    ${
+      row.m.options.length
+        ? selectInput({
+            label: `תרגיל במקום ${row.name}`,
+            value: row.pick,
+            choices: [
+              [null, '— אל תשנה —'],
+              ...row.m.options.map(({ id, name, score }): [number, string] => [
+                id,
+                score < 1 ? `${name} (${Math.round(score * 100)}%)` : name,
+              ]),
+            ],
+            change: (id) => {
+              row.pick = id
+            },
+          })
+        : html`<p class="quiet">לא נמצא תרגיל מתאים — יש לבחור ידנית בעורך התוכנית</p>`
+    }
+  </li>`
+
+const whose = (email: string): string => traineeOf(email)?.name?.trim() || email.split('@')[0]!
+
+async function applyVideoFix(fix: VideoFix): Promise<void> {
+  const rows = (fix.rows as BrokenReference[]).filter(isChosen)
+  if (!rows.length) return toast('לא נבחר דבר', 'err')
+  const { email: open } = fix.card
+  const touchesOpen = rows.some(({ email }) => email === open)
+  if (touchesOpen && !(await mayOpenAnew())) return
+
+  let count = 0
+  const failed: string[] = []
+  for (const email of new Set(rows.map((row) => row.email))) {
+    const repaired = await repair(
+      email,
+      rows.filter((row) => row.email === email),
+    )
+    if (repaired === null) failed.push(whose(email))
+    else count += repaired
+  }
+  await fix.sheet!.close()
+  const done = `${count} הפניות תוקנו`
+  if (failed.length) toast(`${done}. לא נשמרו התוכניות של: ${failed.join(', ')}`, 'err', { seconds: 8 })
+  else toast(`${done} ✓`)
+  if (touchesOpen && fix.card.isOpen()) showTrainee(open)
+}
+
+/** The editor on the open card would later save the old links again, so the card is opened anew. */
+async function mayOpenAnew(): Promise<boolean> {
+  const question = 'יש עריכה שטרם נשמרה בכרטיס הפתוח\nהכרטיס ייפתח מחדש עם הסרטונים המתוקנים, והעריכה תאבד.'
+  const isSure =
+    !waitsForItsButton() || (await ask(question, { yes: 'תקן בלי לשמור', no: 'חזור לעריכה', danger: true }))
+  return isSure && restIsSaved()
+}
+
+/** How many references of his plan are repaired now; null when it could not be read or saved. */
+async function repair(email: string, rows: readonly BrokenReference[]): Promise<number | null> {
+  const document = storedPlan('training_plans', { email, name: whose(email) })
+  const { data, error } = await document.read()
+  if (error) return null
+  const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary())
+  if (!count) return 0
+  return (await document.save({ plan })).how === 'saved' ? count : null
+}

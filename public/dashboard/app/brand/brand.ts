@@ -1,0 +1,53 @@
+/**
+ * His coach's branding: colour, logo, cover and words of the app, the name and icon under which it installs, and
+ * what this device's early pages show before the next sign-in.
+ */
+import {
+  type Brand,
+  brandOf,
+  cacheBrandingForEarlyScreens,
+  cachedBrand,
+  webAddress,
+} from '../../../brand/brand.ts'
+import { changed } from '../../../ui/draw.ts'
+import { app, type Coach } from '../../state.ts'
+import { coachOnceRead } from '../coaching/coach.ts'
+import { applyPwaBranding } from './install.ts'
+
+export const branding = {
+  brand: null as Brand | null,
+  /** In the top bar. */
+  logo: null as string | null,
+  /** Behind the whole page. */
+  cover: null as string | null,
+  /** Under the logo. */
+  tagline: '',
+}
+
+// What this device knew last, so that the app doesn't change its colour under his eyes at each start.
+wear(cachedBrand())
+branding.logo = branding.brand?.icon ?? null
+
+export async function loadCoachBranding(): Promise<void> {
+  const coach = await coachOnceRead()
+  if (coach) applyBranding(coach)
+  else if (!app.clientData?.coach_email) wear(null)
+  // Otherwise he has one, who could not be read.
+  changed()
+}
+
+function applyBranding(coach: Coach): void {
+  cacheBrandingForEarlyScreens(coach)
+  wear(brandOf(coach))
+  branding.logo = webAddress(coach.logo_url)
+  branding.cover = webAddress(coach.cover_url)
+  branding.tagline = coach.tagline?.trim() ?? ''
+  applyPwaBranding(coach)
+}
+
+function wear(brand: Brand | null): void {
+  Object.assign(branding, { brand, logo: null, cover: null, tagline: '' })
+  const { style } = document.documentElement
+  if (brand?.color) style.setProperty('--accent', brand.color)
+  else style.removeProperty('--accent')
+}

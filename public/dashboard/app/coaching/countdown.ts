@@ -1,0 +1,28 @@
+/** On top of every tab: how much of his coaching is left. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fullDate } from '../../../ui/dates.ts'
+import { ring } from '../../../ui/progress.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { daysInAll, daysLeft, isLastWeek } from './period.ts'
+import { renewLink } from './renew-card.ts'
+import './countdown.css'
+
+export const countdown: Place = { id: 'timer-card', view }
+
+function view(): TemplateResult | null {
+  const trainee = app.clientData
+  if (!trainee) return null
+  const days = Math.max(0, daysLeft(trainee))
+  const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'
+  return html`
+    <section id="timer-card" class="row wrap">
+      ${ring({ label: `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
+      <p class="grow">
+        <b>${days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
+        <small class="quiet">מ-${fullDate(trainee.coaching_start)} עד ${fullDate(trainee.coaching_end)}</small>
+      </p>
+      <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>
+      ${days ? nothing : renewLink('🔄 חדש ליווי', 'button small')}
+    </section>`
+}

@@ -1,0 +1,18 @@
+/** The cover over his training plan once his coaching has ended. */
+import { html, type TemplateResult } from 'lit-html'
+import type { View } from '../../../ui/sections.ts'
+import { contentIsLocked } from './period.ts'
+import { renewLink } from './renew-card.ts'
+import './lock.css'
+
+/** What lies under the cover takes neither fingers nor keys. */
+export const underLock = (content: View): View =>
+  contentIsLocked() ? html`<div class="locked-plan"><div inert>${content}</div>${cover()}</div>` : content
+
+const cover = (): TemplateResult => html`
+  <div class="cover">
+    <span class="num huge" aria-hidden="true">🔒</span>
+    <h2>תוכנית נעולה</h2>
+    <p class="quiet">חדש את המנוי כדי לגשת לתוכנית האימונים</p>
+    ${renewLink('🔄 לחידוש הליווי', 'button main')}
+  </div>`

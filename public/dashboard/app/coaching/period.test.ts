@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest'
+import { daysInAll, daysLeft } from './period.ts'
+import { lifted } from './unfreeze.ts'
+
+vi.mock('../../../backend.ts', () => ({ sb: {} }))
+
+test.each([
+  ['2026-12-25', '2026-12-25T01:00:00Z', 0, 'the last date counts as ended'],
+  ['2026-12-25', '2026-12-24T23:59:59Z', 1, 'until its universal midnight'],
+  ['2027-01-01', '2026-12-25T10:00:00Z', 7, 'noon in Israel, seven calendar days ahead'],
+  ['2026-12-20', '2026-12-25T10:00:00Z', -5, 'over'],
+])('%s at %s has %i days left: %s', (coaching_end, now, days) => {
+  expect(daysLeft({ coaching_end }, Date.parse(now)) + 0).toBe(days)
+})
+
+test('a period that ends where it began has one day', () => {
+  expect(daysInAll({ coaching_start: '2026-03-01', coaching_end: '2026-03-01' })).toBe(1)
+})
+
+const frozen = (frozen_until: string, coaching_end: string) => ({
+  frozen_until,
+  freeze_blocked_until: null,
+  coaching_end,
+})
+
+test.each([
+  [
+    'ten unused days are taken back',
+    frozen('2026-03-15', '2026-05-14'),
+    '2026-03-05',
+    '2026-05-04',
+    '2026-04-04',
+  ],
+  [
+    'on its last day none is left',
+    frozen('2026-03-15', '2026-05-14'),
+    '2026-03-15',
+    '2026-05-14',
+    '2026-04-14',
+  ],
+  [
+    'blocked across the end of February',
+    frozen('2026-02-02', '2026-05-14'),
+    '2026-01-31',
+    '2026-05-12',
+    '2026-03-02',
+  ],
+])('%s', (_rule, freeze, today, coaching_end, freeze_blocked_until) => {
+  expect(lifted(freeze, today)).toEqual({ frozen_until: null, freeze_blocked_until, coaching_end })
+})

@@ -1,0 +1,56 @@
+/** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isFrozen } from '../../../../domain/calendar.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { coachFrozenReason, messageLink } from './coach.ts'
+import { contentIsLocked, daysLeft, isLastWeek } from './period.ts'
+import { clientUnfreeze } from './unfreeze.ts'
+
+export const renewCard: Place = { id: 'hl-renew', view }
+
+/** Nothing holds him back from training: no freeze, and no end. */
+export const coachingRuns = (): boolean =>
+  !coachFrozenReason() && !isFrozen(app.clientData?.frozen_until) && !contentIsLocked()
+
+function view(): TemplateResult {
+  const reason = coachFrozenReason()
+  const until = app.clientData?.frozen_until
+  if (reason) return frozen('הליווי מוקפא עד להודעה חדשה', reason)
+  if (isFrozen(until)) {
+    const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ליווי</button>`
+    return frozen('הליווי שלך מוקפא', html`עד ${date(until!)}`, lift)
+  }
+  return running()
+}
+
+const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
+  <section id="hl-renew" class="card alarm cold">
+    <div class="row wrap">
+      <div class="grow"><h2 class="tone">❄️ ${title}</h2><p class="quiet">${text}</p></div>
+      ${action ?? html`<span class="num huge" aria-hidden="true">❄️</span>`}
+    </div>
+  </section>`
+
+function running(): TemplateResult {
+  const days = app.clientData?.coaching_end ? Math.max(0, daysLeft(app.clientData)) : null
+  const tone = days !== null && isLastWeek(days) ? 'bad' : 'accent'
+  return html`
+    <section id="hl-renew" class="card">
+      <div class="row">
+        <div class="grow">
+          <span class="quiet">⏳ נותרו לסיום הליווי</span>
+          <p><b class=${`num huge tone ${tone}`}>${days ?? '—'}</b> <b>ימים</b></p>
+        </div>
+        ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
+      </div>
+    </section>`
+}
+
+/** Renewing is agreed on with the coach. Without a number of his there is no such way. */
+export function renewLink(text: string, look = 'button'): TemplateResult | typeof nothing {
+  const link = messageLink()
+  return link ? html`<a class=${look} href=${link} target="_blank" rel="noopener">${text}</a>` : nothing
+}

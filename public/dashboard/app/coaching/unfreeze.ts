@@ -1,0 +1,65 @@
+/** A trainee whom his coach froze may come back earlier: the days he did not use are taken off the end again. */
+import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../session/answers.ts'
+import { ask } from '../../../ui/ask.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app, type Trainee } from '../../state.ts'
+import { writeToCoach } from '../../talk/chat/write.ts'
+
+/** For so long he is not frozen again, unless his coach insists. */
+const BLOCKED_DAYS = 30
+
+const QUESTION = `להפשיר את הליווי עכשיו?
+
+הספירה לסיום הליווי תמשיך מהרגע הזה.
+
+(הפשרת החשבון מבטלת את האפשרות להקפיא שוב בחודש הקרוב)`
+
+type Freeze = Pick<Trainee, 'frozen_until' | 'freeze_blocked_until' | 'coaching_end'>
+const FREEZE = 'frozen_until,freeze_blocked_until,coaching_end'
+
+/** The columns of a freeze that ends today. The end of his coaching never moves later. */
+export function lifted({ frozen_until, coaching_end }: Freeze, today = todayStr()): Freeze {
+  const unused = Math.max(0, daysBetween(today, frozen_until!))
+  return {
+    frozen_until: null,
+    freeze_blocked_until: addDays(today, BLOCKED_DAYS),
+    coaching_end: addDays(coaching_end, -unused),
+  }
+}
+
+export async function clientUnfreeze(): Promise<void> {
+  if (!isFrozen(app.clientData?.frozen_until) || !(await ask(QUESTION, { yes: 'הפשר' }))) return
+  // The page may be hours old: reckoned from its row, a renewal made since would be undone.
+  const own = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
+  const read = await own.one()
+  if (!succeeded(read, '')) return
+  show(read.data)
+  const { frozen_until, coaching_end } = read.data
+  if (!frozen_until || !isFrozen(frozen_until)) return
+
+  const answer = await sb
+    .from('clients')
+    .update(lifted(read.data))
+    .eq('email', app.currentEmail)
+    .eq('frozen_until', frozen_until)
+    .eq('coaching_end', coaching_end)
+    .returning(FREEZE)
+  if (!succeeded(answer, 'תקופת הליווי עודכנה בינתיים. נסה שוב')) return
+  show(answer.data[0]!)
+  toast('הליווי הופשר ☀️ — הספירה ממשיכה', 'ok', { seconds: 4 })
+  await tellCoach()
+}
+
+function show(freeze: Freeze): void {
+  Object.assign(app.clientData!, freeze)
+  changed()
+}
+
+/** Should it not arrive, he is back all the same. */
+async function tellCoach(): Promise<void> {
+  const coach = app.clientData?.coach_email
+  if (coach) await writeToCoach(coach, { content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' })
+}

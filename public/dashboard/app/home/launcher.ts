@@ -1,0 +1,68 @@
+/** The home screen: where he stands today, and the ways to everything else. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { settings } from '../../../settings.ts'
+import { press } from '../../../ui/button.ts'
+import { shownSections, viewsOf } from '../../../ui/sections.ts'
+import { tabs as tabBar } from '../../../ui/tabs.ts'
+import { goDetail, type TabName } from '../../go.ts'
+import type { Place, Way } from '../../place.ts'
+import { accountWays, homeCards, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
+import { arrived } from '../../soon.ts'
+import { app, type Today } from '../../state.ts'
+import { coachFrozenReason } from '../coaching/coach.ts'
+import { chatTile } from './chat-button.ts'
+import './home.css'
+
+/** What stays away while his coach's account awaits its approval. */
+const HELD_BACK = ['hl-weigh', 'hl-debt']
+
+export function launcher(today: Today): TemplateResult {
+  const isFrozen = !!coachFrozenReason()
+  const cards = (places: readonly Place[]) =>
+    viewsOf(shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today))
+  return html`
+    <main class="page" id="home-launcher" tabindex="-1">
+      ${chips()}
+      ${cards(homeSlots)}
+      ${grid('tiles', [...shown(tiles).map(tile), chatTile()])}
+      ${cards(homeCards)}
+      ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
+      ${footer()}
+    </main>`
+}
+
+const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? true)
+
+const grid = (name: string, content: readonly unknown[]) =>
+  content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
+
+/** Three tabs are one press away, in words. */
+function chips(): TemplateResult | typeof nothing {
+  const choices = tabs.flatMap(({ name, chip }) => (chip ? [[name, chip] as const] : []))
+  if (!choices.length) return nothing
+  return tabBar<TabName | 'home'>({
+    label: 'מסכים',
+    chosen: 'home',
+    choices: [['home', 'בית'], ...choices],
+    choose: (name) => name !== 'home' && goDetail(name),
+  })
+}
+
+const tile = ({ icon, label, go, isNext }: Way) => html`
+  <button class=${`door ${isNext?.() ? 'next' : ''}`} @click=${press(go)}>
+    <span class="emblem" aria-hidden="true">${icon}</span>${label}
+  </button>`
+
+const shortcut = ({ icon, label, go }: Way) => html`
+  <button class="button" @click=${press(go)}>${icon} ${label}</button>`
+
+const footer = () => html`
+  <footer class="stack tight">
+    <p><bdi dir="ltr">${app.currentEmail}</bdi></p>
+    <p class="row wrap">
+      <a href="/privacy/">מדיניות פרטיות</a>
+      <a href="/terms/">תנאי שימוש</a>
+      ${settings.supportPage ? html`<a href=${settings.supportPage} target="_blank" rel="noopener">תמיכה</a>` : nothing}
+      ${shown(accountWays).map(({ label, go }) => html`<button @click=${press(go)}>${label}</button>`)}
+    </p>
+  </footer>`

@@ -1,0 +1,41 @@
+/** The bar on top of every screen: whose app it is, who is here, and the ways to his other panels and out. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { mark, markOf } from '../../../brand/mark.ts'
+import { signOut } from '../../../session/sign-out.ts'
+import { settings } from '../../../settings.ts'
+import { press } from '../../../ui/button.ts'
+import { goHome } from '../../go.ts'
+import { app } from '../../state.ts'
+import { branding } from '../brand/brand.ts'
+import { forceAppUpdate } from '../profile/update.ts'
+import './top-bar.css'
+
+const logo = mark()
+
+const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
+
+/** `inTabs`: on the home screen, the house would lead nowhere. */
+export const topBar = (inTabs: boolean): TemplateResult => html`
+  <header class="top-bar" id="trainee-bar">
+    <div class="mark">
+      ${branding.logo ? pictureOf(branding.logo) : logo}
+      ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
+    </div>
+    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
+    ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
+    ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
+    ${inTabs ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
+    <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
+    <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
+  </header>`
+
+let picture: { address: string; element: Element } | null = null
+
+/** Made once: a picture that is built at each drawing would flicker. */
+function pictureOf(address: string): Element {
+  if (picture?.address === address) return picture.element
+  const element = markOf({ icon: address, full: false })
+  element.setAttribute('alt', 'logo')
+  picture = { address, element }
+  return element
+}

@@ -1,0 +1,89 @@
+/** The trainee deletes his account, with all that is kept of him. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { adminCall } from '../../../session/session.ts'
+import { signOut } from '../../../session/sign-out.ts'
+import { tell } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { textField } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { app } from '../../state.ts'
+
+const WORD = 'מחק'
+
+interface Deletion {
+  typed: string
+  isDeleting: boolean
+  error: string
+  sheet?: Dialog
+}
+
+export function openDeleteAccount(): void {
+  const deletion: Deletion = { typed: '', isDeleting: false, error: '' }
+  deletion.sheet = openSheet(
+    { title: '🗑 מחיקת החשבון שלך', mayClose: () => !deletion.isDeleting },
+    view(deletion),
+  )
+}
+
+function show(deletion: Deletion, change: Partial<Deletion>): void {
+  Object.assign(deletion, change)
+  deletion.sheet?.draw(view(deletion))
+}
+
+const isMeant = ({ typed }: Deletion): boolean => typed.trim() === WORD
+
+const view = (deletion: Deletion): TemplateResult => html`
+  <form class="stack" @submit=${press(() => confirmDeleteAccount(deletion))}>
+    <p>הפעולה מוחקת לצמיתות את החשבון ואת כל מה ששמור בו: תוכניות אימון ותזונה, יומני אימון, מדידות, תמונות
+      התקדמות, הודעות עם המאמן והיסטוריית התשלומים. <b>לא ניתן לשחזר.</b></p>
+    <p>להמשך, הקלד <b>${WORD}</b> בשדה:</p>
+    ${textField({
+      label: 'אישור המחיקה',
+      placeholder: WORD,
+      value: deletion.typed,
+      disabled: deletion.isDeleting,
+      error: deletion.error,
+      input: (typed) => show(deletion, { typed }),
+    })}
+    <div class="buttons">
+      <button type="button" class="button main" ?disabled=${deletion.isDeleting} @click=${() => deletion.sheet?.close()}>ביטול</button>
+      <button class="button danger" ?disabled=${deletion.isDeleting || !isMeant(deletion)}>${deletion.isDeleting ? 'מוחק...' : 'מחק לצמיתות'}</button>
+    </div>
+  </form>`
+
+async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
+  if (!isMeant(deletion)) return
+  show(deletion, { isDeleting: true, error: '' })
+  const why = await deleteAccount()
+  if (why !== null) return show(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}` })
+  try {
+    localStorage.clear()
+    sessionStorage.clear()
+  } catch {
+    // A browser that keeps nothing has nothing to clear.
+  }
+  await tell('החשבון נמחק. תודה שהיית איתנו 🙏')
+  await signOut({ thisDevice: true }).catch(() => location.replace('/login/'))
+}
+
+const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונסה שוב'
+
+/** Null: it is gone. */
+async function deleteAccount(): Promise<string | null> {
+  if (!(await sb.auth.session())) return SIGNED_OUT
+  const { ok, error } = await adminCall({ action: 'delete_account', email: app.currentEmail })
+  if (ok) return null
+  return REASONS[error ?? ''] ?? error ?? 'שגיאת שרת'
+}
+
+/** The server's reasons that are not written for people. */
+const REASONS: Readonly<Record<string, string>> = {
+  'coach accounts must be removed by an admin': 'חשבון של מאמן נמחק רק על ידי מנהל המערכת',
+  'no auth': SIGNED_OUT,
+  unauthorized: SIGNED_OUT,
+  forbidden: 'אין הרשאה למחוק את החשבון הזה',
+  'bad input': 'הבקשה לא תקינה',
+  network: 'אין חיבור לשרת',
+}

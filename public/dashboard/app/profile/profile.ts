@@ -1,0 +1,129 @@
+/** His own details: the more exact they are, the better fit the plan and the menu that are built for him. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { within } from '../../../device/line.ts'
+import { refusal } from '../../../session/answers.ts'
+import { isTooShort } from '../../../shared/profile/profile.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { numberField, selectField, textField } from '../../../ui/field.ts'
+import { status } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { app } from '../../state.ts'
+import { ACT_LEVELS, changes, ENHANCE, goalsFor, type Profile, profileOf } from './fields.ts'
+import './profile.css'
+
+interface Form {
+  /** As it was when the form opened. */
+  painted: Profile
+  typed: Profile
+  password: string
+  status: Parameters<typeof status>
+  sheet?: Dialog
+}
+
+export function openProfile(): void {
+  if (!app.clientData) return
+  const painted = profileOf(app.clientData)
+  const form: Form = { painted, typed: painted, password: '', status: [''] }
+  form.sheet = openSheet(
+    {
+      title: 'הפרטים שלי',
+      note: 'ככל שהפרטים מדויקים יותר, התוכנית והתפריט שייבנו לך יהיו מדויקים יותר.',
+      mayClose: () =>
+        !isUnsaved(form) || ask('לצאת בלי לשמור את הפרטים?', { yes: 'יציאה', no: 'הישאר', danger: true }),
+    },
+    view(form),
+  )
+}
+
+const isUnsaved = ({ painted, typed, password }: Form): boolean =>
+  !!password.trim() || Object.keys(changes(painted, typed)).length > 0
+
+function show(form: Form, change: Partial<Form>): void {
+  Object.assign(form, change)
+  form.sheet?.draw(view(form))
+}
+
+type Numbers = 'age' | 'height' | 'current_weight' | 'body_fat' | 'target_calories' | 'target_protein'
+
+function view(form: Form): TemplateResult {
+  const { typed, password } = form
+  const type = (change: Partial<Profile>) => show(form, { typed: { ...form.typed, ...change }, status: [''] })
+  const number = (field: Numbers, label: string, whole = true) =>
+    numberField({ label, whole, value: typed[field], input: (value) => type({ [field]: value }) })
+  const choice = (
+    field: 'goal' | 'activity_level' | 'enhancement_status',
+    label: string,
+    choices: ReturnType<typeof goalsFor>,
+  ) =>
+    selectField<string>({
+      label,
+      value: typed[field] ?? '',
+      choices: [['', '— לא נבחר —'], ...choices],
+      change: (value) => type({ [field]: value }),
+    })
+  return html`
+    <form class="own-profile" novalidate @submit=${press(() => saveProfile(form))}>
+      <h3>חשבון</h3>
+      ${textField({ label: 'שם מלא', value: typed.name, autocomplete: 'name', input: (name) => type({ name }) })}
+      ${textField({ label: 'טלפון', type: 'tel', value: typed.phone, autocomplete: 'tel', input: (phone) => type({ phone }) })}
+      <p class="wide"><small class="quiet">אימייל</small><br><bdi dir="ltr">${app.currentEmail}</bdi></p>
+      <div class="wide">${textField({
+        label: 'סיסמה חדשה (השאר ריק כדי לא לשנות)',
+        type: 'password',
+        autocomplete: 'new-password',
+        value: password,
+        input: (text) => show(form, { password: text, status: [''] }),
+      })}</div>
+      <h3>גוף</h3>
+      ${number('age', 'גיל')} ${number('height', 'גובה (ס״מ)')}
+      ${number('current_weight', 'משקל (ק״ג)', false)} ${number('body_fat', 'אחוז שומן (אם ידוע)', false)}
+      <h3>אימון</h3>
+      ${choice('goal', 'מטרה', goalsFor(form.painted.goal))}
+      ${choice('enhancement_status', 'מצב אימוני', ENHANCE)}
+      <div class="wide">${choice('activity_level', 'רמת פעילות', ACT_LEVELS)}</div>
+      <h3>תזונה</h3>
+      ${number('target_calories', 'קלוריות יעד')} ${number('target_protein', 'חלבון יעד (גרם)')}
+      <footer class="wide">
+        ${form.status[0] ? status(...form.status) : nothing}
+        <button class="button main tall wide">שמור</button>
+      </footer>
+    </form>`
+}
+
+const PATIENCE = 30
+const NO_ANSWER = 'אין חיבור לשרת'
+
+async function saveProfile(form: Form): Promise<void> {
+  const { typed } = form
+  const password = form.password.trim()
+  show(form, { status: ['שומר...', 'busy'] })
+  if (password) {
+    const why = isTooShort(password) ? 'סיסמה קצרה מדי — לפחות 6 תווים' : await setPassword(password)
+    if (why) return show(form, { status: [why, 'err'] })
+    form.password = ''
+  }
+  const change = changes(form.painted, typed)
+  const why = Object.keys(change).length ? await store(change) : null
+  if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
+  if (app.clientData) Object.assign(app.clientData, change)
+  show(form, { painted: typed, status: ['נשמר ✓', 'ok'] })
+  // What he has typed since is not saved yet.
+  setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
+}
+
+async function setPassword(password: string): Promise<string | null> {
+  const answer = await within(PATIENCE, sb.auth.setPassword(password))
+  if (answer && !answer.error) return null
+  return `הסיסמה לא נשמרה: ${answer?.error?.status ? answer.error.message : NO_ANSWER}`
+}
+
+/** Null: his row came back. */
+async function store(change: Partial<Profile>): Promise<string | null> {
+  const own = sb.from('clients').update(change).eq('email', app.currentEmail)
+  const answer = await within(PATIENCE, own.returning('email'))
+  if (!answer || answer.error?.status === 0) return NO_ANSWER
+  return refusal(answer, 'הפרטים לא נמצאו')
+}

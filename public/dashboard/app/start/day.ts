@@ -1,0 +1,76 @@
+/**
+ * What the app loads, when it starts and on each new day. Phones keep a page for days: then yesterday's numbers
+ * would go on as today's, and the plan that his coach changed in the evening would never come.
+ */
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
+import { queueLoad } from '../../../session/load-queue.ts'
+import { changed } from '../../../ui/draw.ts'
+import { earlyLoads, loads, returns } from '../../places.ts'
+import { readPlans } from '../../read.ts'
+import { app } from '../../state.ts'
+import { checkCoachApproval } from '../coaching/coach.ts'
+import { stage } from './stage.ts'
+
+/** What needs only his row. Nothing waits for it. */
+export function beginEarly(): void {
+  void checkCoachApproval()
+  void sb.rpc('update_own_last_seen')
+  for (const load of earlyLoads) void guarded(() => load(stage.today))
+}
+
+export const loadAll = (): Promise<unknown> =>
+  Promise.all(loads.map((load) => queueLoad(() => guarded(() => load(stage.today)))))
+
+/** One card that fails is one card less, and never the end of the start. */
+async function guarded(work: () => unknown): Promise<void> {
+  try {
+    await work()
+  } catch (error) {
+    console.error(error)
+  }
+}
+
+export function watchDays(): void {
+  document.addEventListener('visibilitychange', () => document.hidden || comeBack())
+  waitForMidnight()
+}
+
+async function comeBack(): Promise<void> {
+  const isNewDay = todayStr() !== stage.today.date
+  if (isNewDay) beginDay()
+  for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
+}
+
+/** Records of sections begin anew at once, so that what he taps now counts for the new day; the rows follow. */
+function beginDay(): void {
+  stage.today = { date: todayStr() }
+  changed()
+  void readDay()
+}
+
+/** Everything that was read at the start, once more. */
+export async function readDay(): Promise<void> {
+  const { data, error } = await sb.from('clients').select().eq('email', app.currentEmail).maybeOne()
+  if (error) return void whenLineIsBack(readDay)
+  if (data) app.clientData = data
+  beginEarly()
+  await readPlans()
+  await loadAll()
+}
+
+/** Somebody who is up at midnight has the page open. What he is typing is left alone until he has finished. */
+function waitForMidnight(): void {
+  const now = new Date()
+  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
+  setTimeout(turn, midnight.getTime() - now.getTime() + 1000)
+}
+
+const MINUTE = 60_000
+
+function turn(): void {
+  if (document.activeElement?.matches('input, textarea, select')) return void setTimeout(turn, MINUTE)
+  if (!document.hidden && todayStr() !== stage.today.date) beginDay()
+  waitForMidnight()
+}

@@ -1,0 +1,31 @@
+/** What the page shows as a whole: one of the start's four ends. */
+import { html, nothing } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { shownSections, viewsOf } from '../../../ui/sections.ts'
+import { where } from '../../go.ts'
+import { offers } from '../../places.ts'
+import { arrived } from '../../soon.ts'
+import { app, type Today } from '../../state.ts'
+import { cover } from '../brand/cover.ts'
+import { chatButton } from '../home/chat-button.ts'
+import { detail } from '../home/detail.ts'
+import { launcher } from '../home/launcher.ts'
+import { topBar } from '../home/top-bar.ts'
+import { type LoadError, loadError, waiting } from './stopped.ts'
+
+export const stage = {
+  now: 'starting' as 'starting' | 'app' | 'waiting' | 'failed',
+  error: null as LoadError | null,
+  today: { date: todayStr() } as Today,
+}
+
+export const page = () => html`
+  ${cover()}
+  ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app' && where.screen === 'detail')}${screen()}`}
+  ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
+
+function screen(): unknown {
+  if (stage.now === 'failed') return loadError(stage.error!)
+  if (stage.now === 'waiting') return waiting()
+  return where.screen === 'home' ? launcher(stage.today) : html`${detail(stage.today)}${chatButton()}`
+}

@@ -1,0 +1,51 @@
+/** The cards on which the start ends when there is no home screen to show. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../../../backend/client/client.ts'
+import { chatLink } from '../../../../domain/phone.ts'
+import { gate } from '../../../brand/gate.ts'
+import { errLine, isAuthErr } from '../../../session/load-row.ts'
+import { zvRelogin } from '../../../session/sign-out.ts'
+import { settings } from '../../../settings.ts'
+import { press } from '../../../ui/button.ts'
+import { invitation } from '../../team/deputy/invitation.ts'
+import './stopped.css'
+
+export interface LoadError {
+  failure: Failure
+  /** One line about his token, for whoever helps him. */
+  token: string
+}
+
+/** A failed read is never taken for a trainee without a row. */
+export const loadError = ({ failure, token }: LoadError): TemplateResult =>
+  stopped(
+    '⚠️',
+    'לא הצלחנו לטעון את הנתונים שלך כרגע.',
+    html`
+    <p class="quiet">תקלה זמנית בטעינה — הנתונים שלך במקום.</p>
+    ${
+      isAuthErr(failure)
+        ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+        : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
+    }
+    <small class="quiet"><bdi>${errLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
+  )
+
+export const waiting = (): TemplateResult =>
+  stopped(
+    '⏳',
+    'אזור אישי',
+    html`
+    <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
+    ${
+      settings.supportPhone
+        ? html`
+          <p class="quiet">נרשמת ועדיין לא שויכת למאמן?
+            <a href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a></p>`
+        : nothing
+    }
+    ${invitation()}`,
+  )
+
+const stopped = (emblem: string, title: string, content: unknown) =>
+  html`<div id="stopped" role="alert">${gate(title, html`<div class="stack">${content}</div>`, { emblem })}</div>`

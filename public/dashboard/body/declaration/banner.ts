@@ -1,0 +1,25 @@
+/** Asks for the health declaration until he has signed one. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import type { Place } from '../../place.ts'
+import './banner.css'
+import { declaration } from './signed.ts'
+
+export const declarationBanner: Place = {
+  id: 'health-decl-banner',
+  view: () => (declaration.isMissing ? banner() : nothing),
+}
+
+const banner = (): TemplateResult => html`
+  <section id="health-decl-banner" class="card alarm warn">
+    <div class="row wrap">
+      <span class="emblem" aria-hidden="true">📝</span>
+      <p class="grow">
+        <b>נדרשת חתימה על הצהרת בריאות</b><br>
+        <small class="quiet">כדי להתחיל להתאמן יש למלא ולחתום — לוקח דקה</small>
+      </p>
+      <button type="button" class="button" @click=${press(open)}>✍️ לחתימה</button>
+    </div>
+  </section>`
+
+const open = async (): Promise<void> => (await import('./sign.ts')).openHealthDecl()

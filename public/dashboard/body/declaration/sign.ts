@@ -1,0 +1,120 @@
+/** The health declaration: eight questions, his name and his signature. */
+import { html, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { HD_QUESTIONS } from '../../../../domain/health-declaration.ts'
+import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textField } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app } from '../../state.ts'
+import './sign.css'
+import { Signature } from './signature.ts'
+import { DOC_TYPE, declaration } from './signed.ts'
+
+const ANSWERS = [
+  ['כן', 'כן'],
+  ['לא', 'לא'],
+] as const
+
+interface Paper {
+  answers: Record<string, string>
+  name: string
+  signature: Signature
+  isSaving: boolean
+}
+
+/** Stays typed from one opening to the next. */
+let idNumber = ''
+
+export function openHealthDecl(): void {
+  const paper: Paper = {
+    answers: Object.fromEntries(HD_QUESTIONS.map((question) => [question, 'לא'])),
+    name: app.clientData?.name ?? '',
+    signature: new Signature(),
+    isSaving: false,
+  }
+  const dialog = openSheet(
+    {
+      title: '📝 הצהרת בריאות',
+      note: 'סמן את התשובה הנכונה עבורך על כל שאלה',
+      mayClose: () => !paper.signature.isDrawn || ask('לסגור בלי לשמור את החתימה?', { danger: true }),
+    },
+    () => view(paper, () => dialog),
+  )
+}
+
+const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
+  <form id="health-decl" class="stack" novalidate @submit=${press(() => submitHealthDecl(paper, dialog()))}>
+    ${HD_QUESTIONS.map((question) =>
+      choice({
+        label: question,
+        chosen: paper.answers[question],
+        choices: ANSWERS,
+        choose: (answer) => {
+          paper.answers[question] = answer
+        },
+      }),
+    )}
+    ${textField({
+      label: 'שם מלא *',
+      autocomplete: 'name',
+      value: paper.name,
+      input: (name) => {
+        paper.name = name
+      },
+    })}
+    <label class="field">
+      <span class="label">תעודת זהות</span>
+      <input class="input" inputmode="numeric" dir="ltr" autocomplete="off" .value=${idNumber} @input=${keepIdNumber}>
+    </label>
+    <div class="stack tight">
+      <div class="row">
+        <span class="label grow" id="hd-sign">חתימה (צייר באצבע/עכבר) *</span>
+        <button type="button" class="button small" @click=${() => paper.signature.clear()}>🗑 נקה חתימה</button>
+      </div>
+      <canvas aria-labelledby="hd-sign" ${ref((canvas) => canvas && paper.signature.arm(canvas as HTMLCanvasElement))}></canvas>
+    </div>
+    <p class="quiet">
+      אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את המאמן על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה לתקנון הליווי.
+    </p>
+    <footer><button class="button main wide">${paper.isSaving ? 'שומר...' : '✍️ אשר וחתום'}</button></footer>
+  </form>`
+
+function keepIdNumber({ currentTarget }: Event): void {
+  idNumber = (currentTarget as HTMLInputElement).value
+}
+
+async function submitHealthDecl(paper: Paper, dialog: Dialog): Promise<void> {
+  const full_name = paper.name.trim()
+  if (!full_name) return toast('נא למלא שם מלא', 'err')
+  if (!paper.signature.isDrawn) return toast('נא לחתום במסגרת הלבנה', 'err')
+  paper.isSaving = true
+  changed()
+  const answer = await sb
+    .from('signed_documents')
+    .insert({
+      client_email: app.currentEmail,
+      coach_email: app.clientData?.coach_email || null,
+      doc_type: DOC_TYPE,
+      full_name,
+      id_number: idNumber.trim() || null,
+      answers: paper.answers,
+      signature_data: paper.signature.picture(),
+      user_agent: navigator.userAgent.slice(0, 200),
+    })
+    .returning('id')
+  paper.isSaving = false
+  changed()
+  const why = refusal(answer, 'ההצהרה לא נשמרה')
+  if (why !== null) return toast(`שגיאה בשמירה: ${why}`, 'err')
+  declaration.isMissing = false
+  changed()
+  await dialog.close()
+  toast('הצהרת הבריאות נחתמה ✓')
+}

@@ -1,0 +1,92 @@
+/** What to leave out while something hurts: the AI reads his injuries against the exercises of his plan. */
+import { html, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { within } from '../../../device/line.ts'
+import { aiFetch } from '../../../session/session.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { status } from '../../../ui/loading.ts'
+import { whenNear } from '../../../ui/when-near.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+
+const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציעות של מתאמן ורשימת תרגילים בתוכנית שלו, החזר בעברית קצר וברור:
+🚫 להימנע: תרגילים מהרשימה שעלולים להחמיר את הפציעה (עם סיבה במילה-שתיים)
+✅ חלופה בטוחה: לכל תרגיל שסימנת להימנע — חלופה שעובדת אותו שריר בלי להעמיס על הפגוע
+⚠️ דגש כללי אחד לאימון עם הפציעה.
+אם תרגיל מהרשימה בטוח — אל תזכיר אותו. תמציתי, בולטים, בלי הקדמות. זו הנחיה כללית ולא ייעוץ רפואי — הוסף שורת סיום קצרה שכדאי להתייעץ עם רופא/פיזיו.`
+
+const MODEL = 'claude-sonnet-4-6'
+const MOST_EXERCISES = 40
+const PATIENCE = 90
+
+/** As long as the page is open: the AI is asked once by itself, and again when he reports something new. */
+const guide = {
+  state: 'unasked' as 'unasked' | 'asking' | 'answered' | 'failed',
+  /** The injuries that the answer is about. */
+  notes: '',
+  answer: '',
+}
+
+export const injurySection: Place = {
+  id: 'injury-ai-section',
+  view: () => (Array.isArray(app.clientData?.injuries) && app.clientData.injuries.length ? view() : null),
+}
+
+const view = (): TemplateResult => html`
+  <section id="injury-ai-section" class="card" ${ref(app.reading.plan === 'loading' ? undefined : askWhenNear)}>
+    <header class="row">
+      <h2 class="grow">🩹 הנחיות אימון לפי הפציעות שלך</h2>
+      <button
+        type="button" class="button small" id="inj-ai-btn" ?disabled=${guide.state === 'asking'}
+        @click=${press(() => injuryGuidance(true))}
+      >${{ unasked: '🤖 מה להימנע?', asking: 'מנתח...', answered: '🔄 רענן', failed: '🔄 רענן' }[guide.state]}</button>
+    </header>
+    ${body()}
+  </section>`
+
+function body(): TemplateResult {
+  if (!notesOf()) return html`<p class="quiet">אין פציעות מדווחות.</p>`
+  if (guide.state === 'failed') return status('שגיאה בניתוח — נסה שוב', 'err')
+  if (guide.state === 'answered') return html`<p class="lines" dir="auto">${guide.answer}</p>`
+  return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
+}
+
+/** It costs a request to the AI: only for who comes to see the card. The same function each time, or it would ask anew. */
+const askWhenNear = (card?: Element): void => {
+  if (card) whenNear(card, () => injuryGuidance())
+}
+
+/** The coach's page writes this list too, so it may hold anything. */
+const notesOf = (): string =>
+  (Array.isArray(app.clientData?.injuries) ? app.clientData.injuries : [])
+    .map((injury) => (typeof injury?.note === 'string' ? injury.note.trim() : ''))
+    .filter(Boolean)
+    .join('; ')
+
+export async function injuryGuidance(force = false): Promise<void> {
+  const notes = notesOf()
+  if (!notes || guide.state === 'asking') return
+  if (guide.state === 'answered' && guide.notes === notes && !force) return
+  guide.state = 'asking'
+  changed()
+  const answer = await within(
+    PATIENCE,
+    ask(notes).catch(() => null),
+  )
+  Object.assign(guide, answer ? { state: 'answered', notes, answer } : { state: 'failed' })
+  changed()
+}
+
+async function ask(notes: string): Promise<string> {
+  // A plan that was not read is not a missing one: the advice would name no exercise of his.
+  if (app.reading.plan !== 'read') throw new Error('The plan is not known')
+  const names = app.trainingPlanLocal.flatMap(({ exercises }) => exercises?.map(({ name }) => name) ?? [])
+  const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
+  const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
+  const request = { model: MODEL, max_tokens: 600, system: SYSTEM, messages: [{ role: 'user', content }] }
+  const response = await aiFetch('', { body: JSON.stringify(request) })
+  if (!response.ok) throw new Error(`HTTP ${response.status}`)
+  const reply = (await response.json()) as { content?: { text?: string }[] }
+  return reply.content?.[0]?.text?.trim() || 'שגיאה בקבלת ההנחיות'
+}

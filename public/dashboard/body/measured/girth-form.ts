@@ -1,0 +1,66 @@
+/** His circumferences: the last ones, the largest ones, and today's. Each save is the whole of the day. */
+import { html, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberInput } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import { type Girths, loadProgressEntries, progress, writeEntry } from './entry.ts'
+import { girthFields } from './girths.ts'
+
+/** What he changed; the other fields show what his newest entry holds. */
+let typed: Record<string, number | null> = {}
+
+export const girthForm = (): TemplateResult => html`
+  <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body: form })}</div>`
+
+/** Nothing is saved from what was not read: one new value would take the place of all the day's others. */
+function form(): TemplateResult {
+  if (progress.reading === 'loading') return loading()
+  if (progress.reading === 'failed') return loadFailed(loadProgressEntries, 'המדידות לא נטענו')
+  return html`
+    <form class="stack" novalidate @submit=${press(saveMeasurements)}>
+      <div class="girths">
+        <small></small><small class="quiet">אחרון</small><small class="quiet">שיא</small><small class="quiet">עדכון</small>
+        ${girthFields().map(row)}
+      </div>
+      <button class="button main tall save">שמור מדידות</button>
+    </form>`
+}
+
+function row([key, label]: readonly [string, string]): TemplateResult {
+  const taken = progress.entries.flatMap(({ measurements }) => measurements?.[key] || [])
+  const centimetres = (value: number | undefined) => (value ? html`${number(value)} <small>ס"מ</small>` : '—')
+  return html`
+    <span>${label}</span>
+    <b class="num">${centimetres(taken[0])}</b>
+    <span class="num quiet">${centimetres(taken.length ? Math.max(...taken) : undefined)}</span>
+    <span class=${key in typed ? 'edited' : ''}>${numberInput({
+      label,
+      placeholder: '—',
+      value: inField(key),
+      input: (value) => {
+        typed = { ...typed, [key]: value }
+        changed()
+      },
+    })}</span>`
+}
+
+const inField = (key: string): number | null =>
+  key in typed ? typed[key]! : (progress.entries[0]?.measurements?.[key] ?? null)
+
+async function saveMeasurements(): Promise<void> {
+  const measurements: Girths = {}
+  for (const [key] of girthFields()) {
+    const value = inField(key)
+    if (value && value > 0) measurements[key] = value
+  }
+  const sent = typed
+  const problem = await writeEntry({ measurements })
+  if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
+  if (typed === sent) typed = {}
+  changed()
+  toast('מדידות נשמרו ✓', 'ok')
+}

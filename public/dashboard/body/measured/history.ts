@@ -1,0 +1,70 @@
+/** The days on which he was weighed or measured, newest first: the end of his history. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Place } from '../../place.ts'
+import { type Entry, loadProgressEntries, progress } from './entry.ts'
+import { girthFields } from './girths.ts'
+
+export const measuredDays: Place = {
+  id: 'measurements-history',
+  view: () => html`
+    <section id="measurements-history" class="stack">
+      <h2>📏 היסטוריית מדידות</h2>
+      ${list()}
+    </section>`,
+}
+
+const IN_SIGHT = 10
+let showsAll = false
+/** The one that is open. */
+let openDay: string | null = null
+
+function list(): unknown {
+  if (progress.reading === 'loading') return html`<div class="card">${loading()}</div>`
+  if (progress.reading === 'failed')
+    return html`<div class="card">${loadFailed(loadProgressEntries, 'המדידות לא נטענו')}</div>`
+  const days = progress.entries.filter(
+    ({ weight, body_fat_pct, measurements }) =>
+      weight || body_fat_pct || Object.keys(measurements ?? {}).length,
+  )
+  if (!days.length) return html`<p class="card quiet">עדיין לא נשמרו מדידות</p>`
+  const shown = showsAll || days.length <= IN_SIGHT + 1 ? days : days.slice(0, IN_SIGHT)
+  const showAll = () => {
+    showsAll = true
+    changed()
+  }
+  return html`
+    <div class="surface">${shown.map(day)}</div>
+    ${shown.length < days.length ? html`<button class="button bare" @click=${showAll}>עוד ${days.length - shown.length} ימים</button>` : nothing}`
+}
+
+const day = (entry: Entry): TemplateResult =>
+  fold({
+    id: `measured-${entry.date}`,
+    level: 3,
+    title: html`<b>${fullDate(entry.date)}</b> <span class="quiet">${words(entry)}</span>`,
+    held: {
+      isOpen: openDay === entry.date,
+      toggle() {
+        openDay = openDay === entry.date ? null : entry.date
+        changed()
+      },
+    },
+    body: () => girths(entry),
+  })
+
+const words = ({ weight, body_fat_pct }: Entry): string =>
+  [weight && `משקל: ${number(weight)} ק"ג`, body_fat_pct && `שומן: ${number(body_fat_pct)}%`]
+    .filter(Boolean)
+    .join(' · ')
+
+function girths({ measurements }: Entry): TemplateResult {
+  const taken = girthFields().filter(([key]) => measurements?.[key])
+  if (!taken.length) return html`<p class="quiet">אין נתוני היקפים לתאריך זה</p>`
+  return html`
+    <dl class="facts">${taken.map(([key, label]) => html`<dt>${label}</dt><dd>${number(measurements![key]!)} ס"מ</dd>`)}</dl>`
+}

@@ -1,0 +1,44 @@
+/** Of women: when her period began and ended. Her coach sees it on her card. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+
+export const periodCard: Place = {
+  id: 'period-card',
+  view: () => (app.clientData?.gender === 'female' ? view() : null),
+}
+
+function view(): TemplateResult {
+  const { period_active, period_updated_at } = app.clientData!
+  const since = period_updated_at ? ` מ-${date(period_updated_at)}` : ''
+  return html`
+    <section id="period-card" class="card">
+      <header class="head">
+        <h2>🔴 מחזור חודשי</h2>
+        <button class="button" @click=${press(togglePeriod)}>${period_active ? '🟤 הסתיים' : '🔴 התחיל'}</button>
+      </header>
+      <p class="quiet">${
+        period_active
+          ? `מחזור פעיל${since} — המאמן רואה את הסטטוס ומתאים.`
+          : 'סמני כשמחזורך מתחיל ומסתיים — המאמן יראה את הסטטוס ויתאים את התוכנית.'
+      }</p>
+    </section>`
+}
+
+async function togglePeriod(): Promise<void> {
+  const change = {
+    period_active: !app.clientData?.period_active,
+    period_updated_at: new Date().toISOString(),
+  }
+  const update = sb.from('clients').update(change).eq('email', app.currentEmail)
+  if (refusal(await update.returning('email'), '') !== null) return toast('שגיאה בעדכון', 'err')
+  if (app.clientData) Object.assign(app.clientData, change)
+  changed()
+  toast(change.period_active ? '🔴 מחזור סומן כפעיל' : '✓ מחזור סומן כהסתיים')
+}

@@ -1,0 +1,89 @@
+/** What became of it: his weight now, his best, his fat, how they went lately, and his circumferences. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isWeight } from '../../../../domain/body.ts'
+import { askNumber } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { lineChart } from '../../../ui/chart.ts'
+import { dayMonth } from '../../../ui/dates.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { type Entry, loadProgressEntries, newestWeight, progress, weighIn } from './entry.ts'
+import { girthForm } from './girth-form.ts'
+import './section.css'
+
+export const bodySection: Place = { id: 'progress-section', view }
+
+function view(): TemplateResult {
+  const { reading, entries } = progress
+  return html`
+    <section id="progress-section" class="stack">
+      ${entries.length ? figures(entries) : nothing}
+      ${reading === 'failed' ? html`<div class="card">${loadFailed(loadProgressEntries, 'המדידות לא נטענו')}</div>` : nothing}
+      ${reading === 'loading' ? html`<div class="card">${skeleton(2)}</div>` : nothing}
+      ${weightRow()}
+      ${entries.length ? [chart(entries), girthForm()] : nothing}
+    </section>`
+}
+
+/** On the way down his lowest weight is the one to beat, else his highest. */
+const isCutting = (): boolean => ['cut', 'recomp'].includes(app.cycleData?.goal ?? '')
+
+function figures(entries: readonly Entry[]): TemplateResult {
+  const [latest] = entries
+  const weights = entries.flatMap(({ weight }) => weight || [])
+  const mark = isCutting() ? Math.min(...weights) : Math.max(...weights)
+  const { weight, body_fat_pct } = latest!
+  return html`
+    <div class="figures">
+      <div class="tile"><b class="num huge">${weight ? number(weight) : '—'}</b><span>משקל נוכחי (ק"ג)</span></div>
+      <div class="tile"><b class="num">${weights.length ? number(mark) : '—'}</b><span>${isCutting() ? 'שפל' : 'שיא'} אישי (ק"ג)</span></div>
+      <div class="tile"><b class="num">${body_fat_pct ? `${number(body_fat_pct)}%` : '—'}</b><span>% שומן</span></div>
+    </div>`
+}
+
+const weightRow = (): TemplateResult => {
+  const weight = newestWeight()
+  return html`
+    <div class="card weight-row">
+      <span class="grow">משקל <b class="num">${weight ? number(weight) : '—'}</b> ק"ג</span>
+      <button class="button" @click=${press(updateWeight)}>⚖️ עדכן משקל</button>
+    </div>`
+}
+
+const IN_CHART = 12
+
+function chart(entries: readonly Entry[]): TemplateResult | typeof nothing {
+  const shown = entries
+    .filter(({ weight }) => weight)
+    .slice(0, IN_CHART)
+    .reverse()
+  if (!shown.length) return nothing
+  const fat = shown.map(({ body_fat_pct }) => body_fat_pct || null)
+  return html`
+    <div class="card">${lineChart({
+      label: 'משקל',
+      points: shown.map(({ date }) => dayMonth(date)),
+      series: [
+        { name: 'משקל (ק"ג)', values: shown.map(({ weight }) => weight), filled: true },
+        ...(fat.some(Boolean) ? [{ name: '% שומן', values: fat, tone: 'good', second: true }] : []),
+      ],
+    })}</div>`
+}
+
+/** Asked again with his answer until it is stored, or he gives up. */
+async function updateWeight(): Promise<void> {
+  const current = newestWeight()
+  const question = current
+    ? `משקל נוכחי: ${number(current)} ק"ג\nהזן משקל חדש (ק"ג):`
+    : 'הזן את המשקל הנוכחי שלך (ק"ג):'
+  for (let answer: number | null = null; ; ) {
+    answer = await askNumber(question, { value: answer, unit: 'ק"ג' })
+    if (answer === null) return
+    if (!isWeight(answer)) toast('משקל לא תקין', 'err')
+    else if ((await weighIn(answer)) === null) return
+    else toast('שגיאה בשמירה', 'err')
+  }
+}

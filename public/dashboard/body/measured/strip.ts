@@ -1,0 +1,86 @@
+/** The home screen's scale: today's weight in one press, and how it moved since the last time. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { difference, isWeight, latestWeighed } from '../../../../domain/body.ts'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { press } from '../../../ui/button.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { numberInput } from '../../../ui/field.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { number } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { progress, todayWeight, weighIn } from './entry.ts'
+import './strip.css'
+
+export const weighStrip: Place = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
+
+const strip = {
+  isOpen: false,
+  typed: null as number | null,
+  /** What stands in the field is no number. */
+  isUnread: false,
+}
+
+function closed(): TemplateResult {
+  const weight = todayWeight()
+  return html`
+    <button id="hl-weigh" class=${`card ${weight ? 'weighed' : ''}`} @click=${openWeighIn}>
+      <span class="row">
+        <span class="emblem" aria-hidden="true">⚖️</span>
+        <span class="grow">${weight ? 'נשקלת היום' : 'שקילה יומית'}${weight ? sinceLastTime(weight) : nothing}</span>
+        <span><b class="num big">${weight ? number(weight) : '—'}</b> ק"ג</span>
+        <b class="chip">${weight ? 'עדכן' : 'הזן'}</b>
+      </span>
+    </button>`
+}
+
+function sinceLastTime(weight: number): TemplateResult | typeof nothing {
+  const last = latestWeighed(progress.entries.filter(({ date }) => date < todayStr()))
+  const change = last ? difference(last.weight!, weight) : 0
+  if (!change) return nothing
+  return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`
+}
+
+const open = (): TemplateResult => html`
+  <form
+    id="hl-weigh" class="card" novalidate @submit=${press(saveWeighIn)}
+    @input=${(event: Event) => {
+      strip.isUnread = (event.target as HTMLInputElement).validity.customError
+    }}
+  >
+    <div class="row">
+      <span class="emblem" aria-hidden="true">⚖️</span>
+      <div class="grow">${numberInput({
+        label: 'משקל היום',
+        placeholder: 'משקל היום',
+        unit: 'ק"ג',
+        value: strip.typed,
+        input: (weight) => {
+          strip.typed = weight
+        },
+      })}</div>
+      <button type="button" class="button bare icon" aria-label="ביטול" @click=${closeWeighIn}>${closeIcon}</button>
+    </div>
+    <button class="button main tall">שמור</button>
+  </form>`
+
+/** The field takes the focus, and with it selects what stands in it. */
+function openWeighIn(): void {
+  Object.assign(strip, { isOpen: true, typed: todayWeight(), isUnread: false })
+  redraw()
+  document.querySelector<HTMLInputElement>('#hl-weigh input')?.focus()
+}
+
+function closeWeighIn(): void {
+  strip.isOpen = false
+  changed()
+}
+
+async function saveWeighIn(): Promise<void> {
+  const { typed, isUnread } = strip
+  strip.isUnread = false
+  if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
+  if ((await weighIn(typed)) !== null) return toast('שגיאה בשמירה', 'err')
+  closeWeighIn()
+  toast(`נשמר ✓ ${number(typed)} ק"ג`, 'ok')
+}

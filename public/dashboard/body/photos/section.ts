@@ -1,0 +1,104 @@
+/** His progress in photos: his own uploads, those of his check-ins, and those that his coach took. */
+import { html, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { ref } from 'lit-html/directives/ref.js'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { press } from '../../../ui/button.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { shortDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { whenNear } from '../../../ui/when-near.ts'
+import type { Place } from '../../place.ts'
+import { app, type Today } from '../../state.ts'
+import './photos.css'
+import { uploadPhotos } from './upload.ts'
+
+type PhotoSet = Pick<Tables['body_photos']['row'], 'photo_paths' | 'uploaded_at'>
+
+const NEWEST_SETS = 12
+const LINK_SECONDS = 3600
+
+interface Album {
+  sets: PhotoSet[] | 'loading' | 'failed'
+  isUploading: boolean
+}
+
+const albumOf = recordOf((_today: Today): Album => ({ sets: 'loading', isUploading: false }))
+
+export const photosSection: Place = { id: 'progress-photos-section', view, load: loadProgressPhotos }
+
+function view(today: Today): TemplateResult {
+  const album = albumOf(today)
+  return html`
+    <section id="progress-photos-section" class="card">
+      <header class="head">
+        <h2>📸 תמונות התקדמות</h2>
+        <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
+          ${album.isUploading ? 'מעלה...' : '📷 העלה תמונה'}
+        </button>
+      </header>
+      <p class="quiet">התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).</p>
+      ${gallery(today, album)}
+    </section>`
+}
+
+function gallery(today: Today, { sets }: Album): unknown {
+  if (sets === 'loading') return skeleton(1)
+  if (sets === 'failed') return loadFailed(() => loadProgressPhotos(today), 'התמונות לא נטענו')
+  if (!sets.length) return html`<p class="quiet">עדיין אין תמונות. העלה את הראשונה 📷</p>`
+  const photos = sets.flatMap(({ photo_paths, uploaded_at }) =>
+    (photo_paths ?? []).map((path) => ({ path, day: shortDate(uploaded_at) })),
+  )
+  if (!photos.length) return html`<p class="quiet">אין תמונות.</p>`
+  // Drawn once: each photo asks for a link of its own, and only when it is about to be seen.
+  return html`<ul id="pp-gallery">${guard([sets], () => photos.map(photoView))}</ul>`
+}
+
+const photoView = ({ path, day }: { path: string; day: string }): TemplateResult => html`
+  <li>
+    <a target="_blank" rel="noopener" title=${day} ${ref((link) => link && whenNear(link, () => show(link as HTMLAnchorElement, path)))}>
+      <img alt=${`תמונה מ־${day}`} hidden>
+      <small>${day}</small>
+    </a>
+  </li>`
+
+/** A body is private: its photo opens only through a link that runs out. */
+async function show(link: HTMLAnchorElement, path: string): Promise<void> {
+  const { data } = await sb.storage('body-photos').signedLink(path, LINK_SECONDS)
+  if (!data) return
+  const image = link.querySelector('img')!
+  link.href = image.src = data
+  image.hidden = false
+}
+
+async function loadProgressPhotos(today: Today): Promise<void> {
+  const own = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
+  const { data } = await own.order('uploaded_at', 'desc').limit(NEWEST_SETS)
+  const album = albumOf(today)
+  // What he sees stays while it can't be read anew.
+  if (data || !Array.isArray(album.sets)) album.sets = data ?? 'failed'
+  changed()
+}
+
+async function choosePhotos(today: Today): Promise<void> {
+  const photos = await chooseFiles({ accept: 'image/*', several: true })
+  if (photos.length) await uploadProgressPhotos(today, photos)
+}
+
+async function uploadProgressPhotos(today: Today, photos: readonly File[]): Promise<void> {
+  const album = albumOf(today)
+  album.isUploading = true
+  changed()
+  const { count, isStored } = await uploadPhotos(photos, 'client').finally(() => {
+    album.isUploading = false
+    changed()
+  })
+  if (!count) return toast('ההעלאה נכשלה', 'err')
+  if (!isStored) return toast('שגיאה בהעלאה', 'err')
+  toast(`${count} תמונות נשלחו למאמן ✓`)
+  await loadProgressPhotos(today)
+}

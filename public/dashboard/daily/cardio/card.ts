@@ -1,0 +1,67 @@
+/** The day's cardio against what his coach asks for: a clock in a heart, that a tap starts and stops. */
+import { html, svg, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { ticking } from '../../../ui/ticking.ts'
+import type { Place } from '../../place.ts'
+import { cardioIsRunning, cardioReading, cardioTarget, loadCardio, toggleCardio } from './clock.ts'
+import { cardioFigures, type Figures } from './figures.ts'
+import { arc, HEART } from './heart.ts'
+import './cardio.css'
+
+export const cardioCard: Place = { id: 'cardio-card', view }
+
+function view(): TemplateResult | null {
+  if (!cardioTarget()) return null
+  const reading = cardioReading()
+  return html`
+    <section id="cardio-card" class="card">
+      ${
+        reading === 'failed'
+          ? loadFailed(loadCardio, 'האירובי של היום לא נטען')
+          : reading === 'loading'
+            ? skeleton()
+            : cardioIsRunning()
+              ? ticking(clock)
+              : clock()
+      }
+    </section>`
+}
+
+function clock(): TemplateResult {
+  const figures = cardioFigures()
+  const { isRunning, isDone, minutes, target, tone } = figures
+  return html`
+    <div class=${`row ${tone}`}>
+      <button
+        type="button" class=${`dial ${isRunning ? 'running' : ''}`}
+        aria-label=${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} @click=${press(toggleCardio)}
+      >${drawing(figures)}</button>
+      <div class="grow">
+        <h2>אירובי היום</h2>
+        <p><b class=${`num huge ${isDone ? 'tone' : ''}`}>${minutes}</b> <span class="quiet">/ ${target} דקות</span></p>
+        <p class="tone">
+          ${isDone ? '✓ היעד הושלם' : isRunning ? '● סופר עכשיו — לחץ על השעון לעצירה' : 'לחץ על השעון כדי להתחיל'}
+        </p>
+      </div>
+    </div>`
+}
+
+const NUMERALS = [
+  [12, 60, 38.5],
+  [3, 74.5, 52.5],
+  [6, 60, 66.5],
+  [9, 45.5, 52.5],
+] as const
+
+/** The one hand turns once an hour. */
+const drawing = ({ share, seconds, text }: Figures): TemplateResult => html`
+  <svg viewBox="0 0 120 120" width="112" height="112" aria-hidden="true">
+    ${svg`
+      <path class="heart" d=${HEART} />
+      ${arc(share)}
+      ${NUMERALS.map(([numeral, x, y]) => svg`<text class="numeral" x=${x} y=${y}>${numeral}</text>`)}
+      <line class="hand" x1="60" y1="51" x2="60" y2="39" transform=${`rotate(${((seconds % 3600) / 3600) * 360} 60 51)`} />
+      <circle class="pin" cx="60" cy="51" r="2" />
+      <text class="time" x="60" y="89">${text}</text>`}
+  </svg>`

@@ -1,0 +1,85 @@
+/**
+ * The cardio clock. A running one is stored as the moment it was started: it goes on while the app is closed, and a
+ * tap on the home screen or on its card stops it.
+ */
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { type CardioDay, cardioSeconds } from '../../../../domain/cardio.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import { dayRow, type Key, type Outcome } from '../../day-row.ts'
+import { app } from '../../state.ts'
+
+type Run = Omit<CardioDay, 'date'>
+
+/** In minutes; 0: his coach asks for none. */
+export const cardioTarget = (): number => Number(app.clientData?.cardio_daily_min) || 0
+
+const row = dayRow<Run>({ empty: { seconds: 0, running_since: null }, read, write })
+
+export const cardioReading = row.reading
+
+export const loadCardio = async (): Promise<void> => {
+  if (cardioTarget()) await row.load()
+}
+
+export const cardioIsRunning = (): boolean => row.values().running_since !== null
+
+export function cardioSec(): number {
+  const date = todayStr()
+  return cardioSeconds({ date, ...row.values() }, date, Date.now())
+}
+
+const LOOKS_BACK = 2
+
+async function read({ client_email, date }: Key): Promise<Run | null> {
+  const { data } = await sb
+    .from('daily_cardio')
+    .select('date,seconds,running_since')
+    .eq('client_email', client_email)
+    .gte('date', addDays(date, -LOOKS_BACK))
+    .order('date', 'desc')
+  if (!data) return null
+  // Clocks that nobody stopped. One that can't be closed now is closed by the next start.
+  for (const day of data)
+    if (day.date < date && day.running_since) {
+      const seconds = cardioSeconds(day, date, Date.now())
+      await write({ client_email, date: day.date }, { seconds, running_since: null })
+    }
+  const today = data.find((day) => day.date === date)
+  return { seconds: today?.seconds ?? 0, running_since: today?.running_since ?? null }
+}
+
+function write(key: Key, run: Run) {
+  const now = { ...key, ...run, updated_at: new Date().toISOString() }
+  return sb.from('daily_cardio').upsert([now], ['client_email', 'date']).returning('date')
+}
+
+export const toggleCardio = (): Promise<void> => (cardioIsRunning() ? stop() : start())
+
+async function start(): Promise<void> {
+  const target = cardioTarget()
+  const done = Math.floor(cardioSec() / 60)
+  const lines = ['להתחיל ספירת אירובי?', '', `היעד היום: ${target} דקות`]
+  if (done) lines.push(`כבר נצברו: ${done} דקות (נשארו ${Math.max(0, target - done)})`)
+  if (!(await ask(lines.join('\n'), { yes: 'התחל' }))) return
+  const outcome = await row.change((run) =>
+    run.running_since ? run : { ...run, running_since: new Date().toISOString() },
+  )
+  if (outcome === 'stored') toast('הספירה החלה — לחץ שוב על השעון לעצירה')
+  else tellFailure(outcome)
+}
+
+/** A clock that ran over midnight has been stopped, and counted for its day, by the time the new one is read. */
+async function stop(): Promise<void> {
+  const outcome = await row.change((run) =>
+    run.running_since ? { seconds: cardioSec(), running_since: null } : run,
+  )
+  if (outcome === 'stored') toast(`אירובי נעצר — ${Math.floor(cardioSec() / 60)} דקות היום`)
+  else tellFailure(outcome)
+}
+
+const tellFailure = (outcome: Outcome): void =>
+  toast(outcome === 'refused' ? 'האירובי לא נשמר — נסה שוב' : 'האירובי לא נשמר — בדוק חיבור', 'err', {
+    seconds: 4,
+  })

@@ -1,0 +1,122 @@
+/** Four habits to tick off and a mood, and how well he kept them in the last seven days. */
+import { html, type TemplateResult } from 'lit-html'
+import { addDays } from '../../../../domain/calendar.ts'
+import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
+import { sb } from '../../../backend.ts'
+import { loadFailed } from '../../../ui/loading.ts'
+import { toast } from '../../../ui/toast.ts'
+import { dayRow } from '../../day-row.ts'
+import type { Place } from '../../place.ts'
+import './habits.css'
+
+export const habitsCard: Place = { id: 'habits-card', view, load: () => habits.load() }
+
+const HABIT_DEFS = [
+  ['water', '💧', 'מים'],
+  ['nutrition', '🥗', 'תזונה'],
+  ['sleep', '😴', 'שינה'],
+  ['activity', '🚶', 'תנועה'],
+] as const satisfies readonly (readonly [keyof HabitDay, string, string])[]
+
+/** From 1 to 5. */
+const MOODS = [
+  ['😔', 'רע'],
+  ['😐', 'ככה ככה'],
+  ['🙂', 'בסדר'],
+  ['😃', 'טוב'],
+  ['🤩', 'מצוין'],
+] as const
+
+interface Ticks extends HabitDay {
+  mood: number | null
+}
+
+interface Week {
+  /** Null: he has not reported yet. */
+  today: Ticks | null
+  /** Of the six days before, those that he reported. */
+  before: readonly HabitDay[]
+}
+
+const NONE: Ticks = { water: false, nutrition: false, sleep: false, activity: false, mood: null }
+
+const habits = dayRow<Week>({
+  empty: { today: null, before: [] },
+  async read({ client_email, date }) {
+    const { data } = await sb
+      .from('daily_habits')
+      .select('date,water,nutrition,sleep,activity,mood')
+      .eq('client_email', client_email)
+      .gte('date', addDays(date, -6))
+      .lte('date', date)
+    if (!data) return null
+    const today = data.find((day) => day.date === date)
+    return { today: today ? ticksOf(today) : null, before: data.filter((day) => day !== today) }
+  },
+  write: (key, { today }) =>
+    sb
+      .from('daily_habits')
+      .upsert(
+        [{ ...key, ...(today ?? NONE), updated_at: new Date().toISOString() }],
+        ['client_email', 'date'],
+      )
+      .returning('date'),
+})
+
+const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => ({
+  water,
+  nutrition,
+  sleep,
+  activity,
+  mood,
+})
+
+function view(): TemplateResult {
+  const reading = habits.reading()
+  if (reading === 'failed')
+    return html`<section id="habits-card" class="card">${loadFailed(habits.load, 'ההרגלים של היום לא נטענו')}</section>`
+  const { today, before } = habits.values()
+  const ticks = today ?? NONE
+  const percent = adherence(today ? [...before, today] : before) ?? 0
+  const isKnown = reading === 'read'
+  return html`
+    <section id="habits-card" class="card" aria-busy=${!isKnown}>
+      <header class="row">
+        <h2 class="grow">💪 הרגלים היום</h2>
+        <small class="quiet">היצמדות שבועית</small>
+        <b class=${`num big tone ${isKnown ? adherenceTone(percent) : ''}`}>${isKnown ? `${percent}%` : '—'}</b>
+      </header>
+      <div class="even">
+        ${HABIT_DEFS.map(
+          ([key, icon, label]) => html`
+          <button
+            type="button" class="habit" aria-pressed=${ticks[key]} ?disabled=${!isKnown} @click=${() => toggleHabit(key)}
+          ><span class="emoji" aria-hidden="true">${icon}</span>${label}</button>`,
+        )}
+      </div>
+      <div class="row">
+        <small class="quiet">מצב רוח:</small>
+        <div class="even grow">
+          ${MOODS.map(
+            ([face, name], place) => html`
+            <button
+              type="button" class="face emoji" aria-label=${name} aria-pressed=${ticks.mood === place + 1}
+              ?disabled=${!isKnown} @click=${() => setHabitMood(place + 1)}
+            >${face}</button>`,
+          )}
+        </div>
+      </div>
+    </section>`
+}
+
+/** Each tap counts, also four quick ones. */
+const toggleHabit = (key: keyof HabitDay): unknown => report((ticks) => ({ ...ticks, [key]: !ticks[key] }))
+
+/** The same face again takes it back. */
+const setHabitMood = (mood: number): unknown =>
+  report((ticks) => ({ ...ticks, mood: ticks.mood === mood ? null : mood }))
+
+async function report(change: (ticks: Ticks) => Ticks): Promise<void> {
+  const outcome = await habits.change((week) => ({ ...week, today: change(week.today ?? NONE) }))
+  if (outcome !== 'stored') toast('שגיאה בשמירה', 'err')
+}

@@ -1,0 +1,61 @@
+/** What the page takes from the phone's health app, in both forms that the app's shell has. */
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DeviceHealth } from '../../../device/app-shell.ts'
+import { syncHealthActivity } from './health.ts'
+
+let health: DeviceHealth
+const weights: number[] = []
+const steps: number[] = []
+const told: string[] = []
+
+vi.mock('../../../device/app-shell.ts', () => ({ deviceHealth: () => health }))
+vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
+vi.mock('./walking.ts', () => ({}))
+vi.mock('./steps.ts', () => ({
+  stepsToday: () => steps.at(-1) ?? 4000,
+  setSteps: async (count: number) => {
+    steps.push(count)
+    return 'stored'
+  },
+}))
+vi.mock('../../body/measured/entry.ts', () => ({
+  progress: { reading: 'read', entries: [{ date: '2026-12-20', weight: 80 }] },
+}))
+vi.mock('../../../backend.ts', () => {
+  const update = ({ current_weight }: { current_weight: number }) => ({
+    eq: async () => weights.push(current_weight),
+  })
+  return { sb: { from: () => ({ update }) } }
+})
+
+beforeEach(() => {
+  for (const list of [weights, steps, told]) list.length = 0
+})
+
+test.each([
+  ['from after the last weigh-in', 81.26, '2026-12-21T07:00', [81.3]],
+  ['of the same day', 81.26, '2026-12-20T21:00', []],
+  ['from before it', 85, '2026-12-01T07:00', []],
+  ['that is none', 0, '2026-12-21T07:00', []],
+])('a weight %s', async (_, kilograms, when, taken) => {
+  const weighed = { kilograms, at: new Date(when).getTime() }
+  const records = async (kind: string) => (kind === 'steps' ? [{ count: 5000 }, { value: 401 }] : [weighed])
+  health = { records } as DeviceHealth
+  expect(await syncHealthActivity(true)).toBe(true)
+  expect([steps, weights, told]).toEqual([[5401], taken, []])
+})
+
+test('a health app without steps leaves the count alone; one that is missing or refuses says so', async () => {
+  health = { stepsByDay: async () => [{ value: Number.NaN }] }
+  expect(await syncHealthActivity()).toBe(true)
+  expect([steps, told]).toEqual([[], ['⌚ סונכרן מהבריאות: 4,000 צעדים ✓']])
+
+  health = { ...health, requestPermission: () => Promise.reject(new Error()) }
+  expect(await syncHealthActivity()).toBe(false)
+  health = { ...health, isAvailable: async () => false }
+  expect(await syncHealthActivity()).toBe(false)
+  expect(told.slice(1)).toEqual([
+    'לא אושרה הרשאה לאפליקציית הבריאות',
+    expect.stringContaining('"Health Connect"'),
+  ])
+})

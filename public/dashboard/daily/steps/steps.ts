@@ -1,0 +1,68 @@
+/** How many steps he made today: what is stored, and what walking mode has counted since. */
+import { sb } from '../../../backend.ts'
+import { dayRow, type Outcome } from '../../day-row.ts'
+
+/** A day's aim, for everybody. */
+export const STEPS_GOAL = 10_000
+
+interface Steps {
+  steps: number
+  source: 'sensor' | 'health' | 'manual'
+}
+
+/** Counted by walking mode and not on its way to the server yet. */
+let live = 0
+
+const row = dayRow<Steps>({
+  empty: { steps: 0, source: 'sensor' },
+  async read({ client_email, date }) {
+    const own = sb.from('daily_steps').select('steps').eq('client_email', client_email)
+    const { data, error } = await own.eq('date', date).maybeOne()
+    return error ? null : { steps: data?.steps ?? 0, source: 'sensor' }
+  },
+  write: (key, steps) =>
+    sb
+      .from('daily_steps')
+      .upsert([{ ...key, ...steps, updated_at: new Date().toISOString() }], ['client_email', 'date'])
+      .returning('date'),
+  end: (stored) => (live ? withLive(stored) : stored),
+})
+
+export const loadStepsToday = row.load
+export const stepsReading = row.reading
+export const stepsToday = (): number => row.values().steps + live
+
+/** Called with each step that the sensor feels. The first one after midnight begins the new day. */
+export function countStep(): void {
+  if (row.reading() === 'loading') void row.load()
+  live += 1
+}
+
+function withLive({ steps }: Steps): Steps {
+  const counted = steps + live
+  live = 0
+  return { steps: counted, source: 'sensor' }
+}
+
+/** What could not be stored goes on being counted, and is sent with the next ones. */
+export async function saveSteps(): Promise<Outcome> {
+  let sent = 0
+  const outcome = await row.change((stored) => {
+    sent = live
+    return withLive(stored)
+  })
+  if (outcome !== 'stored') live += sent
+  return outcome
+}
+
+/** Takes the place of the day's number, and of what was counted besides. */
+export async function setSteps(steps: number, source: 'health' | 'manual'): Promise<Outcome> {
+  let dropped = 0
+  const outcome = await row.change(() => {
+    dropped = live
+    live = 0
+    return { steps, source }
+  })
+  if (outcome !== 'stored') live += dropped
+  return outcome
+}

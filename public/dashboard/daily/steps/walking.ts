@@ -1,0 +1,52 @@
+/** Walking mode: while the page stays open, it counts steps itself. */
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { stepDetector } from './step-detector.ts'
+import { countStep, saveSteps } from './steps.ts'
+
+const SAVE_EVERY = 60_000
+
+let saving: ReturnType<typeof setInterval> | undefined
+
+export const walkingIsOn = (): boolean => saving !== undefined
+
+const isStep = stepDetector()
+
+function _onMotion({ accelerationIncludingGravity }: DeviceMotionEvent): void {
+  if (!accelerationIncludingGravity || !isStep(accelerationIncludingGravity, Date.now())) return
+  countStep()
+  changed()
+}
+
+export const togglePedometer = (): Promise<void> => (walkingIsOn() ? stop() : start())
+
+async function start(): Promise<void> {
+  if (!(await mayFeelMotion())) return toast('אין הרשאה לחיישן התנועה', 'err')
+  addEventListener('devicemotion', _onMotion)
+  saving ??= setInterval(saveSteps, SAVE_EVERY)
+  changed()
+  toast('מצב הליכה פעיל — השאר את האפליקציה פתוחה 🚶', 'info', { seconds: 4 })
+}
+
+async function stop(): Promise<void> {
+  removeEventListener('devicemotion', _onMotion)
+  clearInterval(saving)
+  saving = undefined
+  changed()
+  if ((await saveSteps()) === 'stored') toast('הצעדים נשמרו ✓')
+  else toast('שגיאה בשמירה', 'err')
+}
+
+interface Asking {
+  requestPermission?(): Promise<string>
+}
+
+/** iPhones ask him, and only right after his press. */
+async function mayFeelMotion(): Promise<boolean> {
+  const asking = (globalThis as { DeviceMotionEvent?: Asking }).DeviceMotionEvent
+  if (!asking?.requestPermission) return true
+  return asking.requestPermission().then(
+    (answer) => answer === 'granted',
+    () => false,
+  )
+}

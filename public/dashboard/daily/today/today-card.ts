@@ -1,0 +1,91 @@
+/** Where he stands today, and what comes next. Drawn from what the app knows at this moment. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { runOfDays } from '../../../../domain/week.ts'
+import { longDate } from '../../../ui/dates.ts'
+import { number } from '../../../ui/numbers.ts'
+import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
+import { showSection, switchTab } from '../../go.ts'
+import type { Place } from '../../place.ts'
+import { app, type Today } from '../../state.ts'
+import { STEPS_GOAL, stepsReading, stepsToday } from '../steps/steps.ts'
+import './today.css'
+
+export const todayCard: Place = { id: 'today-card', view }
+
+/** Label, value, what stands below it, and its tone. */
+type Tile = readonly [label: string, value: string, more: string, tone: string]
+
+const workoutStreak = (today: Today): number =>
+  runOfDays(new Set(app.workoutLogs.map(({ log_date }) => log_date)), today.date)
+
+function view(today: Today): TemplateResult {
+  const hasTrained = app.workoutLogs.some(({ log_date }) => log_date === today.date)
+  const left = caloriesLeft(today)
+  const tiles = [workout(hasTrained), food(left), steps(), streak(workoutStreak(today))]
+  return html`
+    <section id="today-card" class="card glow">
+      <header><h2>${greeting()}</h2><span class="quiet">${longDate(today.date)}</span></header>
+      <div class="figures">
+        ${tiles.map(
+          ([label, value, more, tone]) => html`
+          <div class=${`tile ${tone}`}><span>${label}</span><b class="num">${value}</b><span>${more}</span></div>`,
+        )}
+      </div>
+      ${next(hasTrained, left)}
+    </section>`
+}
+
+function greeting(): string {
+  const hour = new Date().getHours()
+  const words = hour < 11 ? 'בוקר טוב' : hour < 17 ? 'צהריים טובים' : hour < 22 ? 'ערב טוב' : 'לילה טוב'
+  const name = app.clientData?.name?.trim().split(' ')[0]
+  return `${words}${name ? `, ${name}` : ''} 👋`
+}
+
+/** Null: without a target, or while what he ate is not known. */
+const caloriesLeft = ({ date }: Today): number | null =>
+  targetOf('calories') && foodReading(date) === 'read' ? getRemaining(date).calories : null
+
+const hasPlan = (): boolean => app.trainingPlanLocal.length > 0
+
+function workout(hasTrained: boolean): Tile {
+  const label = '🏋️ אימון היום'
+  if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
+  if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
+  return app.reading.plan === 'read' ? [label, 'אין תוכנית', 'פנה למאמן', 'accent'] : [label, '—', '', 'calm']
+}
+
+function food(left: number | null): Tile {
+  const target = targetOf('calories')
+  if (!target) return ['🍽️ תזונה', '—', 'לא הוגדר יעד', 'calm']
+  const more = `מתוך ${number(target)} קק"ל`
+  return left === null
+    ? ['🍽️ נותרו היום', '—', more, 'calm']
+    : ['🍽️ נותרו היום', number(left), more, left < 0 ? 'bad' : '']
+}
+
+function steps(): Tile {
+  const label = '🚶 צעדים'
+  const aim = `יעד: ${number(STEPS_GOAL)}`
+  if (stepsReading() !== 'read') return [label, '—', aim, 'calm']
+  const count = stepsToday()
+  return count >= STEPS_GOAL
+    ? [label, number(count), '🎯 יעד הושג!', 'good']
+    : [label, number(count), aim, '']
+}
+
+function streak(days: number): Tile {
+  const label = '🔥 רצף אימונים'
+  if (!days) return [label, 'אין רצף', 'התחל היום', '']
+  return days < 3
+    ? [label, `${days} ימים`, 'התחל היום', '']
+    : [label, `${days} ימים`, 'אלוף! שמור על זה', 'gold']
+}
+
+function next(hasTrained: boolean, left: number | null): TemplateResult | typeof nothing {
+  if (!hasTrained && hasPlan()) return button('▶ לאימון של היום', () => showSection('plan-training-section'))
+  return left !== null && left > 0 ? button('🍽️ מה עוד לאכול היום?', () => switchTab('nutrition')) : nothing
+}
+
+const button = (text: string, go: () => unknown): TemplateResult =>
+  html`<button type="button" class="button main tall" @click=${go}>${text}</button>`

@@ -1,0 +1,75 @@
+/** This week against the last one, in four measures. Weeks begin on Sunday. */
+import { addDays } from '../../../../domain/calendar.ts'
+import { type HabitDay, keptShare } from '../../../../domain/habits.ts'
+import { volumeOf } from '../../../../domain/training/volume.ts'
+import { weekStartSunday } from '../../../../domain/week.ts'
+import { number } from '../../../ui/numbers.ts'
+
+export interface Logged {
+  workouts: readonly { log_date: string; total_volume?: number | null; exercises?: unknown }[]
+  steps: readonly { date: string; steps: number | null }[]
+  habits: readonly (HabitDay & { date: string })[]
+  food: readonly { log_date: string; protein: number | null }[]
+}
+
+export interface Measure {
+  name: string
+  value: string
+  change: string
+  /** Empty: there is nothing to compare with yet. */
+  tone: 'good' | 'bad' | ''
+}
+
+export const lastWeekStart = (today: string): string => addDays(weekStartSunday(today), -7)
+
+const sum = (values: readonly (number | null)[]): number =>
+  values.reduce<number>((total, value) => total + (value ?? 0), 0)
+const mean = (total: number, days: number): number => (days ? total / days : 0)
+
+/** What nothing is known of in either week is left out. */
+export function compareWeeks({ workouts, steps, habits, food }: Logged, today: string): Measure[] {
+  const start = weekStartSunday(today)
+  const before = lastWeekStart(today)
+  const inWeeks = <Row>(rows: readonly Row[], dayOf: (row: Row) => string, value: (rows: Row[]) => number) =>
+    [
+      value(rows.filter((row) => dayOf(row).slice(0, 10) >= start)),
+      value(rows.filter((row) => dayOf(row).slice(0, 10) >= before && dayOf(row).slice(0, 10) < start)),
+    ] as const
+  const onDate = ({ date }: { date: string }) => date
+  const onLogDate = ({ log_date }: { log_date: string }) => log_date
+
+  const measures = [
+    ['🏋️ נפח אימונים', inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf)))), whole],
+    [
+      '🚶 צעדים (ממוצע יומי)',
+      inWeeks(steps, onDate, (rows) => mean(sum(rows.map(({ steps }) => steps)), rows.length)),
+      short,
+    ],
+    [
+      '💪 היצמדות להרגלים',
+      inWeeks(habits, onDate, (rows) => (keptShare(rows) ?? 0) * 100),
+      (value: number) => `${Math.round(value)}%`,
+    ],
+    [
+      '🥗 חלבון (ממוצע יומי, ג׳)',
+      inWeeks(food, onLogDate, (rows) =>
+        mean(sum(rows.map(({ protein }) => protein)), new Set(rows.map(onLogDate)).size),
+      ),
+      short,
+    ],
+  ] as const
+  return measures.flatMap(([name, [now, last], shown]) =>
+    now || last ? [{ name, value: shown(now), ...changeOf(now, last) }] : [],
+  )
+}
+
+const whole = (value: number): string => number(Math.round(value))
+
+/** 7.35 → "7.4", 45.6 → "46". */
+const short = (value: number): string => (value < 10 ? String(Math.round(value * 10) / 10) : whole(value))
+
+function changeOf(now: number, last: number): Pick<Measure, 'change' | 'tone'> {
+  if (!last) return { change: 'שבוע ראשון', tone: '' }
+  const percent = Math.round(((now - last) / last) * 100)
+  return percent >= 0 ? { change: `▲ +${percent}%`, tone: 'good' } : { change: `▼ ${percent}%`, tone: 'bad' }
+}

@@ -1,0 +1,31 @@
+/** The foods that his coach allows in an item's place, each with what it brings in the same weight. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { loading } from '../../../ui/loading.ts'
+import type { Today } from '../../state.ts'
+import { alternativeFood, libraries } from './libraries.ts'
+import { clearAlt, selectAlt } from './menu-day.ts'
+import { altGrams, swapFor, type Tile } from './tiles.ts'
+
+export function alternativesPanel(today: Today, tile: Tile, place: number): TemplateResult {
+  const { item, swap } = tile.items[place]!
+  if (!libraries.foodItems) return loading()
+  const foods = (item.alternatives ?? []).flatMap(({ name }) => alternativeFood(name) ?? [])
+  return html`
+    <div class="alternatives">
+      <p class="quiet"><small>בחר חלופה — הקלוריות והערכים יתעדכנו לפי המוצר:</small></p>
+      ${foods.map((food) => {
+        const { calories, protein } = swapFor(item, food)
+        const isChosen = swap?.name === food.name
+        return html`
+          <button type="button" class="item pick" aria-pressed=${isChosen} @click=${() => selectAlt(today, tile, place, food)}>
+            <span class="grow">${food.name}${isChosen ? ' ✓' : ''}</span>
+            <small><bdi>${altGrams(item)}g</bdi> · ${calories} קק"ל · <bdi>P${Math.round(protein)}g</bdi></small>
+          </button>`
+      })}
+      ${
+        swap
+          ? html`<button type="button" class="button small" @click=${() => clearAlt(today, tile, place)}>↩ חזור למקורי</button>`
+          : nothing
+      }
+    </div>`
+}

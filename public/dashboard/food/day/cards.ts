@@ -1,0 +1,156 @@
+/** What he ate today, meal by meal and then as a whole, in his coach's colours. */
+import { html, nothing, svg, type TemplateResult } from 'lit-html'
+import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
+import { press } from '../../../ui/button.ts'
+import { dayMonth } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { number } from '../../../ui/numbers.ts'
+import { branding } from '../../app/brand/brand.ts'
+import { app, type Today } from '../../state.ts'
+import './cards.css'
+import type { FoodRow } from './rows.ts'
+import { takeBack } from './save.ts'
+import { unsavedLine } from './unsaved.ts'
+import { type Group, nbdBrand, nbdFmt, nbdGroups, nbdPct } from './values.ts'
+
+interface CardRow extends Values {
+  name: string
+  quantity: string
+  /** What is deleted with it. */
+  row?: FoodRow
+}
+
+interface CardOptions {
+  title: string
+  more: string
+  total: string
+  /** Its rows can be deleted. */
+  canDelete?: boolean
+}
+
+export function nbdCards({ date }: Today, rows: readonly FoodRow[]): TemplateResult[] {
+  const groups = nbdGroups(rows)
+  const cards = groups.map(mealCard)
+  if (groups.length < 2) return cards
+  const whole = groups.map(({ title, rows }) => ({ name: title, quantity: parts(rows), ...macroSum(rows) }))
+  const more = `${groups.length} ארוחות · ${dayMonth(date)}`
+  return [...cards, nbdCard(whole, { title: 'סיכום היום', more, total: 'סה״כ היום' })]
+}
+
+const parts = (rows: readonly unknown[]): string => `${rows.length} מרכיבים`
+
+const mealCard = ({ title, fromMenu, rows }: Group): TemplateResult =>
+  nbdCard(
+    rows.map((row) => ({
+      name: row.food_name,
+      quantity: row.grams > 0 ? `${number(Math.round(row.grams))} גרם` : '',
+      ...macroSum([row]),
+      row,
+    })),
+    {
+      title: `פירוט תזונתי · ${title}`,
+      more: `${parts(rows)}${fromMenu ? ' · מהתפריט' : ''}`,
+      total: 'סה״כ לארוחה',
+      canDelete: true,
+    },
+  )
+
+function nbdCard(rows: readonly CardRow[], { title, more, total, canDelete }: CardOptions): TemplateResult {
+  const sum = macroSum(rows)
+  const colours = nbdBrand(branding.brand?.color)
+  const shares = nbdPct(sum)
+  const legend = [
+    ['חלבון', sum.protein, 'var(--accent-text)'],
+    ['פחמימות', sum.carbs, colours.carbs],
+    ['שומן', sum.fat, colours.fat],
+  ] as const
+  const values = (of: Values) => html`
+    <td>${number(Math.round(of.calories))}</td><td class="tone accent">${nbdFmt(of.protein)}</td>
+    <td>${nbdFmt(of.carbs)}</td><td>${nbdFmt(of.fat)}</td>`
+  return html`
+    <section class="card nutrition-card">
+      <header class="row">
+        <div class="grow"><h2>${title}</h2><small class="quiet">${more}</small></div>
+        ${coachMark()}
+      </header>
+      <div class="row">
+        ${nbdDonut(
+          sum.calories,
+          legend.map(([, , colour], place) => ({ colour, share: shares[place]! })),
+        )}
+        <dl>
+          ${legend.map(
+            ([name, grams, colour], place) => html`
+            <div style=${`--tone: ${colour}`}>
+              <dt class="num">${number(Math.round(grams))} ג׳</dt><dd>${name} · ${shares[place]}%</dd>
+            </div>`,
+          )}
+        </dl>
+      </div>
+      <div class="table">
+        <table>
+          <thead>
+            <tr>
+              <th>מרכיב</th><th>קלוריות</th><th>חלבון</th><th>פחמ׳</th><th>שומן</th>
+              ${canDelete ? html`<th><span class="unseen">מחיקה</span></th>` : nothing}
+            </tr>
+          </thead>
+          <tbody>
+            ${rows.map(
+              ({ name, quantity, row, ...of }) => html`
+              <tr>
+                <td><b>${name}</b><small class="quiet">${quantity}</small>${row ? unsavedLine([row]) : nothing}</td>
+                ${values(of)}
+                ${canDelete ? html`<td>${row ? deleteButton(row) : nothing}</td>` : nothing}
+              </tr>`,
+            )}
+          </tbody>
+          <tfoot><tr><td>${total}</td>${values(sum)}${canDelete ? html`<td></td>` : nothing}</tr></tfoot>
+        </table>
+      </div>
+    </section>`
+}
+
+const deleteButton = (row: FoodRow): TemplateResult => html`
+  <button
+    type="button" class="button bare small icon" aria-label="מחק" title="מחק" @click=${press(() => deleteFoodLog(row))}
+  >${closeIcon}</button>`
+
+const deleteFoodLog = (row: FoodRow): unknown => takeBack([row])
+
+let brokenLogo = ''
+
+/** His logo; the product's letters where he has none, or it can't be had. */
+function coachMark(): TemplateResult {
+  const logo = app.coach?.logo_url ?? ''
+  if (!/^https?:\/\//i.test(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
+  const forget = () => {
+    brokenLogo = logo
+    changed()
+  }
+  return html`<img src=${logo} alt="" @error=${forget}>`
+}
+
+interface Share {
+  colour: string
+  /** In percent. */
+  share: number
+}
+
+/** The calories in a ring of their sources, one after the other from its top. */
+function nbdDonut(calories: number, shares: readonly Share[]): TemplateResult {
+  let from = 0
+  const arcs = shares.map(({ colour, share }) => {
+    from += share
+    return share
+      ? svg`<circle cx="40" cy="40" r="32" pathLength="100" style=${`stroke: ${colour}`}
+          stroke-dasharray=${`${share} 100`} stroke-dashoffset=${share - from} />`
+      : nothing
+  })
+  return html`
+    <div class="donut">
+      <svg viewBox="0 0 80 80" aria-hidden="true"><circle cx="40" cy="40" r="32" />${arcs}</svg>
+      <p><b class="num big">${number(Math.round(calories))}</b><br>קלוריות</p>
+    </div>`
+}

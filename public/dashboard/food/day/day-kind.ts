@@ -1,0 +1,65 @@
+/**
+ * The kind of day whose meals are shown: his own choice of today, else that of whether he trained. This device keeps
+ * it for the day, and remembers what it chose by itself, to say so when that changes.
+ */
+import { DAY_KINDS, type DayKind, type Meal } from '../../../../domain/nutrition/menu.ts'
+import { remember, remembered } from '../../../device/memory.ts'
+import { changed } from '../../../ui/draw.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { app, type Today } from '../../state.ts'
+
+type Kept = 'pick' | 'shown'
+
+const keyOf = (kind: Kept, { date }: Today): string => `zv_nutri_${kind}_${date}`
+
+const zvDayRead = (kind: Kept, today: Today): DayKind | null => {
+  const kept = remembered(keyOf(kind, today))
+  return kept !== null && Object.hasOwn(DAY_KINDS, kept) ? (kept as DayKind) : null
+}
+const zvDayWrite = (kind: Kept, today: Today, value: DayKind): void => remember(keyOf(kind, today), value)
+
+interface Chosen {
+  kind: DayKind | null
+  /** Why it is another one than before. */
+  notice: string
+}
+
+const chosenOf = recordOf((today: Today): Chosen => ({ kind: zvDayRead('pick', today), notice: '' }))
+
+export const dayNotice = (today: Today): string => chosenOf(today).notice
+
+/** Chosen once a day, as soon as it is known whether he trained. */
+export function dayKind(today: Today): DayKind {
+  const chosen = chosenOf(today)
+  if (chosen.kind) return chosen.kind
+  const hasTrained = app.workoutLogs.some(({ log_date }) => log_date === today.date)
+  const kind = hasTrained ? 'training' : 'rest'
+  if (app.reading.logs !== 'read') return kind
+  chosen.kind = kind
+  const before = zvDayRead('shown', today)
+  if (before && before !== kind)
+    chosen.notice = hasTrained
+      ? 'התאמנת היום — עברנו ליום אימון. אפשר לשנות בכפתורים.'
+      : 'עברנו ליום מנוחה. אפשר לשנות בכפתורים.'
+  zvDayWrite('shown', today, kind)
+  return kind
+}
+
+export function setNutriDay(today: Today, kind: DayKind): void {
+  Object.assign(chosenOf(today), { kind, notice: '' })
+  zvDayWrite('pick', today, kind)
+  changed()
+}
+
+const isTagged = ({ day_type }: Meal): boolean => !!day_type && day_type !== 'any'
+
+/** Without a meal for some days alone, all days are the same. */
+export const hasDayKinds = (menu: readonly Meal[]): boolean => menu.some(isTagged)
+
+/** A day for gaining weight only where his coach works with it. */
+export const offeredKinds = (menu: readonly Meal[]): DayKind[] =>
+  app.clientData?.goal === 'recomp' || menu.some(({ day_type }) => day_type === 'target')
+    ? ['training', 'rest', 'target']
+    : ['training', 'rest']
+
+export const isOfDay = (meal: Meal, kind: DayKind): boolean => !isTagged(meal) || meal.day_type === kind

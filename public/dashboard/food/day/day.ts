@@ -1,0 +1,97 @@
+/**
+ * Today's rows of his food log: read once for the water card, the today card and the nutrition tab, and again when the
+ * app is looked at again, for other pages and devices write them too.
+ */
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { sb } from '../../../backend.ts'
+import { whenLineIsBack, within } from '../../../device/line.ts'
+import { changed } from '../../../ui/draw.ts'
+import { app, asHim, type Reading, type Today } from '../../state.ts'
+import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow, WATER } from './rows.ts'
+import { sendUnsaved } from './save.ts'
+
+let reading = { date: '', state: 'loading' as Reading }
+let isRestored = false
+
+/** Until it is `read`, an empty list says nothing: no meal may be marked, and no sum shown. */
+export const foodReading = (date: string): Reading => (reading.date === date ? reading.state : 'loading')
+
+const PATIENCE = 15
+
+export async function loadFoodDay({ date }: Today): Promise<void> {
+  if (reading.date !== date) reading = { date, state: 'loading' }
+  restore()
+  const before = heldRows().filter(({ state }) => state === 'stored')
+  const question = asHim((email) =>
+    sb
+      .from('food_logs')
+      .select()
+      .eq('client_email', email)
+      .eq('log_date', date)
+      .order('created_at')
+      .order('id'),
+  )
+  const isRead = await within(
+    PATIENCE,
+    question.then((answer) => take(date, before, answer)),
+  )
+  if (isRead || reading.date !== date) return
+  // What was read before goes on being shown.
+  if (reading.state === 'loading') reading.state = 'failed'
+  whenLineIsBack(() => reading.date === date && loadFoodDay({ date }))
+  changed()
+}
+
+/** Rows that an earlier page could not store come first of all: they count, and are sent. */
+function restore(): void {
+  if (isRestored) return
+  isRestored = true
+  const rows = keptRows()
+  if (!rows.length) return
+  hold([...rows, ...heldRows()])
+  void sendUnsaved()
+}
+
+/** `before`: what was stored already when the question went out, and is gone if the answer lacks it. */
+function take(
+  date: string,
+  before: readonly FoodRow[],
+  { data }: Answer<Tables['food_logs']['row'][]>,
+): boolean {
+  if (!data) return false
+  const stored = data.map(storedRow).map((row) => {
+    const known = heldRows().find((one) => isSameRow(one, row))
+    return known?.isGone ? known : row
+  })
+  const others = heldRows().filter(
+    (row) =>
+      !stored.some((one) => isSameRow(one, row)) &&
+      (row.log_date !== date || !before.some((one) => isSameRow(one, row))),
+  )
+  if (reading.date === date) reading.state = 'read'
+  hold([...stored, ...others])
+  return true
+}
+
+/** What he ate of the day, without water. */
+export const eatenFoods = (date: string): FoodRow[] =>
+  foodRows(date).filter(({ meal_type }) => meal_type !== WATER)
+
+const TARGETS = {
+  calories: 'target_calories',
+  protein: 'target_protein',
+  carbs: 'target_carbs',
+  fat: 'target_fat',
+} as const
+
+/** What his coach set for the day; 0 is none. */
+export const targetOf = (value: keyof Values): number => Number(app.clientData?.[TARGETS[value]]) || 0
+
+/** What is left of his targets, in whole numbers; below 0 once he has eaten more. */
+export function getRemaining(date: string): Values {
+  const rows = foodRows(date)
+  const left = (value: keyof Values) =>
+    Math.round(targetOf(value) - rows.reduce((sum, row) => sum + row[value], 0))
+  return Object.fromEntries(VALUES.map((value) => [value, left(value)])) as unknown as Values
+}

@@ -1,0 +1,14 @@
+/** What is eaten of the menu, as the tiles show it, against his targets or else the whole menu. */
+import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { targetOf } from './day.ts'
+import type { Tile } from './tiles.ts'
+
+export function eatenOf(tiles: readonly Tile[]): { eaten: Values; target: Values } {
+  const all = macroSum(tiles.map(({ totals }) => totals))
+  return {
+    eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
+    target: Object.fromEntries(
+      VALUES.map((value) => [value, targetOf(value) || all[value]]),
+    ) as unknown as Values,
+  }
+}

@@ -1,0 +1,125 @@
+/** A food that the library lacks, by the values on its package. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField, textField } from '../../../ui/field.ts'
+import { tabs } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Today } from '../../state.ts'
+import { addFood, soon } from './save.ts'
+import { emptyManual, typed } from './typed.ts'
+
+let isAdding = false
+
+export const manualFood = (today: Today): TemplateResult => html`
+  <button type="button" class="button bare" aria-expanded=${typed.manualIsOpen} @click=${toggleManualFood}>
+    ${typed.manualIsOpen ? '▲ סגור' : '+ הוסף מזון ידני (לא במאגר)'}
+  </button>
+  ${typed.manualIsOpen ? form(today) : nothing}`
+
+function toggleManualFood(): void {
+  typed.manualIsOpen = !typed.manualIsOpen
+  changed()
+}
+
+const LABELS: Readonly<Record<keyof Values, string>> = {
+  calories: 'קלוריות',
+  protein: 'חלבון g',
+  carbs: 'פחמימה g',
+  fat: 'שומן g',
+}
+
+function form(today: Today): TemplateResult {
+  const { manual, manualMode } = typed
+  const isPer100 = manualMode === 'per100'
+  return html`
+    <form id="manual-food" class="card" @submit=${press(() => addManualFood(today))}>
+      ${tabs({
+        label: 'הערכים הם',
+        chosen: manualMode,
+        choices: [
+          ['per100', 'ערכים ל-100 גרם'],
+          ['unit', 'ערכים למנה / יחידה'],
+        ],
+        choose: setManualMode,
+      })}
+      ${textField({ label: 'שם המאכל', name: 'name', value: manual.name, input: (name) => change({ name }) })}
+      <p class="quiet">${isPer100 ? 'ערכים ל-100 גרם:' : 'ערכים למנה / יחידה אחת:'}</p>
+      <div class="grid">
+        ${VALUES.map((value) =>
+          numberField({
+            label: LABELS[value],
+            value: manual.values[value],
+            input: (amount) => change({ values: { ...typed.manual.values, [value]: amount } }),
+          }),
+        )}
+      </div>
+      ${numberField({
+        label: isPer100 ? 'כמות בגרמים (למשל 150)' : 'כמות יחידות (ברירת מחדל 1)',
+        name: 'amount',
+        value: manual.amount,
+        input: (amount) => change({ amount }),
+      })}
+      <p class="tone accent" role="status">${preview()}</p>
+      <button class="button main" ?disabled=${isAdding}>${isAdding ? 'מוסיף...' : '➕ הוסף למעקב היומי'}</button>
+    </form>`
+}
+
+function setManualMode(mode: typeof typed.manualMode): void {
+  typed.manualMode = mode
+  changed()
+}
+
+function change(part: Partial<typeof typed.manual>): void {
+  typed.manual = { ...typed.manual, ...part }
+  changed()
+}
+
+/** How many times the typed values he ate; 0: that is not known yet. */
+function factor(): number {
+  const amount = Math.max(0, typed.manual.amount ?? 0)
+  return typed.manualMode === 'per100' ? amount / 100 : amount || 1
+}
+
+/** Null: they come to nothing. */
+function eaten(): Values | null {
+  const times = factor()
+  const amounts = VALUES.map((value) => Math.max(0, typed.manual.values[value] ?? 0) * times)
+  if (!amounts.some((amount) => amount > 0)) return null
+  const [calories, ...macros] = amounts
+  const [protein, carbs, fat] = macros.map((grams) => Math.round(grams * 10) / 10)
+  return { calories: Math.round(calories!), protein: protein!, carbs: carbs!, fat: fat! }
+}
+
+function preview(): unknown {
+  const values = eaten()
+  if (!values) return nothing
+  const { calories, protein, carbs, fat } = values
+  return html`← סה״כ שיתווסף: ${calories} קק"ל · חלבון <bdi>${protein}g</bdi> · פחמימה <bdi>${carbs}g</bdi> · שומן <bdi>${fat}g</bdi>`
+}
+
+async function addManualFood({ date }: Today): Promise<void> {
+  const sent = typed.manual
+  const name = sent.name.trim()
+  const grams = typed.manualMode === 'per100' ? Math.round(factor() * 100) : 0
+  if (!name) return ask('name', 'הזן שם מאכל')
+  if (!factor()) return ask('amount', 'הזן כמות בגרמים')
+  const values = eaten()
+  if (!values) return toast('הזן ערכים תזונתיים', 'err')
+  isAdding = true
+  changed()
+  const outcome = await soon(
+    addFood([{ log_date: date, meal_type: typed.meal, food_name: name, grams, ...values }]),
+  )
+  isAdding = false
+  if (outcome !== 'refused' && typed.manual === sent)
+    Object.assign(typed, { manual: emptyManual(), manualIsOpen: false })
+  if (outcome === 'stored') toast(`${name} נוסף למעקב ✓`, 'ok', { seconds: 4 })
+  changed()
+}
+
+function ask(field: string, text: string): void {
+  document.querySelector<HTMLElement>(`#manual-food [name="${field}"]`)?.focus()
+  toast(text, 'err')
+}

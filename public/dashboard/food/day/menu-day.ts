@@ -1,0 +1,79 @@
+/** The menu of the open day: its tiles, what he chooses in them, and what he marks as eaten. */
+import type { Food } from '../../../../domain/nutrition/foods.ts'
+import { changed } from '../../../ui/draw.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app, type Today } from '../../state.ts'
+import { foodReading } from './day.ts'
+import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
+import { lookFor } from './libraries.ts'
+import { foodRows, PLAN_PREFIX } from './rows.ts'
+import { addFood, takeBack } from './save.ts'
+import { rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
+
+interface Chosen {
+  picks: Map<number, number>
+  swaps: Map<string, Swap>
+  /** The item whose alternatives are open. */
+  openAlternatives: string | null
+}
+
+const chosenOf = recordOf(
+  (_today: Today): Chosen => ({ picks: new Map(), swaps: new Map(), openAlternatives: null }),
+)
+
+/** Those that this kind of day has, in the menu's order. */
+export function tilesOf(today: Today): Tile[] {
+  const menu = app.nutritionPlanLocal
+  const kind = hasDayKinds(menu) ? dayKind(today) : null
+  const rows = foodRows(today.date)
+  return menu.flatMap((meal, index) =>
+    !kind || isOfDay(meal, kind) ? [tileOf(meal, index, chosenOf(today), rows)] : [],
+  )
+}
+
+export function pickMeal(today: Today, { index }: Tile, option: number): void {
+  const chosen = chosenOf(today)
+  chosen.picks.set(index, option)
+  chosen.openAlternatives = null
+  changed()
+}
+
+export const alternativesAreOpen = (today: Today, { index }: Tile, item: number): boolean =>
+  chosenOf(today).openAlternatives === swapKey(index, item)
+
+export function toggleAltPanel(today: Today, { index, items }: Tile, item: number): void {
+  const chosen = chosenOf(today)
+  const key = swapKey(index, item)
+  chosen.openAlternatives = chosen.openAlternatives === key ? null : key
+  changed()
+  void lookFor(items[item]!.item.alternatives?.map(({ name }) => name) ?? [])
+}
+
+export function selectAlt(today: Today, { index, items }: Tile, item: number, food: Food): void {
+  const chosen = chosenOf(today)
+  chosen.swaps.set(swapKey(index, item), swapFor(items[item]!.item, food))
+  chosen.openAlternatives = null
+  changed()
+}
+
+export function clearAlt(today: Today, { index }: Tile, item: number): void {
+  chosenOf(today).swaps.delete(swapKey(index, item))
+  changed()
+}
+
+/** Only once it is known what he has eaten already: or a meal would count twice. */
+export async function logMeal({ date }: Today, tile: Tile): Promise<void> {
+  const rows = rowsOfMeal(tile, date)
+  if (tile.isEaten || foodReading(date) !== 'read' || !rows.length) return
+  if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })
+}
+
+/** Whichever option was logged, and on whichever device. */
+export async function unlogMeal({ date }: Today, { meal }: Tile): Promise<void> {
+  const meal_type = PLAN_PREFIX + meal.meal
+  await takeBack(
+    foodRows(date).filter((row) => row.meal_type === meal_type),
+    { log_date: date, meal_type },
+  )
+}

@@ -1,0 +1,105 @@
+/** His coach's menu as tiles, with what is eaten and what is left of the day. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { DAY_KINDS, dayTypeKcal, type Values } from '../../../../domain/nutrition/menu.ts'
+import { press } from '../../../ui/button.ts'
+import { empty } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { bar } from '../../../ui/progress.ts'
+import { app, type Today } from '../../state.ts'
+import { foodReading } from './day.ts'
+import { dayKind, dayNotice, hasDayKinds, offeredKinds, setNutriDay } from './day-kind.ts'
+import { eatenOf } from './eaten.ts'
+import { openMealOptions } from './meal-window.ts'
+import { tilesOf } from './menu-day.ts'
+import { shareTile } from './share.ts'
+import { mealIcon, type Tile } from './tiles.ts'
+import { unreadLine, unsavedLine } from './unsaved.ts'
+
+/** `modes`: the way to his own values, where there are both. */
+export function menuView(today: Today, modes: unknown): TemplateResult {
+  const tiles = tilesOf(today)
+  const states = tiles.map(({ isUnsaved }) => ({
+    state: isUnsaved ? ('unsaved' as const) : ('stored' as const),
+  }))
+  return html`
+    ${tiles.length ? daySummary(today, tiles) : nothing}
+    ${modes}
+    ${hasDayKinds(app.nutritionPlanLocal) ? dayKinds(today) : nothing}
+    ${unreadLine(today.date)}
+    ${
+      tiles.length
+        ? html`<div class="meals">${tiles.map((tile) => mealTile(today, tile))}${shareTile(today, tiles)}</div>`
+        : empty({ text: 'אין ארוחות מוגדרות ליום זה 🥗' })
+    }
+    ${unsavedLine(states)}`
+}
+
+/** Each macro has its colour here and on the picture of the day. */
+const SUMS: readonly (readonly [value: keyof Values, label: string, colour: string, unit: string])[] = [
+  ['calories', 'קלוריות', '#60a5fa', ''],
+  ['protein', 'חלבון', '#4ade80', 'g'],
+  ['carbs', 'פחמימה', '#facc15', 'g'],
+  ['fat', 'שומן', '#f87171', 'g'],
+]
+
+function daySummary({ date }: Today, tiles: readonly Tile[]): TemplateResult {
+  const { eaten, target } = eatenOf(tiles)
+  const isKnown = foodReading(date) === 'read'
+  return html`
+    <section class="card">
+      <h3 class="quiet">סיכום היום — מה שסומן כנאכל</h3>
+      <div class="sums">
+        ${SUMS.map(([value, label, colour, unit]) => {
+          const [now, max] = [Math.round(eaten[value]), Math.round(target[value])]
+          return html`
+            <div style=${`--tone: ${colour}`}>
+              <small class="quiet">${label}</small>
+              <p><b class="num big tone">${isKnown ? number(now) : '—'}</b> <small class="quiet">/ <bdi>${number(max)}${unit}</bdi></small></p>
+              ${bar({ label, value: isKnown ? now : 0, max: max || 1 })}
+            </div>`
+        })}
+      </div>
+    </section>`
+}
+
+/** A target that his coach declared leads; what the meals add up to stands below it where it differs. */
+function dayKinds(today: Today): TemplateResult {
+  const menu = app.nutritionPlanLocal
+  const chosen = dayKind(today)
+  return html`
+    <div class="day-kinds" role="group" aria-label="סוג היום">
+      ${offeredKinds(menu).map((kind) => {
+        const sum = dayTypeKcal(menu, kind)
+        const target = Math.round(Number(app.nutritionTargets?.[kind])) || sum
+        return html`
+          <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => setNutriDay(today, kind)}>
+            <span>${DAY_KINDS[kind]}</span>
+            <b class="num">${number(target)}</b>
+            <small>${target === sum ? nothing : `בתפריט ${number(sum)}`}</small>
+          </button>`
+      })}
+    </div>
+    ${dayNotice(today) ? html`<p role="status">🔄 ${dayNotice(today)}</p>` : nothing}
+    <p class="quiet"><small>📋 התפריט מותאם לסוג היום שבחרת · המספר הוא קלוריות ליום</small></p>`
+}
+
+function mealTile(today: Today, tile: Tile): TemplateResult {
+  const { meal, totals, isEaten } = tile
+  const calories = `${number(Math.round(totals.calories))} קק"ל`
+  return html`
+    <button
+      type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
+    >
+      <span class="mark" aria-hidden="true"><span class="icon">${mealIcon(meal.meal)}</span>${badge(tile)}</span>
+      <b class="tone">${meal.meal}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
+      <span class="quiet" aria-hidden="true">${calories}</span>
+    </button>`
+}
+
+function badge({ isEaten, isUnsaved, options }: Tile): TemplateResult {
+  if (isUnsaved) return html`<b class="chip warn">לא נשמר</b>`
+  if (isEaten) return html`<b class="chip good">✓ נאכל</b>`
+  return options.length > 1
+    ? html`<b class="chip accent">${options.length} אפשרויות</b>`
+    : html`<span class="chip open">בחר וסמן</span>`
+}

@@ -1,0 +1,118 @@
+/** What becomes of a logged food on a line that loses questions and answers. */
+import { beforeEach, expect, test, vi } from 'vitest'
+import { foodRows, hold, type NewFood } from './rows.ts'
+import { addFood, sendUnsaved, takeBack } from './save.ts'
+
+type Way = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
+let line: Way = 'works'
+const stored = new Set<string>()
+const told: string[] = []
+let arrive: () => void
+
+const failed = (status: number) => ({ data: null, error: { code: '', message: 'לא מורשה', status } })
+
+vi.mock('../../../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
+vi.mock('../../../device/line.ts', () => ({
+  whenLineIsBack: () => () => {},
+  within: (_: number, work: Promise<unknown>) =>
+    Promise.race([work, new Promise((done) => setTimeout(done, 20, null))]),
+}))
+vi.mock('../../../backend.ts', () => {
+  const change = async <T>(work: () => T) => {
+    if (line === 'is dead') return failed(0)
+    if (line === 'refuses') return failed(403)
+    if (line === 'is slow')
+      await new Promise<void>((done) => {
+        arrive = done
+      })
+    const data = work()
+    return line === 'loses the answer' ? failed(0) : { data, error: null }
+  }
+  const table = {
+    upsert: (rows: { entry: string }[]) => ({
+      returning: () =>
+        change(() =>
+          rows.map(({ entry }) => {
+            stored.add(entry)
+            return { entry, id: stored.size }
+          }),
+        ),
+    }),
+    delete: () => ({
+      eq: () => ({
+        any: ([, , entries]: [string, string, string[]]) =>
+          change(() => {
+            for (const entry of entries) stored.delete(entry)
+          }),
+      }),
+    }),
+  }
+  return { sb: { from: () => table } }
+})
+
+const date = '2026-12-25'
+const egg: NewFood = {
+  log_date: date,
+  meal_type: 'בוקר',
+  food_name: 'ביצה',
+  grams: 60,
+  calories: 86,
+  protein: 7.5,
+  carbs: 0.5,
+  fat: 5.7,
+}
+const states = () => foodRows(date).map(({ state }) => state)
+
+beforeEach(() => {
+  hold([])
+  stored.clear()
+  told.length = 0
+  line = 'works'
+})
+
+test('a row counts at once, and is stored once, though its first answer got lost', async () => {
+  line = 'loses the answer'
+  const adding = addFood([egg, egg])
+  expect(states()).toEqual(['sending', 'sending'])
+  expect(await adding).toBe('later')
+  expect(states()).toEqual(['unsaved', 'unsaved'])
+  line = 'works'
+  await sendUnsaved()
+  expect([states(), stored.size]).toEqual([['stored', 'stored'], 2])
+})
+
+test('what the database refuses is told with its reason, and not sent again', async () => {
+  line = 'refuses'
+  expect(await addFood([egg])).toBe('refused')
+  expect([states(), told]).toEqual([[], ['שגיאה: לא מורשה']])
+})
+
+test('a row that may have been stored is deleted there too; one that could not be deleted comes back', async () => {
+  line = 'loses the answer'
+  await addFood([egg])
+  line = 'is dead'
+  expect(await takeBack(foodRows(date))).toBe(false)
+  expect([states(), told.length]).toEqual([['unsaved'], 1])
+  line = 'works'
+  expect(await takeBack(foodRows(date))).toBe(true)
+  expect([states(), stored.size]).toEqual([[], 0])
+})
+
+test('an answer that nobody waits for any more still counts; one for a row taken back meanwhile removes it', async () => {
+  line = 'is slow'
+  expect(await addFood([egg])).toBe('later')
+  line = 'works'
+  arrive()
+  await vi.waitFor(() => expect(states()).toEqual(['stored']))
+
+  line = 'is slow'
+  const adding = addFood([egg])
+  const arriveLate = arrive
+  line = 'works'
+  await takeBack(foodRows(date).slice(1))
+  arriveLate()
+  await adding
+  await vi.waitFor(() => expect(stored.size).toBe(1))
+  expect(states()).toEqual(['stored'])
+})

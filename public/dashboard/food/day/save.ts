@@ -1,0 +1,141 @@
+/**
+ * Stores what he logged, and takes it back. Each row has a name of its own from the press on, so that one whose answer
+ * got lost is the same row when it is sent again.
+ */
+import type { Answer, Failure } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { whenLineIsBack, within } from '../../../device/line.ts'
+import { refusal } from '../../../session/answers.ts'
+import { toast } from '../../../ui/toast.ts'
+import { asHim } from '../../state.ts'
+import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood } from './rows.ts'
+
+/** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
+type Outcome = 'stored' | 'later' | 'refused'
+
+const PATIENCE = 10
+
+/** Counts at once, whatever becomes of it. */
+export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
+  const rows = foods.map((food): FoodRow => ({ ...food, entry: newName(), state: 'sending' }))
+  hold([...heldRows(), ...rows])
+  return send(rows)
+}
+
+/** What became of it, for a form that is about to be emptied. On a slow line the next food can be typed meanwhile. */
+export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
+
+/** Without a safe connection there is no randomUUID. */
+function newName(): string {
+  const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
+    byte.toString(16).padStart(2, '0'),
+  )
+  return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
+async function send(rows: readonly FoodRow[]): Promise<Outcome> {
+  const outcome = await within(
+    PATIENCE,
+    store(rows).then((answer) => settle(rows, answer)),
+  )
+  return outcome ?? waitForLine(rows)
+}
+
+const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
+  asHim((client_email) =>
+    sb
+      .from('food_logs')
+      .upsert(
+        rows.map(({ id, state, isGone, ...row }) => ({ client_email, ...row })),
+        ['client_email', 'entry'],
+      )
+      .returning('id,entry'),
+  )
+
+interface Stored {
+  id: number
+  entry: string | null
+}
+
+/** Also for an answer that comes when nobody waits for it any more. */
+function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
+  if (answer.error && mayWorkLater(answer.error)) return waitForLine(rows)
+  const why = refusal(answer, 'לא נשמר')
+  if (why === null) {
+    const ids = new Map(answer.data?.map(({ id, entry }) => [entry, id]))
+    changeRows(rows, (row) => ({ ...row, id: ids.get(row.entry), state: 'stored' }))
+    const takenBack = heldRows().filter((row) => row.isGone && ids.has(row.entry))
+    if (takenBack.length) void remove(takenBack)
+    return 'stored'
+  }
+  hold(heldRows().filter((row) => row.state === 'stored' || !rows.some((sent) => isSameRow(row, sent))))
+  toast(`שגיאה: ${why}`, 'err', { seconds: 4 })
+  return 'refused'
+}
+
+/** 401: he was signed out meanwhile. What the device keeps is sent when he is back. */
+const mayWorkLater = ({ status }: Failure): boolean => !status || status === 401 || status >= 500
+
+let callOff: (() => void) | undefined
+
+function waitForLine(rows: readonly FoodRow[]): Outcome {
+  changeRows(rows, (row) => (row.state === 'stored' ? row : { ...row, state: 'unsaved' }))
+  callOff?.()
+  callOff = whenLineIsBack(sendUnsaved)
+  return 'later'
+}
+
+/** Each meal of its own, so that one that is refused takes no other along. */
+export function sendUnsaved(): Promise<unknown> {
+  const meals = new Map<string, FoodRow[]>()
+  for (const row of heldRows()) {
+    if (row.state !== 'unsaved' || row.isGone) continue
+    const meal = `${row.log_date} ${row.meal_type}`
+    meals.set(meal, [...(meals.get(meal) ?? []), row])
+  }
+  const rows = [...meals.values()]
+  changeRows(rows.flat(), (row) => ({ ...row, state: 'sending' }))
+  return Promise.all(rows.map(send))
+}
+
+/**
+ * Gone at once, and back again, with a word, when it could not be deleted. One that was never stored, as far as is
+ * known, may have been. `meal`: all that is stored of it goes, whatever this page knows.
+ */
+export async function takeBack(
+  rows: readonly FoodRow[],
+  meal?: Pick<NewFood, 'log_date' | 'meal_type'>,
+): Promise<boolean> {
+  changeRows(rows, (row) => ({ ...row, isGone: true }))
+  const answer = await within(PATIENCE, meal ? removeMeal(meal) : remove(rows))
+  if (answer && !answer.error) return true
+  changeRows(rows, (row) => ({ ...row, isGone: false }))
+  if (heldRows().some(({ state }) => state !== 'stored')) waitForLine(rows)
+  toast(`לא נמחק: ${answer?.error?.message ?? 'אין תשובה מהשרת'}`, 'err', { seconds: 4 })
+  return false
+}
+
+const remove = (rows: readonly FoodRow[]): Promise<Answer<null>> =>
+  asHim((email) =>
+    sb
+      .from('food_logs')
+      .delete()
+      .eq('client_email', email)
+      .any(
+        ['entry', 'in', rows.flatMap(({ entry }) => entry ?? [])],
+        ['id', 'in', rows.flatMap(({ id }) => id ?? [])],
+      ),
+  )
+
+const removeMeal = ({
+  log_date,
+  meal_type,
+}: Pick<NewFood, 'log_date' | 'meal_type'>): Promise<Answer<null>> =>
+  asHim((email) =>
+    sb
+      .from('food_logs')
+      .delete()
+      .eq('client_email', email)
+      .eq('log_date', log_date)
+      .eq('meal_type', meal_type),
+  )

@@ -1,0 +1,99 @@
+/** A food of the library, by name and grams. */
+import { html, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { type Food, suggestedFoods } from '../../../../domain/nutrition/foods.ts'
+import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { press } from '../../../ui/button.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { numberInput } from '../../../ui/field.ts'
+import { searchIcon } from '../../../ui/icons.ts'
+import { suggest } from '../../../ui/suggest.ts'
+import type { Today } from '../../state.ts'
+import { libraries } from './libraries.ts'
+import { addFood, soon } from './save.ts'
+import { emptySearch, typed } from './typed.ts'
+
+let isAdding = false
+
+export const searchRow = (today: Today): TemplateResult => html`
+  <form id="food-search" @submit=${press(() => addFoodLog(today))}>
+    <label class="search">
+      ${searchIcon}
+      <input
+        class="input" type="search" enterkeyhint="next" autocomplete="off" aria-label="חפש מאכל" placeholder="חפש מאכל..."
+        .value=${live(typed.search.name)} @input=${onFoodInput} @focus=${listFoods}
+      >
+    </label>
+    ${numberInput({
+      label: 'גרם',
+      placeholder: 'גרם',
+      value: typed.search.grams,
+      input: (grams) => {
+        change({ grams })
+      },
+    })}
+    <button class="button main" ?disabled=${isAdding}>${isAdding ? 'מוסיף...' : 'הוסף'}</button>
+  </form>
+  <p class="quiet" role="status">${preview()}</p>`
+
+function change(part: Partial<typeof typed.search>): void {
+  typed.search = { ...typed.search, ...part }
+  changed()
+}
+
+function onFoodInput(event: Event): void {
+  change({ name: (event.currentTarget as HTMLInputElement).value, food: null })
+  listFoods(event)
+}
+
+function listFoods({ currentTarget }: Event): void {
+  const field = currentTarget as HTMLInputElement
+  const found = typed.search.food ? [] : suggestedFoods(field.value, libraries.foodItems ?? [])
+  suggest(
+    field,
+    found.map((food) => ({
+      text: html`<b>${food.name}</b><br><small class="quiet">ל-<bdi>100g</bdi>: ${food.calories}קק"ל · ${macros(food, String)}</small>`,
+      pick: () => pickFood(food),
+    })),
+    undefined,
+    field.form!,
+  )
+}
+
+function pickFood(food: Food): void {
+  change({ food, name: food.name })
+  redraw()
+  document.querySelector<HTMLElement>('#food-search .num')?.focus()
+}
+
+const macros = ({ protein, carbs, fat }: Values, shown: (value: number) => string): TemplateResult =>
+  html`<bdi>P${shown(protein)}g</bdi> · <bdi>C${shown(carbs)}g</bdi> · <bdi>F${shown(fat)}g</bdi>`
+
+/** What a picked food would bring; without grams, what 100 of them would. */
+function preview(): unknown {
+  const { food, grams, name } = typed.search
+  if (!food) return name.trim() && !libraries.foodItems ? 'מאגר המזון נטען...' : ''
+  const share = (grams && grams > 0 ? grams : 100) / 100
+  const whole = (value: number) => String(Math.round(value * share))
+  return html`← ${whole(food.calories)} קק"ל · ${macros(food, whole)}`
+}
+
+async function addFoodLog({ date }: Today): Promise<void> {
+  const sent = typed.search
+  const { food, grams } = sent
+  const food_name = sent.name.trim()
+  if (!food_name || !grams || grams <= 0) return
+  const tenths = (per100: number) => Math.round((per100 * grams) / 10) / 10
+  const of = food?.name === food_name ? food : null
+  const values = Object.fromEntries(
+    VALUES.map((value) => [value, of ? tenths(of[value]) : 0]),
+  ) as unknown as Values
+  isAdding = true
+  changed()
+  const outcome = await soon(
+    addFood([{ log_date: date, meal_type: typed.meal, food_name, grams, ...values }]),
+  )
+  isAdding = false
+  if (outcome !== 'refused' && typed.search === sent) typed.search = emptySearch()
+  changed()
+}

@@ -1,0 +1,69 @@
+/** The nutrition tab: his coach's menu, his own values, or both to choose from. */
+import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../../ui/draw.ts'
+import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { tabs } from '../../../ui/tabs.ts'
+import type { Place } from '../../place.ts'
+import { readPlans } from '../../read.ts'
+import { app, type Today } from '../../state.ts'
+import { targetOf } from './day.ts'
+import './food.css'
+import { loadLibraries } from './libraries.ts'
+import { menuView } from './menu-view.ts'
+import { loadStreak } from './share.ts'
+import { trackView } from './track-view.ts'
+
+export const nutritionSection: Place = { id: 'nutrition-section', view, load: openNutrition }
+
+function openNutrition(today: Today): void {
+  void loadLibraries()
+  void loadStreak(today)
+}
+
+type Mode = 'plan' | 'track'
+
+/** Asked for at every start, where there are both. */
+let chosen: Mode | null = null
+
+function setNutriMode(mode: Mode): void {
+  chosen = mode
+  changed()
+}
+
+function view(today: Today): TemplateResult {
+  return html`<div id="nutrition-section" class="stack">${body(today)}</div>`
+}
+
+function body(today: Today): unknown {
+  const hasMenu = app.nutritionPlanLocal.length > 0
+  const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
+  if (!hasMenu && app.reading.menu === 'loading') return skeleton()
+  if (!hasMenu && app.reading.menu === 'failed') return loadFailed(readPlans, 'התפריט לא נטען')
+  if (!hasMenu && !hasTargets) return empty({ text: 'עדיין לא הוגדרו לך תפריט או ערכים — פנה למאמן 🥗' })
+  if (!hasMenu) return trackView(today, '')
+  if (!hasTargets) return menuView(today, '')
+  if (!chosen) return question()
+  const modes = tabs<Mode>({
+    label: 'תצוגה',
+    chosen,
+    choices: [
+      ['track', '📊 הערכים שלי'],
+      ['plan', '📋 תפריט מוצע'],
+    ],
+    choose: setNutriMode,
+  })
+  return chosen === 'plan' ? menuView(today, modes) : trackView(today, modes)
+}
+
+const question = (): TemplateResult => html`
+  <div class="modes">
+    ${way('plan', '📋', 'תפריט מוצע', 'הארוחות שהמאמן בנה לך')}
+    ${way('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
+  </div>`
+
+const way = (mode: Mode, icon: string, title: string, text: string): TemplateResult => html`
+  <button type="button" class=${`card ${mode}`} @click=${() => setNutriMode(mode)}>
+    <span class="emblem" aria-hidden="true">${icon}</span>
+    <span class="grow"><b>${title}</b><br><small>${text}</small></span>
+    <span aria-hidden="true">←</span>
+  </button>`

@@ -1,0 +1,70 @@
+/** The last tile sums up the day, and makes a picture of it for phone stories. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { within } from '../../../device/line.ts'
+import { press } from '../../../ui/button.ts'
+import { number } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { renderNutritionShareImage } from '../../app/stories/nutrition-picture.ts'
+import { shareStory } from '../../app/stories/share.ts'
+import { app, type Today } from '../../state.ts'
+import { foodReading } from './day.ts'
+import { eatenOf } from './eaten.ts'
+import { foodRows, PLAN_PREFIX } from './rows.ts'
+import { nutriStreakDays } from './streak.ts'
+import type { Tile } from './tiles.ts'
+
+export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult {
+  const done = tiles.filter(({ isEaten }) => isEaten).length
+  return html`
+    <button
+      type="button" class=${`door ${done === tiles.length ? 'full' : ''}`}
+      ?disabled=${foodReading(today.date) !== 'read'}
+      @click=${press(() => openNutriShare(today, tiles))}
+    >
+      <span class="mark" aria-hidden="true"><span class="icon">🍽️</span><b class="chip">📸 צור תמונה</b></span>
+      <b>סיכום יומי<span class="unseen"> — צור תמונה לשיתוף</span></b>
+      <span class="quiet" aria-hidden="true">${number(Math.round(eatenOf(tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
+    </button>`
+}
+
+/** Read when the tab is opened: a tap allows to share only for a moment, too short for a question to the server. */
+const earlierOf = recordOf(async (_today: Today) => (await sb.rpc('own_eaten_meals')).data)
+
+export const loadStreak = (today: Today): unknown => earlierOf(today)
+
+/** 0 as well where the earlier days could not be read: then nothing is said of a streak. */
+async function streakOf(today: Today): Promise<number> {
+  const earlier = await within(2, earlierOf(today))
+  if (!earlier) return 0
+  const planned = app.nutritionPlanLocal.map(({ meal }) => meal)
+  const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
+  const meals = planned.filter((name) => eaten.has(PLAN_PREFIX + name))
+  const days = earlier.filter(({ log_date }) => log_date !== today.date)
+  return nutriStreakDays(planned, [...days, { log_date: today.date, meals }], today.date)
+}
+
+async function openNutriShare(today: Today, tiles: readonly Tile[]): Promise<void> {
+  toast('מכין תמונה…', 'info', { seconds: 4 })
+  const { eaten, target } = eatenOf(tiles)
+  const streak = await streakOf(today)
+  const day = {
+    cal: eaten.calories,
+    calTarget: target.calories,
+    prot: eaten.protein,
+    protTarget: target.protein,
+    carb: eaten.carbs,
+    carbTarget: target.carbs,
+    fat: eaten.fat,
+    fatTarget: target.fat,
+    meals: tiles.filter(({ isEaten }) => isEaten).length,
+    mealsTotal: tiles.length,
+    streak,
+  }
+  await shareStory(() => renderNutritionShareImage(day), {
+    fileName: 'nutrition-summary.png',
+    title: 'סיכום תזונה',
+    text: `סגרתי את התפריט של היום 🍽️ ${streak ? `${streak} ימים ברצף ` : ''}`,
+  })
+}

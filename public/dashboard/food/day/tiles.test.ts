@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { type Meal, type MealItem, newItem } from '../../../../domain/nutrition/menu.ts'
+import type { FoodRow } from './rows.ts'
+import { altGrams, rowsOfMeal, swapFor, swapKey, tileOf } from './tiles.ts'
+
+const item = (food: string, quantity: string, calories = 100): MealItem => ({
+  ...newItem(),
+  food,
+  quantity,
+  calories,
+  protein: 10.06,
+})
+const meal: Meal = {
+  meal: 'צהריים',
+  items: [item('עוף', '175 גרם'), item('ביצים', '2 ביצים', 143.4), item('', '10 גרם')],
+  variants: [{ label: '', items: [item('טונה', 'קופסה', 120)] }],
+}
+const turkey = { id: 1, name: 'הודו', calories: 147, protein: 30.1, carbs: 0, fat: 2.1 }
+const nothing = { picks: new Map(), swaps: new Map() }
+
+test('what is logged of a meal: a leading number is its weight, else 100 grams, and no row without a name', () => {
+  const logged = (choices = {}) =>
+    rowsOfMeal(tileOf(meal, 3, { ...nothing, ...choices }, []), '2026-12-25').map(
+      ({ food_name, grams, calories, protein }) => [food_name, grams, calories, protein],
+    )
+  expect(logged()).toEqual([
+    ['עוף', 175, 100, 10.1],
+    ['ביצים', 2, 143, 10.1],
+  ])
+  const swaps = new Map([[swapKey(3, 0), swapFor(meal.items[0]!, turkey)]])
+  expect(logged({ swaps })[0]).toEqual(['הודו', 175, 257, 52.7])
+  // Another food stands in for one of the first option alone.
+  expect(logged({ swaps, picks: new Map([[3, 1]]) })).toEqual([['טונה', 100, 120, 10.1]])
+})
+
+test('another food comes in the weight of the item, or in 100 grams where that counts pieces', () => {
+  const grams = ['175 גרם', '20', '19.4 גרם', '2 ביצים', 'חופן', ''].map((quantity) =>
+    altGrams(item('', quantity)),
+  )
+  expect(grams).toEqual([175, 20, 100, 100, 100, 100])
+})
+
+test('a meal is eaten when a row bears exactly its name, and says so while that row is not stored', () => {
+  const row = (meal_type: string, state: FoodRow['state'] = 'stored') => ({ meal_type, state }) as FoodRow
+  const stateOf = (...rows: FoodRow[]) => {
+    const { isEaten, isUnsaved } = tileOf(meal, 0, nothing, rows)
+    return [isEaten, isUnsaved]
+  }
+  expect(stateOf(row('צהריים'), row('plan__צהריים שבת'))).toEqual([false, false])
+  expect(stateOf(row('plan__צהריים'))).toEqual([true, false])
+  expect(stateOf(row('plan__צהריים', 'unsaved'))).toEqual([true, true])
+})

@@ -1,0 +1,85 @@
+/** His day against the values that his coach set, and foods beside the menu. */
+import { html, type TemplateResult } from 'lit-html'
+import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
+import { press } from '../../../ui/button.ts'
+import { fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { empty, loading } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { bar } from '../../../ui/progress.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Today } from '../../state.ts'
+import { nbdCards } from './cards.ts'
+import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
+import { manualFood } from './manual-food.ts'
+import { MEAL_TYPES } from './rows.ts'
+import { searchRow } from './search-row.ts'
+import './track.css'
+import { typed } from './typed.ts'
+import { unreadLine } from './unsaved.ts'
+
+export function trackView(today: Today, modes: unknown): TemplateResult {
+  const rows = eatenFoods(today.date)
+  return html`
+    ${modes}
+    <p class="quiet">📅 ${fullDate(today.date)}</p>
+    ${unreadLine(today.date)}
+    ${bars(today, macroSum(rows))}
+    <button type="button" class="button" @click=${press(() => openChat(today))}>🤖 תמליץ לי על ארוחה לפי הערכים שנשארו</button>
+    ${choice({
+      label: 'ארוחה',
+      unseen: true,
+      chosen: typed.meal,
+      choices: MEAL_TYPES.map((type) => [type, type]),
+      choose: setNutriMeal,
+    })}
+    ${searchRow(today)}
+    ${manualFood(today)}
+    ${rows.length ? nbdCards(today, rows) : nothingYet(today)}`
+}
+
+function setNutriMeal(type: (typeof MEAL_TYPES)[number]): void {
+  typed.meal = type
+  changed()
+}
+
+const nothingYet = ({ date }: Today): unknown => {
+  const reading = foodReading(date)
+  if (reading === 'loading') return loading()
+  return reading === 'read' ? empty({ text: 'לא נרשם אוכל היום עדיין 🍽️' }) : ''
+}
+
+const BARS: readonly (readonly [value: keyof Values, label: string, unit: string, colour: string])[] = [
+  ['calories', 'קלוריות', 'קק"ל', 'var(--accent-text)'],
+  ['protein', 'חלבון', 'g', '#4ade80'],
+  ['carbs', 'פחמימה', 'g', '#60a5fa'],
+  ['fat', 'שומן', 'g', '#facc15'],
+]
+
+/** Only his coach's targets count here; a value without one stands alone. */
+function bars({ date }: Today, sum: Values): TemplateResult {
+  const isKnown = foodReading(date) === 'read'
+  return html`
+    <div class="macro-bars">
+      ${BARS.map(([value, label, unit, colour]) => {
+        const target = targetOf(value)
+        const percent = target && isKnown ? Math.min(100, Math.round((sum[value] / target) * 100)) : 0
+        return html`
+          <div class=${value === 'calories' ? 'lead' : ''} style=${`--tone: ${colour}`}>
+            <span class="quiet">${label}</span>
+            <b class="num">${isKnown ? number(Math.round(sum[value])) : '—'}</b>
+            <small class="quiet">${target ? html`/ <bdi>${number(target)} ${unit}</bdi> <bdi>(${percent}%)</bdi>` : unit}</small>
+            ${bar({ label, value: percent })}
+          </div>`
+      })}
+    </div>`
+}
+
+/** Its code comes when it is first opened. What is left of the day can be told once the day was read. */
+async function openChat(today: Today): Promise<void> {
+  const code = await import('../food-chat/chat.ts').catch(() => null)
+  if (foodReading(today.date) !== 'read') await loadFoodDay(today)
+  if (code) code.openAiChat()
+  else toast('אין חיבור לשרת', 'err')
+}

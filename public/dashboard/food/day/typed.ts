@@ -1,0 +1,27 @@
+/** What he is typing into the forms of the tab. Only adding the food empties them. */
+import type { Food } from '../../../../domain/nutrition/foods.ts'
+import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { MEAL_TYPES } from './rows.ts'
+
+type Amounts = Record<keyof Values, number | null>
+
+const noAmounts = (): Amounts => Object.fromEntries(VALUES.map((value) => [value, null])) as Amounts
+
+export const emptySearch = () => ({
+  name: '',
+  grams: null as number | null,
+  /** Chosen from the suggestions. */
+  food: null as Food | null,
+})
+
+export const emptyManual = () => ({ name: '', values: noAmounts(), amount: null as number | null })
+
+export const typed = {
+  /** The free meal that foods are added to. */
+  meal: MEAL_TYPES[0] as (typeof MEAL_TYPES)[number],
+  search: emptySearch(),
+  manual: emptyManual(),
+  manualIsOpen: false,
+  /** Values of 100 grams, or of a portion. */
+  manualMode: 'per100' as 'per100' | 'unit',
+}

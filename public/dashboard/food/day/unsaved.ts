@@ -1,0 +1,26 @@
+/** Says that something logged is not stored yet, and tries again. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { foodReading, loadFoodDay } from './day.ts'
+import type { FoodRow } from './rows.ts'
+import { sendUnsaved } from './save.ts'
+import './unsaved.css'
+
+export const unsavedLine = (rows: readonly Pick<FoodRow, 'state'>[]): TemplateResult | typeof nothing =>
+  rows.some(({ state }) => state === 'unsaved')
+    ? html`
+      <p class="food-trouble" role="status">
+        <b class="tone warn">לא נשמר</b>
+        <button type="button" class="button small" @click=${press(sendUnsaved)}>נסה שוב</button>
+      </p>`
+    : nothing
+
+/** Until the day was read, no meal can be marked: an eaten one would count twice. */
+export const unreadLine = (date: string): TemplateResult | typeof nothing =>
+  foodReading(date) === 'failed'
+    ? html`
+      <p class="food-trouble" role="alert">
+        <b class="tone warn">מה שרשמת היום לא נטען</b>
+        <button type="button" class="button small" @click=${press(() => loadFoodDay({ date }))}>נסה שוב</button>
+      </p>`
+    : nothing

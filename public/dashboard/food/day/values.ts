@@ -1,0 +1,74 @@
+/** Shares, colours and figures of the nutrition cards: rules without a screen. */
+import type { Values } from '../../../../domain/nutrition/menu.ts'
+import { type FoodRow, MEAL_TYPES, PLAN_PREFIX, WATER } from './rows.ts'
+
+export interface Group {
+  title: string
+  fromMenu: boolean
+  rows: FoodRow[]
+}
+
+/** The free meals in the order of a day, then whatever else he logged, as it came. */
+export function nbdGroups(rows: readonly FoodRow[]): Group[] {
+  const groups = new Map<string, Group>(
+    MEAL_TYPES.map((title) => [title, { title, fromMenu: false, rows: [] }]),
+  )
+  for (const row of rows) {
+    const { meal_type } = row
+    if (meal_type === WATER) continue
+    const fromMenu = meal_type.startsWith(PLAN_PREFIX)
+    const title = (fromMenu ? meal_type.slice(PLAN_PREFIX.length) : meal_type) || 'אחר'
+    const group = groups.get(meal_type) ?? { title, fromMenu, rows: [] }
+    group.rows.push(row)
+    groups.set(meal_type, group)
+  }
+  return [...groups.values()].filter(({ rows }) => rows.length)
+}
+
+/** At most one decimal, and none for a whole number. */
+export const nbdFmt = (value: number): string => String(Math.round(value * 10) / 10)
+
+type Shares = readonly [protein: number, carbs: number, fat: number]
+
+/** In percent of the energy; together always 100. What two roundings have too much is taken from the larger one. */
+export function nbdPct({ protein, carbs, fat }: Omit<Values, 'calories'>): Shares {
+  const energy = [4 * protein, 4 * carbs, 9 * fat] as const
+  const all = energy[0] + energy[1] + energy[2]
+  if (!(all > 0)) return [0, 0, 0]
+  const [first, second] = [Math.round((energy[0] / all) * 100), Math.round((energy[1] / all) * 100)]
+  const excess = Math.max(0, first + second - 100)
+  return first > second
+    ? [first - excess, second, 100 - first - second + excess]
+    : [first, second - excess, 100 - first - second + excess]
+}
+
+interface CardColours {
+  carbs: string
+  fat: string
+}
+
+const PRODUCT = '#FF6B00'
+
+/** Beside the coach's colour, which stands for protein: others where the usual ones would look like it. */
+export function nbdBrand(brand: string | null | undefined): CardColours {
+  const hue = hueOf(brand ?? PRODUCT) ?? hueOf(PRODUCT)!
+  const isNear = (other: number, degrees: number) => Math.abs(((hue - other + 540) % 360) - 180) <= degrees
+  return { carbs: isNear(190, 40) ? '#a78bfa' : '#22d3ee', fat: isNear(45, 16) ? '#f472b6' : '#fbbf24' }
+}
+
+/** In degrees; null for what is no hex colour. */
+function hueOf(colour: string): number | null {
+  const digits = colour.replace(/^#([\da-f])([\da-f])([\da-f])$/i, '#$1$1$2$2$3$3')
+  if (!/^#[\da-f]{6}$/i.test(digits)) return null
+  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(digits.slice(at, at + 2), 16)) as [
+    number,
+    number,
+    number,
+  ]
+  const most = Math.max(red, green, blue)
+  const span = most - Math.min(red, green, blue)
+  if (!span) return 0
+  const sixth =
+    most === red ? (green - blue) / span : most === green ? 2 + (blue - red) / span : 4 + (red - green) / span
+  return (sixth * 60 + 360) % 360
+}

@@ -1,0 +1,75 @@
+/** How much he drank today, in portions: each press is one. */
+import { html, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { bar } from '../../../ui/progress.ts'
+import type { Place } from '../../place.ts'
+import { app, type Today } from '../../state.ts'
+import { foodReading } from './day.ts'
+import './water.css'
+import { type FoodRow, foodRows, WATER } from './rows.ts'
+import { addFood, takeBack } from './save.ts'
+import { unreadLine, unsavedLine } from './unsaved.ts'
+
+export const waterCard: Place = { id: 'water-card', view }
+
+const PORTIONS = [
+  ['כוס', '150 מ"ל', 150],
+  ['בקבוק קטן', '500 מ"ל', 500],
+  ['בקבוק גדול', '1.5 ל׳', 1500],
+] as const
+
+const drunk = ({ date }: Today): FoodRow[] => foodRows(date).filter(({ meal_type }) => meal_type === WATER)
+
+/** In millilitres; his coach sets litres. */
+const waterTarget = (): number => Math.round(Number(app.clientData?.target_water) * 1000) || 2500
+
+const shown = (millilitres: number): string =>
+  millilitres >= 1000 ? `${(millilitres / 1000).toFixed(1)} ל׳` : `${millilitres} מ"ל`
+
+function view(today: Today): TemplateResult {
+  const rows = drunk(today)
+  const isKnown = foodReading(today.date) === 'read'
+  const total = rows.reduce((sum, { grams }) => sum + grams, 0)
+  const target = waterTarget()
+  const percent = isKnown ? Math.min(100, Math.round((total / target) * 100)) : 0
+  return html`
+    <section id="water-card" class="card">
+      <header class="head">
+        <h2>💧 מעקב שתייה</h2>
+        <button
+          type="button" class="button bare icon" title="בטל הוספה אחרונה" aria-label="בטל הוספה אחרונה"
+          ?disabled=${!rows.length} @click=${press(() => undoLastWater(today))}
+        >↩</button>
+      </header>
+      <p><b class="num huge">${isKnown ? shown(total) : '—'}</b> <span class="quiet">יעד: ${shown(target)} · <bdi>${percent}%</bdi></span></p>
+      ${bar({ label: 'שתייה', value: percent, tone: percent < 100 ? 'cold' : 'good' })}
+      <div class="portions">
+        ${PORTIONS.map(
+          ([name, size, millilitres]) => html`
+          <button type="button" class="button" @click=${() => addWater(today, millilitres)}>
+            <span>${name}<small class="quiet">${size}</small></span>
+          </button>`,
+        )}
+      </div>
+      ${unreadLine(today.date)}${unsavedLine(rows)}
+    </section>`
+}
+
+const addWater = ({ date }: Today, grams: number): unknown =>
+  addFood([
+    {
+      log_date: date,
+      meal_type: WATER,
+      food_name: '💧 מים',
+      grams,
+      calories: 0,
+      protein: 0,
+      carbs: 0,
+      fat: 0,
+    },
+  ])
+
+function undoLastWater(today: Today): unknown {
+  const last = drunk(today).at(-1)
+  return last && takeBack([last])
+}

@@ -1,0 +1,139 @@
+/** An AI dietitian who proposes what else to eat today, and estimates a meal from its photo. */
+import { html, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { within } from '../../../device/line.ts'
+import { aiFetch } from '../../../session/session.ts'
+import { base64Of } from '../../../shared/ai/attachments.ts'
+import { smaller } from '../../../shared/photos/smaller.ts'
+import { press } from '../../../ui/button.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { cameraIcon } from '../../../ui/icons.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { getRemaining } from '../day/day.ts'
+import { libraries, loadLibraries } from '../day/libraries.ts'
+import './chat.css'
+import { chatSystem, greeting, photoSystem } from './requests.ts'
+
+interface Message {
+  role: 'user' | 'bot'
+  text: string
+  /** Its answer is still to come. */
+  waiting?: true
+}
+
+/** As long as the page is open. */
+let aiChatHistory: readonly Message[] = []
+let typed = ''
+
+export function openAiChat(): void {
+  if (!aiChatHistory.length) aiChatHistory = [{ role: 'bot', text: greeting(remaining()) }]
+  openSheet({ title: '🤖 עוזר תזונה AI', place: 'side' }, view)
+  showNewest()
+}
+
+/** At this moment: the chat may stay open over midnight. */
+const remaining = () => getRemaining(todayStr())
+
+const view = (): TemplateResult => html`
+  <div id="food-chat">
+    <div role="log"><ol>
+      ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : text}</li>`)}
+    </ol></div>
+    <footer>
+      <form class="row" @submit=${press(sendAiMsg)}>
+        <button
+          type="button" class="button icon" title="צלם ארוחה — AI יחשב קלוריות" aria-label="צלם ארוחה — AI יחשב קלוריות"
+          @click=${choosePhoto}
+        >${cameraIcon}</button>
+        <input
+          class="input grow" autocomplete="off" autofocus enterkeyhint="send" aria-label="שאל את עוזר התזונה"
+          placeholder="שאל את עוזר התזונה..." .value=${live(typed)} @input=${keepTyped}
+        >
+        <button class="button main">שלח</button>
+      </form>
+    </footer>
+  </div>`
+
+function keepTyped({ currentTarget }: Event): void {
+  typed = (currentTarget as HTMLInputElement).value
+}
+
+function showNewest(): void {
+  redraw()
+  document.querySelector('#food-chat li:last-child')?.scrollIntoView({ block: 'end' })
+}
+
+function say(...messages: Message[]): void {
+  aiChatHistory = [...aiChatHistory, ...messages]
+  showNewest()
+}
+
+/** Takes the place of whatever waits: answers show in the order in which they arrive. */
+function answer(text: string): void {
+  aiChatHistory = aiChatHistory.filter(({ waiting }) => !waiting)
+  say({ role: 'bot', text })
+}
+
+const waiting: Message = { role: 'bot', text: '', waiting: true }
+
+/** Another question may be asked while an answer is still to come. */
+function sendAiMsg(): void {
+  const text = typed.trim()
+  if (!text) return
+  typed = ''
+  say({ role: 'user', text }, waiting)
+  void askForMeal()
+}
+
+async function askForMeal(): Promise<void> {
+  const turns = aiChatHistory
+    .filter(({ waiting }) => !waiting)
+    .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
+  if (!libraries.foodItems) await within(PATIENCE.foods, loadLibraries())
+  const body = {
+    max_tokens: 900,
+    system: chatSystem(remaining(), libraries.foodItems ?? [], libraries.recipes ?? []),
+    // The service may refuse a conversation that the assistant begins, as the greeting does.
+    messages: [{ role: 'user', content: 'היי' }, ...turns],
+  }
+  answer(await ask(body, 'שגיאה בקבלת תשובה', 'שגיאה בחיבור לסוכן. נסה שוב.'))
+}
+
+async function choosePhoto(): Promise<void> {
+  const [photo] = await chooseFiles({ accept: 'image/*', byCamera: true })
+  if (photo) await analyzeFoodPhoto(photo)
+}
+
+async function analyzeFoodPhoto(photo: File): Promise<void> {
+  say({ role: 'user', text: '📷 [תמונת ארוחה]' }, waiting)
+  const failed = 'שגיאה בניתוח התמונה. נסה שוב.'
+  const small = await smaller(photo, { longest: 1024, type: 'image/jpeg', quality: 0.8 })
+  if (!small) return answer(failed)
+  const source = { type: 'base64', media_type: 'image/jpeg', data: await base64Of(small) }
+  const content = [
+    { type: 'image', source },
+    { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
+  ]
+  const body = {
+    max_tokens: 500,
+    system: photoSystem(remaining()),
+    messages: [{ role: 'user', content }],
+  }
+  answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
+}
+
+const PATIENCE = { foods: 10, answer: 90 }
+
+/** The answer's text, `empty` where it has none, `failed` where none came. */
+async function ask(request: object, empty: string, failed: string): Promise<string> {
+  try {
+    const body = JSON.stringify({ model: 'claude-sonnet-4-6', ...request })
+    const read = aiFetch('', { body }).then((response) => response.json())
+    const reply: { content?: { text?: string }[] } | null = await within(PATIENCE.answer, read)
+    return reply ? reply.content?.[0]?.text || empty : failed
+  } catch {
+    return failed
+  }
+}

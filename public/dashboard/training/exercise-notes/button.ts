@@ -1,0 +1,17 @@
+/** The way into the journal of an exercise, with a mark where he has a target, or any note. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { openExerciseNotes } from './journal.ts'
+import { hasNotes, openTargets } from './marks.ts'
+import './button.css'
+
+/** `context`: a ready text for a new note. */
+export function exNoteBtn(name: string, context = ''): TemplateResult {
+  const mark = openTargets(name).length ? 'יש יעד לפעם הבאה' : hasNotes(name) ? 'יש הערות' : ''
+  const title = 'יומן הערות אישי'
+  return html`
+    <button
+      class="button icon own-notes" title=${title} aria-label=${mark ? `${title}: ${mark}` : title}
+      @click=${press(() => openExerciseNotes(name, context))}
+    >📝${openTargets(name).length ? html`<i>🎯</i>` : mark ? html`<i class="dot accent"></i>` : nothing}</button>`
+}

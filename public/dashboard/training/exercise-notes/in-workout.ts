@@ -1,0 +1,35 @@
+/** What the live workout shows of his journal: the way into it, and the targets that he has set himself. */
+import { html, type TemplateResult } from 'lit-html'
+import type { SessionExercise, SessionSet } from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import { toast } from '../../../ui/toast.ts'
+import { exNoteBtn } from './button.ts'
+import { forgetTarget, openTargets } from './marks.ts'
+import { changeNote } from './rows.ts'
+import './in-workout.css'
+
+/** It offers the last set that he entered as a ready text. */
+export const notesButton = ({ name, sets }: SessionExercise): TemplateResult =>
+  exNoteBtn(name, lastEntered(sets))
+
+const written = (typed: string): string => (Number.parseFloat(typed) > 0 ? typed : '')
+
+function lastEntered(sets: readonly SessionSet[]): string {
+  const last = sets.findLast(({ weight, reps }) => written(weight) || written(reps))
+  return last ? `${last.weight || 0}×${last.reps || 0}` : ''
+}
+
+export const exTargetBanner = ({ name }: SessionExercise): TemplateResult[] =>
+  openTargets(name).map(
+    ({ id, note }) => html`
+      <p class="own-target">
+        <span class="grow lines">🎯 <b>בפעם הבאה:</b> <bdi>${note}</bdi></span>
+        <button class="button" @click=${press(() => markTargetDone(id))}>✓ ביצעתי</button>
+      </p>`,
+  )
+
+async function markTargetDone(id: number): Promise<void> {
+  if (!(await changeNote(id, { done: true }))) return
+  forgetTarget(id)
+  toast('כל הכבוד! יעד הושלם 💪')
+}

@@ -1,0 +1,257 @@
+/**
+ * The trainee's journal of one exercise: notes, targets for the next time, and pains. They stay for later workouts,
+ * and his coach reads and answers them.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { shortDate } from '../../../ui/dates.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { textAreaInput } from '../../../ui/field.ts'
+import { deleteIcon, editIcon, plusIcon } from '../../../ui/icons.ts'
+import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { dictate } from './dictation.ts'
+import { loadExNoteKeys } from './marks.ts'
+import { addNote, changeNote, type Note, notesOf, removeNote } from './rows.ts'
+import './journal.css'
+
+type Kind = 'note' | 'target' | 'pain'
+
+interface Journal {
+  name: string
+  key: string
+  /** The last set that he entered, ready to be written down. */
+  context: string
+  notes: readonly Note[] | 'loading' | 'failed'
+  /** The next note. */
+  text: string
+  kind: Kind
+  /** Before he has chosen a kind, the field gives an example. */
+  hint: string
+  isAdding: boolean
+  /** A note that he is changing. */
+  edited: { id: number; text: string } | null
+  endDictation: (() => void) | null
+  sheet?: Dialog
+}
+
+const EX_NOTE_KINDS: readonly (readonly [kind: Kind, label: string, hint: string])[] = [
+  ['note', '📝 הערה', 'הערה חדשה...'],
+  ['target', '🎯 בפעם הבאה', 'מה לנסות בפעם הבאה? (+2.5 ק"ג / שיפוע 1)'],
+  ['pain', '🩹 כאב', 'מה כאב / הרגשה לא תקינה?'],
+]
+
+const EX_CHIPS = ['קל — להעלות', 'כבד מדי', '+2.5 ק"ג', 'עוד חזרה', 'טכניקה'] as const
+
+export function openExerciseNotes(name: string, context = ''): void {
+  const journal: Journal = {
+    name,
+    key: exerciseKey(name),
+    context,
+    notes: 'loading',
+    text: '',
+    kind: 'note',
+    hint: 'הערה חדשה... (למשל: יכולתי להרים עוד — לנסות שיפוע 1)',
+    isAdding: false,
+    edited: null,
+    endDictation: null,
+  }
+  journal.sheet = openSheet(
+    {
+      title: `📝 ${name}`,
+      note: 'ההערות נשמרות ונשארות לאימונים הבאים',
+      place: 'side',
+      mayClose: () =>
+        !isWriting(journal) || ask('לצאת בלי לשמור את ההערה?', { yes: 'יציאה', no: 'הישאר', danger: true }),
+    },
+    () => view(journal),
+  )
+  void journal.sheet.closed.then(() => journal.endDictation?.())
+  void loadExerciseNotes(journal)
+}
+
+function isWriting({ text, edited, notes }: Journal): boolean {
+  const stored = Array.isArray(notes) ? notes.find(({ id }) => id === edited?.id)?.note : undefined
+  return !!text.trim() || (!!edited && edited.text.trim() !== stored)
+}
+
+/** A list that was read stays when the next reading fails. */
+async function loadExerciseNotes(journal: Journal): Promise<void> {
+  const { data } = await notesOf(journal.key)
+  if (data) journal.notes = data
+  else if (!Array.isArray(journal.notes)) journal.notes = 'failed'
+  changed()
+}
+
+/** After each change: the list, and the marks on the exercises. */
+async function reload(journal: Journal): Promise<void> {
+  void loadExNoteKeys()
+  await loadExerciseNotes(journal)
+}
+
+const view = (journal: Journal): TemplateResult => html`
+  ${list(journal)}
+  <footer class="new-note">${addArea(journal)}</footer>`
+
+function list(journal: Journal): unknown {
+  const { notes } = journal
+  if (notes === 'loading') return loading()
+  if (notes === 'failed') return loadFailed(() => loadExerciseNotes(journal), 'ההערות לא נטענו')
+  if (!notes.length) return empty({ text: 'אין הערות עדיין 📝', more: 'כתוב את ההערה הראשונה שלך למטה 👇' })
+  return html`<ul class="own-journal">${repeat(
+    notes,
+    ({ id }) => id,
+    (note) => noteView(note, journal),
+  )}</ul>`
+}
+
+function noteView(note: Note, journal: Journal): TemplateResult {
+  const { id, kind, done, coach_reply } = note
+  const isTarget = kind === 'target'
+  return html`
+    <li class=${isTarget && !done ? 'open' : ''}>
+      <div class="row">
+        <small class="grow quiet">${noteIcon(kind)} ${shortDate(note.created_at)}</small>
+        ${
+          isTarget
+            ? html`<button class="button small done" aria-pressed=${!!done} @click=${press(() => toggleExTargetDone(note, journal))}>${done ? '✓ בוצע' : 'סמן בוצע'}</button>`
+            : nothing
+        }
+        <button class="button bare icon" title="עריכה" aria-label="עריכה" @click=${press(() => editExNote(note, journal))}>${editIcon}</button>
+        <button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteExerciseNote(id, journal))}>${deleteIcon}</button>
+      </div>
+      ${journal.edited?.id === id ? editor(journal.edited, journal) : html`<p class="lines" dir="auto">${note.note}</p>`}
+      ${coach_reply ? html`<p class="reply lines">💬 <b>המאמן:</b> <bdi>${coach_reply}</bdi></p>` : nothing}
+    </li>`
+}
+
+const editor = (edited: NonNullable<Journal['edited']>, journal: Journal) => html`
+  <form class="stack tight" @submit=${press(() => saveExNoteEdit(edited, journal))}>
+    ${textAreaInput({
+      label: 'ההערה',
+      rows: 3,
+      value: edited.text,
+      input(text) {
+        edited.text = text
+      },
+    })}
+    <div class="buttons">
+      <button type="button" class="button" @click=${() => endEdit(journal)}>ביטול</button>
+      <button class="button main">שמור</button>
+    </div>
+  </form>`
+
+function addArea(journal: Journal): TemplateResult {
+  const { context, kind, text, hint, isAdding, endDictation } = journal
+  const chip = (words: string, label: unknown = words) =>
+    html`<button type="button" class="chip" @click=${() => insertExChip(words, journal)}>${label}</button>`
+  return html`
+    <div class="kinds" role="group" aria-label="סוג ההערה">${EX_NOTE_KINDS.map(
+      ([value, label, next]) => html`
+        <button type="button" class="chip" aria-pressed=${kind === value} @click=${() => {
+          journal.kind = value
+          journal.hint = next
+          changed()
+        }}>${label}</button>`,
+    )}</div>
+    <div class="ready">
+      ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${EX_CHIPS.map((words) => chip(words))}
+    </div>
+    <form class="row" @submit=${press(() => addExerciseNote(journal))}>
+      <span class="grow">${textAreaInput({
+        label: 'הערה חדשה',
+        placeholder: hint,
+        rows: 2,
+        value: text,
+        input(typed) {
+          journal.text = typed
+        },
+      })}</span>
+      <button type="button" class="button icon" title="הכתבה קולית" aria-label="הכתבה קולית" aria-pressed=${!!endDictation} @click=${() => startExVoice(journal)}>${endDictation ? '🔴' : '🎤'}</button>
+      <button class="button main" aria-label=${isAdding ? 'מוסיף...' : '＋ הוסף'}>${isAdding ? 'מוסיף...' : html`${plusIcon} הוסף`}</button>
+    </form>`
+}
+
+const focusInput = (): void =>
+  document.querySelector<HTMLElement>('.new-note textarea')?.focus({ preventScroll: true })
+
+function append(words: string, journal: Journal): void {
+  journal.text = [journal.text.trimEnd(), words].filter(Boolean).join(' ')
+  changed()
+}
+
+function insertExChip(words: string, journal: Journal): void {
+  append(words, journal)
+  redraw()
+  focusInput()
+}
+
+function startExVoice(journal: Journal): void {
+  if (journal.endDictation) {
+    journal.endDictation()
+    return
+  }
+  const end = dictate({
+    heard: (text) => append(text, journal),
+    failed: () => toast('שגיאת הכתבה קולית', 'err'),
+    ended() {
+      journal.endDictation = null
+      changed()
+    },
+  })
+  if (!end) toast('הכתבה קולית לא נתמכת בדפדפן הזה', 'err')
+  journal.endDictation = end
+  changed()
+}
+
+async function addExerciseNote(journal: Journal): Promise<void> {
+  const { key, name, kind, text } = journal
+  const note = text.trim()
+  if (!note) return focusInput()
+  journal.isAdding = true
+  changed()
+  const isAdded = await addNote({ exercise_key: key, exercise_name: name, note, kind })
+  journal.isAdding = false
+  // What he typed meanwhile is the next one.
+  if (isAdded && journal.text === text) journal.text = ''
+  changed()
+  if (!isAdded) return
+  toast(kind === 'target' ? 'יעד נשמר 🎯' : 'הערה נשמרה ✓')
+  await reload(journal)
+}
+
+function editExNote({ id, note }: Note, journal: Journal): void {
+  journal.edited = { id, text: note }
+  redraw()
+  const field = document.querySelector<HTMLTextAreaElement>('.own-journal textarea')
+  field?.focus()
+  field?.setSelectionRange(note.length, note.length)
+}
+
+function endEdit(journal: Journal): void {
+  journal.edited = null
+  changed()
+}
+
+async function saveExNoteEdit({ id, text }: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
+  const note = text.trim()
+  if (!note) return toast('הערה ריקה — למחיקה השתמש ב-🗑', 'err')
+  if (!(await changeNote(id, { note }))) return
+  toast('הערה עודכנה ✓')
+  await reload(journal)
+  if (journal.edited?.id === id) endEdit(journal)
+}
+
+async function deleteExerciseNote(id: number, journal: Journal): Promise<void> {
+  if (!(await ask('למחוק הערה זו?', { yes: 'מחק', danger: true }))) return
+  if (await removeNote(id)) await reload(journal)
+}
+
+async function toggleExTargetDone({ id, done }: Note, journal: Journal): Promise<void> {
+  if (await changeNote(id, { done: !done })) await reload(journal)
+}

@@ -1,0 +1,65 @@
+/** How an exercise is done: its film, or pictures of its start and end, and what to mind. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { exerciseById } from '../../../../domain/training/exercise-match.ts'
+import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
+import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
+import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
+import { cuesView, demoFilm } from '../../../shared/exercises/demo-film.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { exerciseDB, findExercise, libraryState, loadExerciseDB } from './library.ts'
+import './demo.css'
+
+type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id'>
+
+export const demoButton = (exercise: SessionExercise): TemplateResult => html`
+  <button class="button" @click=${press(() => openDemo(exercise))}>הדגמה ▶</button>`
+
+function openDemo(exercise: Shown): void {
+  void loadExerciseDB()
+  /** Films that did not load: without a line they can't. */
+  const broken = new Set<string>()
+  const sheet = openSheet({ title: exercise.name }, () => view(exercise, broken))
+  void sheet.closed.then(endFilm)
+}
+
+const recordOf = ({ name, demo_ex_id }: Shown): TraineeExercise | undefined =>
+  exerciseById(demo_ex_id, exerciseDB().all) ?? findExercise(name)
+
+function view(exercise: Shown, broken: Set<string>): TemplateResult {
+  const record = recordOf(exercise)
+  const muscles = record?.muscles.join(' · ')
+  return html`
+    ${muscles ? html`<p class="quiet">${muscles}</p>` : nothing}
+    ${media(exercise, record, broken)}
+    ${cuesView(record?.cues)}`
+}
+
+function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set<string>): unknown {
+  const film = safeVideoAddress(exercise.video_url) || safeVideoAddress(record?.video)
+  if (film && !broken.has(film))
+    return demoFilm(film, exercise.name, () => {
+      broken.add(film)
+      changed()
+    })
+  const pictures = (record?.images ?? []).slice(0, 2).map(safeVideoAddress).filter(Boolean)
+  if (pictures.length)
+    return html`<div class="demo-pictures">${pictures.map(
+      (address, i) =>
+        html`<figure><img src=${address} alt=""><figcaption>${['התחלה', 'סיום'][i]}</figcaption></figure>`,
+    )}</div>`
+  if (film) return empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
+  if (!record && libraryState() === 'loading') return loading()
+  if (!record && libraryState() === 'failed') return loadFailed(loadExerciseDB, 'מאגר התרגילים לא נטען')
+  return empty({ icon: '🎬', text: 'אין סרטון זמין לתרגיל זה' })
+}
+
+/** A window takes a moment to go. Its film ends at once, and is loaded no further. */
+function endFilm(): void {
+  const film = document.querySelector<HTMLVideoElement>('.demo-film')
+  film?.pause()
+  film?.removeAttribute('src')
+  film?.load()
+}

@@ -1,0 +1,78 @@
+/** The machine is taken: another exercise for the same muscles, for this workout alone. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type SwapChoice, swapChoices } from '../../../../domain/training/trainee-library.ts'
+import { type SessionExercise, swapExercise } from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { searchField } from '../../../ui/field.ts'
+import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
+import { exerciseDB, libraryState, loadExerciseDB } from './library.ts'
+import './swap.css'
+
+interface Swap {
+  /** Of the exercise in the day. */
+  place: number
+  name: string
+  search: string
+  sheet?: Dialog
+}
+
+export const swapButton = ({ name }: SessionExercise, place: number): TemplateResult => html`
+  <button class="button" @click=${press(() => openSwapModal(name, place))}>🔄 החלפה</button>`
+
+function openSwapModal(name: string, place: number): void {
+  const swap: Swap = { place, name, search: '' }
+  void loadExerciseDB()
+  swap.sheet = openSheet(
+    { title: '🔄 החלף תרגיל', note: html`במקום <bdi>${name}</bdi>`, place: 'side' },
+    () => view(swap),
+  )
+  // An ended workout may go out by itself meanwhile.
+  void live.screen?.closed.then(() => swap.sheet?.close())
+}
+
+const view = (swap: Swap): TemplateResult => html`
+  <div class="swap-search">${searchField({
+    label: 'חיפוש תרגיל',
+    placeholder: 'חיפוש תרגיל...',
+    value: swap.search,
+    autofocus: true,
+    input(text) {
+      swap.search = text
+      changed()
+    },
+  })}</div>
+  ${choicesView(swap)}`
+
+function choicesView(swap: Swap): unknown {
+  const state = libraryState()
+  const choices = swapChoices(swap.name, swap.search, exerciseDB())
+  const list = choices.length
+    ? html`<ul class="list">${choices.map((choice) => choiceRow(choice, swap))}</ul>`
+    : nothing
+  if (state === 'loading') return [loading(), list]
+  if (state === 'failed') return [loadFailed(loadExerciseDB, 'מאגר התרגילים לא נטען'), list]
+  if (choices.length) return list
+  return empty({ icon: '🔄', text: 'לא נמצאו תרגילים', more: swap.search.trim() ? '' : 'אפשר לחפש לפי שם' })
+}
+
+function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult {
+  const muscles = [exercise.mainGroup, ...exercise.muscles.slice(0, 2)].filter(Boolean).join(' · ')
+  return html`
+    <li><button class="item pick" @click=${press(() => swapSessionExercise(exercise, swap))}>
+      <span class="text"><b dir="auto">${exercise.name}</b><small>${muscles}</small></span>
+      ${shared ? html`<small class="chip">${shared} שרירים משותפים</small>` : nothing}
+    </button></li>`
+}
+
+function swapSessionExercise(chosen: { id: number; name: string }, { place, sheet }: Swap): void {
+  const { workout } = live
+  if (workout) {
+    changeExercise(place, (old) => swapExercise(old, chosen, workout.session.dayName, trainedBefore()))
+    persistWorkout()
+  }
+  void sheet?.close()
+}

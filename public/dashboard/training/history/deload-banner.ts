@@ -1,0 +1,21 @@
+/** Above his workouts: one of his days has grown weaker, and a lighter week may be due. */
+import { html, nothing } from 'lit-html'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { detectDeload } from './progress.ts'
+
+export const deloadBanner: Place = {
+  id: 'deload-banner',
+  view() {
+    const decline = detectDeload(app.workoutLogs)
+    if (!decline) return nothing
+    return html`
+      <section id="deload-banner" class="card alarm warn">
+        <h2>🔋 אולי הגיע הזמן לשבוע הקלה (Deload)</h2>
+        <p>
+          הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
+          שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר. כדאי להתייעץ עם המאמן.
+        </p>
+      </section>`
+  },
+}

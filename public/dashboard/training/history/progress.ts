@@ -1,0 +1,57 @@
+/** What his workouts tell when they are put side by side: strength over time, and a day that grows weaker. */
+import { readExercises } from '../../../../domain/training/logged-set.ts'
+import { calc1RM } from '../../../../domain/training/one-rep-max.ts'
+import { volumeOf } from '../../../../domain/training/volume.ts'
+
+interface Logged {
+  log_date: string
+  exercises: unknown
+}
+
+export interface Point {
+  date: string
+  /** Estimated kilograms for one repetition, whole. */
+  value: number
+}
+
+/**
+ * By the name as it was logged, the best of each workout. Only what was trained at least twice, the most frequent
+ * first. `logs` are his newest, newest first.
+ */
+export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
+  const series = new Map<string, Point[]>()
+  for (const { log_date: date, exercises } of logs.toSorted((a, b) => a.log_date.localeCompare(b.log_date)))
+    for (const { name, sets } of readExercises(exercises)) {
+      const best = Math.max(0, ...sets.map(({ weight, reps }) => calc1RM(weight, reps)))
+      if (!best) continue
+      const points = series.get(name)
+      if (points) points.push({ date, value: Math.round(best) })
+      else series.set(name, [{ date, value: Math.round(best) }])
+    }
+  const offered = [...series].filter(([, points]) => points.length >= 2)
+  return new Map(offered.sort(([, a], [, b]) => b.length - a.length))
+}
+
+interface Decline {
+  day: string
+  /** Percent, from the first of the three workouts to the last. */
+  drop: number
+}
+
+/** The least drop that is worth a word. */
+const LEAST_DROP = 8
+
+/** The day of his plan whose volume fell the most, from each of its last three workouts to the next. */
+export function detectDeload(
+  logs: readonly { day_name: string | null; total_volume: number | null; exercises: unknown }[],
+): Decline | null {
+  const days = new Map<string | null, number[]>()
+  for (const log of logs) days.set(log.day_name, [...(days.get(log.day_name) ?? []), volumeOf(log)])
+  let worst: Decline | null = null
+  for (const [day, [newest = 0, middle = 0, oldest = 0]] of days) {
+    if (!newest || newest >= middle || middle >= oldest) continue
+    const drop = Math.round(((oldest - newest) / oldest) * 100)
+    if (drop >= LEAST_DROP && drop > (worst?.drop ?? 0)) worst = { day: day ?? '', drop }
+  }
+  return worst
+}

@@ -1,0 +1,91 @@
+/** The history tab: his strength over time, and the journal of his newest workouts. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { readExercises } from '../../../../domain/training/logged-set.ts'
+import { computeSetNumbers } from '../../../../domain/training/sets.ts'
+import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../session/answers.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { fullDate } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { fold } from '../../../ui/fold.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import type { Place } from '../../place.ts'
+import { readLogs, readPlans } from '../../read.ts'
+import { app, type WorkoutLog } from '../../state.ts'
+import { strengthChart } from './strength.ts'
+
+export const historySection: Place = { id: 'history-section', view }
+
+const IN_SIGHT = 10
+let showsAll = false
+/** The workouts that he has opened. */
+const open = new Set<number>()
+
+function view(): TemplateResult {
+  return html`<div id="history-section" class="stack">${body()}</div>`
+}
+
+function body(): unknown {
+  const { workoutLogs: logs, reading } = app
+  if (!logs.length && reading.logs === 'loading') return skeleton(5)
+  if (!logs.length && reading.logs === 'failed') return loadFailed(readPlans, 'האימונים לא נטענו')
+  return html`
+    ${strengthChart()}
+    <h2>יומן אימונים</h2>
+    ${
+      logs.length
+        ? journal(logs)
+        : html`<p class="quiet">עדיין לא תועד אימון — לחץ "▶ החל אימון" על כל יום אימון</p>`
+    }`
+}
+
+function journal(logs: readonly WorkoutLog[]): TemplateResult {
+  const shown = showsAll || logs.length <= IN_SIGHT + 1 ? logs : logs.slice(0, IN_SIGHT)
+  const showAll = () => {
+    showsAll = true
+    changed()
+  }
+  return html`
+    <div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>
+    ${shown.length < logs.length ? html`<button class="button bare" @click=${showAll}>עוד ${logs.length - shown.length} אימונים</button>` : nothing}`
+}
+
+const workout = (log: WorkoutLog): TemplateResult =>
+  fold({
+    id: `workout-${log.id}`,
+    level: 3,
+    title: html`${fullDate(log.log_date)}<small dir="auto">${log.day_name}</small>`,
+    action: html`<button class="button bare" @click=${press(() => deleteLog(log.id))}>מחק</button>`,
+    held: { isOpen: open.has(log.id), toggle: () => toggle(log.id) },
+    body: () => html`
+      ${readExercises(log.exercises).map(
+        ({ name, sets }) => html`<p><b dir="auto">${name}</b><br>${setsLine(sets)}</p>`,
+      )}
+      ${log.notes ? html`<p class="notes lines">${log.notes}</p>` : nothing}`,
+  })
+
+function toggle(id: number): void {
+  if (!open.delete(id)) open.add(id)
+  changed()
+}
+
+function setsLine(sets: ReturnType<typeof readExercises>[number]['sets']): unknown[] {
+  const numbers = computeSetNumbers(sets)
+  return sets.map(
+    ({ weight, reps, set_type }, i) =>
+      html`${i ? ' | ' : nothing}<span>סט ${numbers[i]}${set_type === 'drop' ? ' (דרופ)' : ''}: <b>${weight || '—'} ק"ג × ${reps || '—'}</b></span>`,
+  )
+}
+
+/** What was deleted is gone at once; reading again brings the one that was the thirty-first. */
+async function deleteLog(id: number): Promise<void> {
+  if (!(await ask('למחוק תיעוד זה?', { yes: 'מחק', danger: true }))) return
+  const answer = await sb.from('workout_logs').delete().eq('id', id).returning('id')
+  if (succeeded(answer, 'התיעוד לא נמחק')) {
+    app.workoutLogs = app.workoutLogs.filter((log) => log.id !== id)
+    changed()
+  }
+  await readLogs()
+}

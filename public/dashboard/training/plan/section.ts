@@ -1,0 +1,69 @@
+/** His training plan, day by day, as his coach wrote it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
+import { setTypeOf } from '../../../../domain/training/sets.ts'
+import { fmtRest } from '../../../../domain/training/times.ts'
+import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
+import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
+import { empty, skeleton } from '../../../ui/loading.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { exNoteBtn } from '../exercise-notes/button.ts'
+import { startWorkout } from '../workout/open.ts'
+import './plan.css'
+import { formatSetsDisplay, setLabel, setText } from './sets.ts'
+import { TECHNIQUES } from './techniques.ts'
+import { weekLine } from './week.ts'
+
+export const planSection: Place = { id: 'plan-training-section', view }
+
+function view(): TemplateResult {
+  const days = app.trainingPlanLocal
+  if (!days.length && app.reading.plan === 'loading') return section(skeleton())
+  if (!days.length) return section(empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' }))
+  return section(html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`)
+}
+
+const section = (content: unknown) => html`
+  <section id="plan-training-section" class="stack"><h2>תוכנית אימונים</h2>${content}</section>`
+
+const dayLine = (day: StoredDay, place: number) =>
+  fold({
+    id: `plan-day-${place}`,
+    title: html`${dayTitle(day)}<small class="quiet">${day.muscles?.join(' · ')}</small>`,
+    level: 3,
+    action: html`<button class="button" @click=${press(() => startWorkout(place))}>▶ החל אימון</button>`,
+    body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,
+  })
+
+function exerciseView(exercise: StoredExercise): TemplateResult {
+  const { name, sets, linked_next, video_url } = exercise
+  const film = safeVideoAddress(video_url)
+  return html`
+    <li class="stack">
+      <div class="row">
+        <h4 class="grow">${name} ${linked_next ? html`<span title="סופרסט עם התרגיל הבא">🔗</span>` : nothing}</h4>
+        <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
+        ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
+        ${name ? exNoteBtn(name) : nothing}
+      </div>
+      ${breakdown(exercise)}
+    </li>`
+}
+
+/** `restTime`: of old plans. */
+type Stored = StoredExercise & { restTime?: number }
+
+/** Set by set, then the rest between them and how they are done. */
+function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
+  const rest = rest_time || restTime
+  const how = TECHNIQUES[technique ?? '']
+  return [
+    Array.isArray(sets) && sets.length
+      ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${setText(set)}</span>`)}</p>`
+      : nothing,
+    rest ? html`<p class="quiet">⏱ מנוחה ${fmtRest(rest)}</p>` : nothing,
+    how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing,
+  ]
+}

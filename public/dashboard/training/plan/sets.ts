@@ -1,0 +1,59 @@
+/** An exercise's sets in words. They are shown as they are stored, in whichever form that was. */
+import type { StoredDay, StoredExercise } from '../../../../domain/training/plan.ts'
+import { type SetRecord, setTypeOf, WORK_SECONDS } from '../../../../domain/training/sets.ts'
+
+/** `reps`: of old plans. */
+type PlanSet = SetRecord & { reps?: number | string | null }
+
+const secondsOf = ({ work_seconds }: PlanSet): number => Math.trunc(Number(work_seconds)) || WORK_SECONDS
+
+/** "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. */
+export function formatSetsDisplay(sets: StoredExercise['sets']): string {
+  if (typeof sets === 'string') return sets
+  if (typeof sets === 'number') return sets ? `${sets} סטים` : ''
+  if (!Array.isArray(sets)) return ''
+  const first: PlanSet | undefined = sets[0]
+  if (first && setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
+  const reps = first?.reps_min || first?.reps_max || first?.reps
+  return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
+}
+
+/** All of them count, warm-ups too. Of a text it is the first number: "4x8-12" is 4. */
+export function setCount(sets: StoredExercise['sets']): number {
+  if (Array.isArray(sets)) return sets.length
+  return typeof sets === 'number' ? sets : Number(/\d+/.exec(sets ?? '')?.[0] ?? 0)
+}
+
+export type PlanExercise = StoredExercise & { muscle_group?: string | null }
+
+/** The sets of each muscle group, in the order in which the plan comes to them. */
+export function weeklyMuscleSets(
+  days: readonly StoredDay[],
+  groupOf: (exercise: PlanExercise) => string,
+): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const exercise of days.flatMap((day) => day.exercises ?? [])) {
+    const group = groupOf(exercise)
+    sums.set(group, (sums.get(group) ?? 0) + setCount(exercise.sets))
+  }
+  return sums
+}
+
+const LABELS: Readonly<Record<string, string>> = {
+  warm_up: 'חימום',
+  working: 'עבודה',
+  failure: 'כשל',
+  drop: 'דרופ',
+  timed: 'זמן',
+}
+
+/** A type that nobody knows shows its own name. */
+export const setLabel = (set: PlanSet): string => LABELS[setTypeOf(set)] ?? setTypeOf(set)
+
+/** "8–12 חז׳ · 60 ק"ג" */
+export function setText(set: PlanSet): string {
+  const { reps_min: least, reps_max: most, recommended_kg: weight } = set
+  const reps = least && most && least !== most ? `${least}–${most}` : most || least || set.reps
+  const work = setTypeOf(set) === 'timed' ? `⏱ ${secondsOf(set)} שנ׳` : reps ? `${reps} חז׳` : ''
+  return [work, Number(weight) > 0 ? `${weight} ק"ג` : ''].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,36 @@
+/** How many sets each muscle group gets in a week of his plan, in which every day counts once. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { StoredDay } from '../../../../domain/training/plan.ts'
+import { fold } from '../../../ui/fold.ts'
+import { bar } from '../../../ui/progress.ts'
+import { findExercise } from '../exercises/library.ts'
+import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
+
+/** `muscle_group`: of plans that tell it themselves. The library may still be on its way. */
+const groupOf = ({ muscle_group, name }: PlanExercise): string =>
+  muscle_group || findExercise(name)?.muscle_group || 'אחר'
+
+const toneOf = (sets: number): string => (sets < 10 ? 'few' : sets > 20 ? 'gold' : 'accent')
+
+export function weekLine(days: readonly StoredDay[]): TemplateResult | typeof nothing {
+  const groups = [...weeklyMuscleSets(days, groupOf)]
+    .filter(([, sets]) => sets > 0)
+    .sort(([, a], [, b]) => b - a)
+  if (!groups.length) return nothing
+  return fold({
+    id: 'plan-week',
+    icon: '📊',
+    title: 'נפח שבועי — סטים לכל שריר',
+    level: 3,
+    body: () => html`
+      <ul class="week">${groups.map(
+        ([group, sets]) => html`
+          <li>
+            <span>${group}</span>
+            ${bar({ label: group, value: sets, max: groups[0]![1], tone: toneOf(sets) })}
+            <b class=${`num tone ${toneOf(sets)}`}>${sets} סטים</b>
+          </li>`,
+      )}</ul>
+      <small class="quiet">מתחת ל-10 נמוך · 10–20 טוב · מעל 20 גבוה</small>`,
+  })
+}

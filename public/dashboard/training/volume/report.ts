@@ -1,0 +1,111 @@
+/** The moment after a workout: all that he lifted in one number, and what there is to say of it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type Pace, paceText } from '../../../../domain/training/volume.ts'
+import { wordmark } from '../../../brand/wordmark.ts'
+import { press } from '../../../ui/button.ts'
+import { openDialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { number } from '../../../ui/numbers.ts'
+import { shareStory } from '../../app/stories/share.ts'
+import { renderWorkoutShareImage, type WorkoutSummary } from '../../app/stories/workout-picture.ts'
+import { comparedWith, getVolMilestone, motivation } from './words.ts'
+import './report.css'
+
+interface Reported {
+  /** Kilograms. */
+  vol: number
+  /** Of the last workout of this day of the plan; 0 without one. */
+  previous: number
+  totalSets: number
+  exCount: number
+  durationMin: number
+  dayName: string
+  pace: Pace | null
+}
+
+interface Report {
+  summary: WorkoutSummary
+  pace: Pace | null
+  /** Said to him in gold. */
+  line: string
+  /** How far the number has been counted up. */
+  counted: number
+  isSharing: boolean
+  close(): unknown
+}
+
+export function showVolumeModal({ previous, pace, ...workout }: Reported): void {
+  const { emoji, text: milestone } = getVolMilestone(workout.vol)
+  const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(previous, workout.vol) }
+  const close = () => dialog.close()
+  const report: Report = { summary, pace, line: motivation(summary), counted: 0, isSharing: false, close }
+  const dialog = openDialog({ label: 'דוח אימון', kind: 'volume-report' }, () => view(report))
+  const show = (counted: number) => {
+    report.counted = counted
+    dialog.draw(view(report))
+  }
+  setTimeout(animateCounter, 200, workout.vol, 1800, show)
+}
+
+/** Quick at first, then slower. Who wants no motion sees the number at once. */
+function animateCounter(to: number, duration: number, show: (counted: number) => void): void {
+  const start = performance.now()
+  const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const step = (now: number) => {
+    const t = isStill ? 1 : Math.min(1, Math.max(0, now - start) / duration)
+    show(Math.round(to * (1 - (1 - t) ** 3)))
+    if (t < 1) requestAnimationFrame(step)
+  }
+  requestAnimationFrame(step)
+}
+
+const view = (report: Report): TemplateResult => {
+  const { summary, pace, line, counted, isSharing, close } = report
+  return html`
+  <button class="button bare icon close" aria-label="סגור" @click=${close}>${closeIcon}</button>
+  <section>
+    <header>${wordmark()}<small class="quiet">ד ו ח&nbsp;&nbsp;א י מ ו ן</small></header>
+    <span class="emoji" aria-hidden="true">${summary.emoji}</span>
+    <p class="volume">
+      <span class="quiet">נפח אימון כולל</span>
+      <b class="num">${number(counted)} <span>ק"ג</span></b>
+    </p>
+    <h2>${summary.milestone}</h2>
+    ${badge(summary)}
+    <b class="tone gold">${line}</b>
+    ${pace ? html`<p class=${`pace ${pace.ok ? 'good' : 'bad'}`}>${paceText(pace)}</p>` : nothing}
+    <div class="figures">${figure(summary.totalSets, 'סטים')}${figure(summary.exCount, 'תרגילים')}${figure(summary.durationMin, 'דקות')}</div>
+    <button class="button tall wide" @click=${press(() => shareWorkoutSummary(report))}>${isSharing ? 'מכין תמונה...' : '📤 שתף לאינסטגרם'}</button>
+    <button class="button main tall wide" @click=${close}>🔥 המשך כך!</button>
+  </section>`
+}
+
+const figure = (count: number, name: string) =>
+  html`<div class="tile"><b class="num">${count}</b><span>${name}</span></div>`
+
+function badge({ vsDir, vsPct }: WorkoutSummary): TemplateResult {
+  switch (vsDir) {
+    case 'up':
+      return html`<b class="chip good">📈 התקדמות ב-${vsPct}% מאימון שעבר</b>`
+    case 'down':
+      return html`<b class="chip bad">↓ ${vsPct}% מאימון שעבר</b>`
+    case 'same':
+      return html`<b class="chip">⟷ זהה לאימון שעבר</b>`
+    default:
+      return html`<b class="chip gold">⭐ האימון הראשון שלך ביום הזה!</b>`
+  }
+}
+
+async function shareWorkoutSummary(report: Report): Promise<void> {
+  const { summary } = report
+  report.isSharing = true
+  changed()
+  await shareStory(() => renderWorkoutShareImage(summary), {
+    fileName: 'workout-summary.png',
+    title: 'נפח אימון',
+    text: `סיימתי אימון ${summary.dayName} 💪 `,
+  })
+  report.isSharing = false
+  changed()
+}

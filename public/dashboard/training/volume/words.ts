@@ -1,0 +1,77 @@
+/** What the report says of a workout's volume: what it is like, and how it compares with the last one. */
+import type { WorkoutSummary } from '../../app/stories/workout-picture.ts'
+
+interface Milestone {
+  /** From so many kilograms on. */
+  from: number
+  emoji: string
+  text: string
+}
+
+const VOL_MILESTONES: readonly Milestone[] = [
+  { from: 0, emoji: '🌱', text: 'כל אימון מתחיל בצעד ראשון — המשך כך!' },
+  { from: 400, emoji: '🐄', text: 'הרמת משקל של פרה שלמה — לא רע בכלל!' },
+  { from: 900, emoji: '🐎', text: 'כמו להרים סוס — אתה חזק!' },
+  { from: 1500, emoji: '🚗', text: 'כמו להרים מכונית ספורט — מרשים!' },
+  { from: 2500, emoji: '🦛', text: 'כמו להרים היפופוטם — חיה אמיתית!' },
+  { from: 4000, emoji: '🐘', text: 'כמו להרים פיל אפריקאי — מטורף!' },
+  { from: 6500, emoji: '🚒', text: 'כמו להרים מכבש אש — מי אתה בכלל?!' },
+  { from: 10_000, emoji: '🦣', text: 'כמו להרים ממוטה — YOU ARE A MACHINE!' },
+  { from: 16_000, emoji: '🚌', text: 'כמו להרים אוטובוס שלם — אגדה חיה!' },
+  { from: 25_000, emoji: '✈️', text: 'כמו להרים מטוס — אתה לא אנושי!' },
+  { from: 40_000, emoji: '🐋', text: 'כמו להרים לוויתן כחול — חזק מהטבע עצמו!' },
+]
+
+export const getVolMilestone = (vol: number): Milestone => VOL_MILESTONES.findLast(({ from }) => from <= vol)!
+
+/** `vsPct`: the size of the change in whole percent. Without a volume before, this is the first one. */
+export function comparedWith(previous: number, vol: number): Pick<WorkoutSummary, 'vsDir' | 'vsPct'> {
+  if (!(previous > 0)) return { vsDir: 'first', vsPct: 0 }
+  const change = vol - previous
+  const vsPct = Math.round((Math.abs(change) / previous) * 100)
+  return { vsDir: change > 0 ? 'up' : change < 0 ? 'down' : 'same', vsPct }
+}
+
+const MOTIVATION = {
+  big: [
+    'אלוף אמיתי! 🏆',
+    'מפלצת! ממשיכים ככה 🔥',
+    'שיא חדש בדרך — אין עליך!',
+    'פשוט חיה 💪',
+    'טירוף! הגוף שלך משתדרג',
+  ],
+  up: [
+    'אתה בדרך הנכונה 👏',
+    'תמשיך ככה, זה עובד!',
+    'התקדמות יפה — כל אימון חזק יותר',
+    'עוד צעד קדימה 🚀',
+    'ככה בונים תוצאות',
+    'המשקל עולה, המחויבות ניכרת',
+  ],
+  same: [
+    'יציבות זו כוח — שמור על הקצב',
+    'איתן כסלע 🪨 בדיוק כמו שעבר',
+    'עקביות מנצחת כישרון — כל הכבוד',
+    'שומר על הרמה, מכאן פורצים',
+  ],
+  down: [
+    'יום פחות? קורה לאלופים 💪 הבא שלך',
+    'לא כל יום שיא — העיקר שהגעת',
+    'התאוששות היא חלק מהתהליך, כבוד שבאת',
+    'ירידה קטנה, לא נסיגה — נצמד לתוכנית',
+  ],
+  first: [
+    'התחלה מצוינת! מכאן רק עולים 🚀',
+    'האימון הראשון ביום הזה — ברוך הבא למסלול!',
+    'צעד ראשון נעשה — עכשיו בונים מומנטום 🔥',
+  ],
+} as const
+
+/** One of the lines for such a change, each with the same chance. */
+export function motivation(
+  { vsDir, vsPct }: Pick<WorkoutSummary, 'vsDir' | 'vsPct'>,
+  chance = Math.random(),
+): string {
+  const lines = MOTIVATION[vsDir === 'up' && vsPct >= 10 ? 'big' : vsDir]
+  return lines[Math.floor(chance * lines.length)]!
+}

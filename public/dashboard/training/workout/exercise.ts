@@ -1,0 +1,50 @@
+/** An exercise of the open workout, with all that one needs to know for it, and its sets. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { coachSetLabel } from '../../../../domain/training/sets.ts'
+import { fmtRest } from '../../../../domain/training/times.ts'
+import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { TECHNIQUES } from '../plan/techniques.ts'
+import { attachSetVideo } from './films.ts'
+import { live } from './live.ts'
+import { exerciseButtons, exerciseTargets } from './places.ts'
+import { setRow } from './set-row.ts'
+
+/** `turns`: when each of its sets is done. */
+export function exerciseView(
+  exercise: SessionExercise,
+  place: number,
+  turns: readonly number[],
+): TemplateResult {
+  const { name, overloadTip: tip, technique, description, restTime, sets } = exercise
+  const how = TECHNIQUES[technique ?? '']
+  return html`
+    <article class="exercise">
+      <header><small class="quiet">תרגיל ${place + 1}</small><h3 dir="auto">${name}</h3></header>
+      <div class="tools">${exerciseButtons.map((part) => part(exercise, place))}${filmButton(place)}</div>
+      ${exerciseTargets.map((part) => part(exercise, place))}
+      ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
+      ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
+      ${description ? html`<p class="lines">${description}</p>` : nothing}
+      <p class="quiet">⏱ מנוחה בין סטים: ${fmtRest(restTime)}</p>
+      <ol>
+        <li class="set quiet" aria-hidden="true"><i></i><small>ק"ג</small><small>חזרות</small></li>
+        ${sets.map((set, number) =>
+          setRow({ set, place, number, label: coachSetLabel(sets, number), turn: turns[number]! }),
+        )}
+      </ol>
+    </article>`
+}
+
+function filmButton(place: number): TemplateResult {
+  const isFilmed = live.workout?.films.has(place)
+  const film = async () => {
+    const [file] = await chooseFiles({ accept: 'video/*', byCamera: true })
+    if (file) attachSetVideo(place, file)
+  }
+  return html`
+    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title="צלם סט לבדיקת המאמן (עד סרטון אחד לתרגיל)" @click=${press(film)}>
+      ${isFilmed ? '🎥 ✓' : '🎥 תיעוד'}
+    </button>`
+}

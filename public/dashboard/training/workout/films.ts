@@ -1,0 +1,82 @@
+/** Films of single sets, for his coach to look at. The phone may have kept them nowhere else. */
+import { storageWho } from '../../../../domain/storage-folder.ts'
+import { sb } from '../../../backend.ts'
+import { within } from '../../../device/line.ts'
+import { refusal } from '../../../session/answers.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app } from '../../state.ts'
+import { writeToCoach } from '../../talk/chat/write.ts'
+import { live } from './live.ts'
+import { whoTrains } from './who-trains.ts'
+
+const LARGEST = 50 * 1024 * 1024
+
+export function attachSetVideo(place: number, film: File): void {
+  const { workout } = live
+  if (!workout) return
+  if (film.size > LARGEST) {
+    say('הסרטון גדול מדי (מקס׳ 50MB) — צלם קצר יותר', 'err')
+    return
+  }
+  workout.films = new Map(workout.films).set(place, film)
+  changed()
+  say('הסרטון יישלח למאמן בסיום האימון ✓')
+}
+
+interface Film {
+  file: File
+  /** Of its exercise in the day. */
+  place: number
+  exercise: string
+  dayName: string
+}
+
+/**
+ * One after the other. Those that could not be sent are offered for another try, and the rest go on. Who has no
+ * coach sends none.
+ */
+export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
+  const coach = films.length ? await within(15, whoTrains()) : null
+  if (coach && !coach.coach_email) return
+  const failed: Film[] = []
+  let why = ''
+  for (const film of films) {
+    const error = coach?.coach_email ? await send(film, coach.coach_email) : NO_LINE
+    if (error === null) continue
+    failed.push(film)
+    why = error
+  }
+  const sent = films.length - failed.length
+  if (sent) say(`${sent} סרטוני תיעוד נשלחו למאמן ✓`)
+  if (failed.length)
+    toast(`העלאת הסרטון נכשלה: ${why}`, 'err', {
+      action: { label: 'נסה שוב', run: () => void uploadSetVideos(failed) },
+      seconds: TEN_MINUTES,
+    })
+}
+
+const TEN_MINUTES = 600
+const NO_LINE = 'אין חיבור לשרת'
+
+const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
+
+/** Null: his coach has it. */
+async function send({ file, place, exercise, dayName }: Film, coach_email: string): Promise<string | null> {
+  const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
+  const folder = `set-videos/${storageWho(app.currentEmail)}`
+  const path = `${folder}/${Date.now()}_${place}.${ending.replace(/\W/g, '') || 'mp4'}`
+  const bucket = sb.storage('client-files')
+  const uploaded = await within(TEN_MINUTES, bucket.upload(path, file))
+  if (!uploaded || uploaded.error) return uploaded?.error.message ?? NO_LINE
+
+  const message = writeToCoach(coach_email, {
+    content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
+    file_url: bucket.publicLink(path),
+    file_name: `${safeName(exercise)}.${ending}`,
+  })
+  const answer = await within(30, message.returning('id'))
+  return answer ? refusal(answer, 'ההודעה לא נשמרה') : NO_LINE
+}
+
+const safeName = (name: string): string => name.replace(/[^\w\u0590-\u05FF-]/g, '-').slice(0, 40)

@@ -1,0 +1,42 @@
+/** A workout that was left, or that ended with its page, can be gone on with from wherever he is. */
+import { html, type TemplateResult } from 'lit-html'
+import { filledSets } from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { mayCancel } from './cancel.ts'
+import { clearActiveWorkout, getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
+import { live } from './live.ts'
+import './offer.css'
+
+export const resumeOffer: Place = { id: 'workout-offer', view }
+
+whenOtherTabKeeps(changed)
+
+function view(): TemplateResult | null {
+  const kept = live.workout ? null : getSavedWorkout()
+  if (!kept) return null
+  return html`
+    <aside id="workout-offer" aria-label="אימון פעיל">
+      <p class="grow">
+        <b>⏸ אימון פעיל: <bdi>${kept.dayName}</bdi></b>
+        <small class="quiet">${filledSets(kept)} סטים מולאו · לא נשלח עדיין</small>
+      </p>
+      <button class="button" @click=${press(cancelActiveWorkout)}>בטל</button>
+      <button class="button main" @click=${press(resume)}>המשך ▶</button>
+    </aside>`
+}
+
+/** Its code came right after the home screen. A page that is still starting may not have it yet. */
+async function resume(): Promise<void> {
+  const code = await import('./open.ts').catch(() => null)
+  if (code) code.resumeWorkout()
+  else toast('אין חיבור לשרת. האימון שמור במכשיר', 'err', { seconds: 4 })
+}
+
+async function cancelActiveWorkout(): Promise<void> {
+  if (!(await mayCancel())) return
+  clearActiveWorkout()
+  changed()
+}

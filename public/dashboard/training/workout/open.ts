@@ -1,0 +1,78 @@
+/** Starts a workout, goes on with one that this device keeps, and leaves it for later. */
+import { filledSets, startSession, type WorkoutSession } from '../../../../domain/training/workout-session.ts'
+import { ask } from '../../../ui/ask.ts'
+import { openDialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
+import { app } from '../../state.ts'
+import { mayCancel } from './cancel.ts'
+import { sendWhenLineIsBack } from './finish.ts'
+import { getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
+import { followOtherTab, live, openWorkout, persistWorkout, trainedBefore } from './live.ts'
+import { skipRest } from './rest.ts'
+import { roomToType } from './room-to-type.ts'
+import { sessionView } from './screen.ts'
+
+/** `index`: of the day in his plan. */
+export async function startWorkout(index: number): Promise<void> {
+  const day = app.trainingPlanLocal[index]
+  if (coachFreezeBlocked() || !day) return
+  const waiting = getSavedWorkout()
+  if (waiting && filledSets(waiting) && !(await mayCancel())) return
+  show(startSession(day, trainedBefore()))
+  persistWorkout()
+}
+
+export function resumeWorkout(): void {
+  const session = getSavedWorkout()
+  if (!session) {
+    changed()
+    return
+  }
+  show({ ...session, restRemaining: 0 })
+  if (session.endedAt) sendWhenLineIsBack(live.workout!)
+}
+
+/** So much is lost at most when a page ends without any sign. */
+const KEPT_EVERY = 15_000
+
+function show(session: WorkoutSession): void {
+  openWorkout(session)
+  const clock = setInterval(persistWorkout, KEPT_EVERY)
+  const label = session.dayName || 'אימון'
+  const screen = openDialog({ label, kind: 'live-workout', mayClose: confirmCloseSession }, sessionView)
+  const endTyping = roomToType()
+  live.screen = screen
+  void screen.closed.then(() => {
+    clearInterval(clock)
+    endTyping()
+    if (live.screen !== screen) return // he has begun the next one
+    skipRest()
+    live.workout = live.screen = null
+    changed()
+  })
+  changed()
+}
+
+/** Back, Escape and ✕ leave it for later. Once its log is stored, there is nothing to keep. */
+async function confirmCloseSession(): Promise<boolean> {
+  const isSent = live.workout?.step === 'sent'
+  const words = { yes: 'לצאת', no: 'להמשיך באימון' }
+  const may = isSent || (await ask(LEAVE, { ...words, until: live.screen?.closed }))
+  if (may) persistWorkout()
+  return may
+}
+
+const LEAVE = `לצאת מהאימון? הוא יישמר ותוכל להמשיך אותו בכל רגע.
+
+(לביטול מוחלט — לחץ "בטל אימון" בבאנר שיופיע)`
+
+addEventListener('pagehide', persistWorkout)
+document.addEventListener('visibilitychange', () => document.hidden && persistWorkout())
+
+whenOtherTabKeeps(() => {
+  if (followOtherTab()) return
+  toast('האימון הסתיים בחלון אחר', 'info', { seconds: 4 })
+  void live.screen?.close()
+})

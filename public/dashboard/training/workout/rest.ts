@@ -1,0 +1,42 @@
+/** The rest after a set. It is counted from the time at which it ends, so a page that slept knows what is left. */
+import { changed } from '../../../ui/draw.ts'
+import { changeSession } from './live.ts'
+import { zvBeep } from './signals.ts'
+
+export interface Rest {
+  seconds: number
+  endsAt: number
+}
+
+/** `isOver`: it has just ended, and says so for a second. */
+export const rest = { now: null as Rest | null, isOver: false }
+
+let timer: ReturnType<typeof setTimeout> | undefined
+
+export function startRest(seconds: number): void {
+  const endsAt = Date.now() + seconds * 1000
+  rest.now = { seconds, endsAt }
+  rest.isOver = false
+  changeSession((session) => ({ ...session, restRemaining: seconds, restEndsAt: endsAt }))
+  clearTimeout(timer)
+  timer = setTimeout(watch, 500)
+}
+
+export const secondsLeft = ({ endsAt }: Rest): number => Math.max(0, Math.round((endsAt - Date.now()) / 1000))
+
+function watch(): void {
+  if (rest.now && secondsLeft(rest.now) > 0) {
+    timer = setTimeout(watch, 500)
+    return
+  }
+  rest.isOver = true
+  zvBeep(2)
+  changed()
+  timer = setTimeout(skipRest, 1000)
+}
+
+export function skipRest(): void {
+  clearTimeout(timer)
+  rest.now = null
+  changeSession((session) => (session.restRemaining ? { ...session, restRemaining: 0 } : session))
+}

@@ -1,0 +1,134 @@
+/** The screen of the open workout: exercise after exercise, with the clock above and the rest at the foot. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { supersetGroups } from '../../../../domain/training/supersets.ts'
+import {
+  filledSets,
+  type SessionExercise,
+  type WorkoutSession,
+} from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { bar } from '../../../ui/progress.ts'
+import { ticking } from '../../../ui/ticking.ts'
+import { walkFields } from '../../../ui/walk-fields.ts'
+import { exerciseView } from './exercise.ts'
+import { finishWorkout } from './finish.ts'
+import { live, type Workout } from './live.ts'
+import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
+import './screen.css'
+
+export function sessionView(): TemplateResult | typeof nothing {
+  const { workout } = live
+  if (!workout) return nothing
+  const { session } = workout
+  const turns = turnsOf(session.exercises)
+  return html`
+    <header class="top-bar">
+      <h2 class="grow" tabindex="-1" autofocus dir="auto">${session.dayName || 'אימון'}</h2>
+      ${ticking(() => sessionClock(session))}
+      <button class="button icon" title="יציאה מהאימון" aria-label="יציאה מהאימון" @click=${() => live.screen?.leave()}>${closeIcon}</button>
+    </header>
+    <div class="exercises" style=${`--next: ${nextTurn(session.exercises, turns)}`} ?inert=${workout.step === 'sent'} @keydown=${walk}>
+      ${deloadLine(session)}
+      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: 'המאמן שלך עוד לא הוסיף אותם' })}
+      ${supersetGroups(session.exercises).map(({ start, exercises }) => group(exercises, start, turns))}
+    </div>
+    <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
+}
+
+const walk = walkFields({ fields: 'input', row: '.set' })
+
+/** Minutes and seconds since the start, against those that were planned; red once it is over them. */
+function sessionClock({ startTime, estMin }: WorkoutSession): TemplateResult {
+  const seconds = Math.max(0, Math.floor((Date.now() - startTime) / 1000))
+  const planned = estMin ? ` / ${estMin}:00` : ''
+  return html`<bdi class=${`num clock ${estMin && seconds > estMin * 60 ? 'over' : ''}`} dir="ltr">${minutesOf(seconds)}${planned}</bdi>`
+}
+
+/** 64 → "01:04". */
+const minutesOf = (seconds: number): string =>
+  [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':')
+
+function deloadLine({ deload }: WorkoutSession): TemplateResult | typeof nothing {
+  if (!deload) return nothing
+  return deload.week
+    ? html`<p class="deload good">📈 בדרך חזרה — ${deload.pct}% מהמשקלים שלך, בנפח מלא.</p>`
+    : html`<p class="deload gold">🌙 שבוע התאוששות — מכוון. פחות סטים ומשקל קל יותר, אותן חזרות.</p>`
+}
+
+function group(exercises: SessionExercise[], start: number, turns: number[][]): TemplateResult {
+  const views = exercises.map((exercise, i) => exerciseView(exercise, start + i, turns[start + i]!))
+  if (exercises.length === 1) return html`${views}`
+  return html`
+    <section class="superset">
+      <h4>${exercises.length === 2 ? '🔗 סופר-סט' : '🔗 טריפל-סט'}</h4>${views}
+    </section>`
+}
+
+/** When each set is done, counted through the day: the exercises of a superset take turns. */
+function turnsOf(exercises: readonly SessionExercise[]): number[][] {
+  const turns: number[][] = exercises.map(() => [])
+  let turn = 0
+  for (const { start, exercises: together } of supersetGroups(exercises)) {
+    const rounds = Math.max(...together.map(({ sets }) => sets.length))
+    for (let round = 0; round < rounds; round++)
+      together.forEach(({ sets }, i) => {
+        if (round < sets.length) turns[start + i]![round] = turn++
+      })
+  }
+  return turns
+}
+
+/**
+ * What comes after the last one that he did, or else what he left out. Its set has the accent: the sheet finds it by
+ * this number, so ticking a set changes no other row.
+ */
+function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): number {
+  const all = exercises.flatMap(({ sets }, i) =>
+    sets.map((set, number) => ({ set, turn: turns[i]![number]! })),
+  )
+  const last = Math.max(-1, ...all.filter(({ set }) => set.completed).map(({ turn }) => turn))
+  const open = all.filter(({ set }) => !set.completed).map(({ turn }) => turn)
+  const after = open.filter((turn) => turn > last)
+  return open.length ? Math.min(...(after.length ? after : open)) : -1
+}
+
+const setsOf = ({ exercises }: WorkoutSession): number =>
+  exercises.reduce((sum, { sets }) => sum + sets.length, 0)
+
+/** Stands where the rest comes and goes, so that nothing moves with it. */
+function progress({ session, waits }: Workout): TemplateResult {
+  if (waits && session.endedAt)
+    return html`<p class="slot-line" role="status">⏳ האימון שמור במכשיר ויישלח כשיהיה חיבור</p>`
+  const [done, all] = [filledSets(session), setsOf(session)]
+  return html`
+    <div class="slot-line">
+      <span class="quiet">סטים</span>${bar({ label: 'סטים שמולאו', value: done, max: all })}<bdi class="num" dir="ltr">${done}/${all}</bdi>
+    </div>`
+}
+
+/** Each rest has a line of its own that runs out. */
+const restBanner = (now: Rest) =>
+  keyed(
+    now,
+    html`
+      <div class=${`rest ${rest.isOver ? 'over' : ''}`} style=${`--rest: ${now.seconds}s`}>
+        <p class="grow" role="timer">
+          <span class="quiet">⏱ מנוחה:</span> <b class="num">${ticking(() => minutesOf(secondsLeft(now)))}</b>
+        </p>
+        <button class="button" @click=${press(skipRest)}>דלג</button>
+      </div>`,
+  )
+
+function finishButton({ step, session, films }: Workout, turns: number[][]): TemplateResult {
+  const words = {
+    open: '✓ סיים ושלח',
+    saving: 'שומר...',
+    sent: films.size ? '🎥 שולח סרטונים למאמן...' : 'שומר...',
+  }
+  const isNext = nextTurn(session.exercises, turns) < 0
+  return html`
+    <button class=${`button tall wide ${isNext ? 'main' : ''}`} aria-disabled=${step !== 'open'} @click=${press(finishWorkout)}>${words[step]}</button>`
+}

@@ -1,0 +1,81 @@
+/** One set of the open workout: what he lifted, how often, and the button that ticks it off. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import type { SessionSet } from '../../../../domain/training/workout-session.ts'
+import { press } from '../../../ui/button.ts'
+import { numberInput } from '../../../ui/field.ts'
+import { readNumber } from '../../../ui/numbers.ts'
+import { changeSet, persistWorkoutDebounced } from './live.ts'
+import { toggleSet } from './toggle-set.ts'
+import { startWorkTimer } from './work-timer.ts'
+
+interface Row {
+  set: SessionSet
+  /** The places of its exercise, and of itself in that. */
+  place: number
+  number: number
+  /** "3", or "3.5" of a drop set. */
+  label: string
+  /** When it is done: sets of a superset take turns. */
+  turn: number
+}
+
+const TYPES: Readonly<Record<string, [label: string, tone: string]>> = {
+  warm_up: ['חמ׳', 'cold'],
+  failure: ['כשל', 'accent'],
+  drop: ['דרופ סט', 'plum'],
+  timed: ['זמן', 'good'],
+}
+
+/** Drawn anew only when this set has changed. */
+export const setRow = (row: Row): unknown => guard([row.set, row.label], () => view(row))
+
+function view({ set, place, number, label, turn }: Row): TemplateResult {
+  const [type, tone] = TYPES[set.set_type] ?? []
+  const goal = goalOf(set)
+  const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
+  return html`
+    <li class=${`set ${state}`} style=${`--turn: ${turn}`}>
+      <div class="about">
+        <b>סט ${label}</b> ${type ? html`<small class=${`tone ${tone}`}><b>${type}</b></small>` : nothing}
+        ${
+          set.work_seconds
+            ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(place, number))}>▶ ${set.work_seconds}שנ׳</button>`
+            : nothing
+        }
+        ${set.prev_weight || set.prev_reps ? html`<small class="quiet">קודם: <bdi dir="ltr">${set.prev_weight}×${set.prev_reps}</bdi></small>` : nothing}
+      </div>
+      ${numberInput({
+        label: `ק"ג, סט ${label}`,
+        value: readNumber(set.weight),
+        placeholder: String(
+          (set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg) || '',
+        ),
+        input: (kilos) => write(place, number, 'weight', kilos),
+      })}
+      ${numberInput({
+        label: `חזרות, סט ${label}`,
+        whole: true,
+        value: readNumber(set.reps, true),
+        placeholder: String(set.prev_reps || (goal && set.reps_max) || ''),
+        input: (reps) => write(place, number, 'reps', reps),
+      })}
+      <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(place, number))}>
+        ${set.completed ? '✓' : '○'}
+      </button>
+      <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggested(set)}</bdi> ק"ג` : nothing}</small>
+      <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
+    </li>`
+}
+
+function write(place: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
+  changeSet(place, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
+  persistWorkoutDebounced()
+}
+
+const suggested = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
+  high > 0 && high !== low ? `${low}–${high}` : String(low)
+
+/** "8–12", or "10". Whoever works against the clock has none to reach. */
+const goalOf = ({ set_type, reps_min, reps_max }: SessionSet): string =>
+  set_type === 'timed' ? '' : [...new Set([reps_min, reps_max])].filter((reps) => reps > 0).join('–')

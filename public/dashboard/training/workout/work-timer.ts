@@ -1,0 +1,162 @@
+/** A set against the clock: it counts down, signals, and asks how many repetitions there were. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { kilosOf } from '../../../../domain/training/logged-set.ts'
+import { coachSetLabel } from '../../../../domain/training/sets.ts'
+import type { SessionSet } from '../../../../domain/training/workout-session.ts'
+import { clock } from '../../../ui/dates.ts'
+import { type Dialog, openDialog } from '../../../ui/dialog.ts'
+import { numberField } from '../../../ui/field.ts'
+import { bar } from '../../../ui/progress.ts'
+import { changeSet, live, persistWorkout } from './live.ts'
+import { zvAudioUnlock, zvBeep } from './signals.ts'
+import { toggleSet } from './toggle-set.ts'
+import './work-timer.css'
+
+interface WorkTimer {
+  /** Which set: the places of its exercise, and of itself in that. */
+  place: number
+  number: number
+  title: string
+  seconds: number
+  endsAt: number
+  isOver: boolean
+  reps: number | null
+  /** Kilograms. He did the set with them, unless he says otherwise. */
+  weight: number | null
+  error: string
+  dialog?: Dialog
+}
+
+export function startWorkTimer(place: number, number: number): void {
+  const exercise = live.workout?.session.exercises[place]
+  const set = exercise?.sets[number]
+  if (!set) return
+  zvAudioUnlock()
+  const timer: WorkTimer = {
+    place,
+    number,
+    title: `${exercise.name} · סט ${coachSetLabel(exercise.sets, number)}`,
+    seconds: set.work_seconds,
+    endsAt: Date.now() + set.work_seconds * 1000,
+    isOver: false,
+    reps: null,
+    weight: weightOf(set),
+    error: '',
+  }
+  const dialog = openDialog({ label: timer.title, kind: 'work-timer' }, view(timer))
+  timer.dialog = dialog
+  const ticks = setInterval(tick, 200, timer)
+  const letSleep = keepAwake(timer)
+  void dialog.closed.then(() => {
+    clearInterval(ticks)
+    letSleep()
+  })
+}
+
+const weightOf = ({ weight, recommended_kg, suggested_kg, prev_weight }: SessionSet): number | null =>
+  weight ? kilosOf(weight) : recommended_kg || suggested_kg || prev_weight || null
+
+const left = ({ endsAt }: WorkTimer): number => Math.max(0, endsAt - Date.now()) / 1000
+
+function tick(timer: WorkTimer): void {
+  if (timer.isOver) return
+  if (left(timer) > 0) {
+    draw(timer)
+  } else {
+    zvBeep(2)
+    askReps(timer)
+  }
+}
+
+const draw = (timer: WorkTimer): void => timer.dialog?.draw(view(timer))
+
+/** The time ran out, or he stopped before. */
+function askReps(timer: WorkTimer): void {
+  timer.isOver = true
+  draw(timer)
+  setTimeout(focusReps, 80)
+}
+
+const focusReps = () => document.querySelector<HTMLElement>('.work-timer input')?.focus()
+
+function save(timer: WorkTimer): void {
+  const { place, number, reps, weight } = timer
+  if (reps === null) {
+    timer.error = 'צריך לרשום כמה חזרות יצאו לך'
+    draw(timer)
+    focusReps()
+    return
+  }
+  changeSet(place, number, { reps: String(reps), weight: weight === null ? '' : String(weight) })
+  void timer.dialog?.close()
+  if (live.workout?.session.exercises[place]?.sets[number]?.completed) persistWorkout()
+  else toggleSet(place, number)
+}
+
+/** The screen stays lit through the set. Browsers let it go when the page is hidden, so it is asked for again. */
+function keepAwake(timer: WorkTimer): () => void {
+  let lock: WakeLockSentinel | undefined
+  let isEnded = false
+  const ask = async () => {
+    if (document.hidden || timer.isOver) return
+    const granted = await navigator.wakeLock?.request('screen').catch(() => undefined)
+    if (isEnded) void granted?.release()
+    else lock = granted
+  }
+  void ask()
+  document.addEventListener('visibilitychange', ask)
+  return () => {
+    isEnded = true
+    document.removeEventListener('visibilitychange', ask)
+    lock?.release().catch(() => {})
+  }
+}
+
+const view = (timer: WorkTimer): TemplateResult => (timer.isOver ? question(timer) : countdown(timer))
+
+const countdown = (timer: WorkTimer): TemplateResult => html`
+  <section>
+    <h2>${timer.title}</h2>
+    <span class="chip good">⏱ סט על זמן · <bdi dir="ltr">${inShort(timer.seconds)}</bdi> שנ׳</span>
+    <p class="num left" role="timer" dir="ltr">${inShort(Math.ceil(left(timer)))}</p>
+    ${bar({ label: 'הזמן שעבר', value: timer.seconds - left(timer), max: timer.seconds, tone: 'good' })}
+    ${timer.weight ? html`<p><span class="quiet">המשקל לסט</span><br><b class="num big">${timer.weight} ק״ג</b></p>` : nothing}
+    <div class="buttons">
+      <button class="button tall" @click=${() => timer.dialog?.close()}>ביטול</button>
+      <button class="button main tall" @click=${() => askReps(timer)}>סיימתי</button>
+    </div>
+  </section>`
+
+const question = (timer: WorkTimer): TemplateResult => html`
+  <form novalidate @submit=${(event: Event) => {
+    event.preventDefault()
+    save(timer)
+  }}>
+    <span class="num huge" aria-hidden="true">✅</span>
+    <h2>הזמן נגמר!</h2>
+    ${numberField({
+      label: 'כמה חזרות עשית?',
+      whole: true,
+      placeholder: '0',
+      value: timer.reps,
+      error: timer.error,
+      input(reps) {
+        timer.reps = reps === null ? null : Math.max(0, Math.trunc(reps))
+        timer.error = ''
+        draw(timer)
+      },
+    })}
+    ${numberField({
+      label: 'משקל (ק״ג)',
+      value: timer.weight,
+      input(weight) {
+        timer.weight = weight === null ? null : Math.max(0, weight)
+        draw(timer)
+      },
+    })}
+    <button class="button main tall wide">שמור וסמן סט ✓</button>
+    <button type="button" class="button bare wide" @click=${() => timer.dialog?.close()}>אמלא אחר כך</button>
+  </form>`
+
+/** "45", and from a minute on "1:30". */
+const inShort = (seconds: number): string => (seconds < 60 ? String(seconds) : clock(seconds))
