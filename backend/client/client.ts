@@ -71,8 +71,8 @@ export function connect({ url, key, store = browserStore(), fetch: carry }: Conn
       connection.ask(`/rest/v1/rpc/${name}`, { body: args ?? {} }),
 
     /** Calls a server function: JSON in, JSON out. */
-    call: <T = unknown>(name: string, body: unknown = {}): Promise<Answer<T>> =>
-      connection.ask(`/functions/v1/${name}`, { body }),
+    call: <T = unknown>(name: string, body: unknown = {}, seconds?: number): Promise<Answer<T>> =>
+      connection.ask(`/functions/v1/${name}`, { body, seconds }),
 
     /** Any request to the backend, as whoever is signed in, and its answer as it came. */
     fetch: fetchAsHim,

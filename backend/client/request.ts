@@ -16,7 +16,12 @@ export interface Question {
   body?: unknown
   headers?: Record<string, string>
   keepalive?: boolean
+  /** How long an answer may take, when that is more than usual: files, the AI. */
+  seconds?: number
 }
+
+/** On a dead line nothing is refused: a question would hang for minutes, and whoever asked with it. */
+const LONGEST = 30
 
 export interface PlainRequest extends RequestInit {
   headers?: Record<string, string>
@@ -29,8 +34,8 @@ export interface Connection {
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
 }
 
-/** Each browser has words of its own for this. Ours say it to a person, and to pages that look for "Failed to fetch". */
-const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב. (Failed to fetch)'
+/** Each browser has words of its own for this. Pages know it by `status: 0`. */
+const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
 
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
   data: null,
@@ -42,22 +47,35 @@ export async function send<T>(
   question: Question,
   by: (address: string, request: PlainRequest) => Promise<Response> = fetch,
 ): Promise<Answer<T>> {
-  const { body, method = body === undefined ? 'GET' : 'POST', headers, keepalive } = question
+  const {
+    body,
+    method = body === undefined ? 'GET' : 'POST',
+    headers,
+    keepalive,
+    seconds = LONGEST,
+  } = question
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
+  const patience = new AbortController()
+  const timer = setTimeout(() => patience.abort(), seconds * 1000)
+  const end = new Promise<never>((_, fail) => patience.signal.addEventListener('abort', fail))
   try {
-    const response = await by(address, {
+    const answering = by(address, {
       method,
       keepalive,
+      signal: patience.signal,
       headers: body === undefined || isFile ? headers : { 'content-type': 'application/json', ...headers },
       body: isFile ? (body as BodyInit) : JSON.stringify(body),
     })
-    const text = await response.text()
+    const response = await Promise.race([answering, end])
+    const text = await Promise.race([response.text(), end])
     const content = parsed(text)
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     return failure(code ?? '', message ?? error ?? `HTTP ${response.status}`, response.status)
   } catch {
     return failure('', NO_ANSWER)
+  } finally {
+    clearTimeout(timer)
   }
 }
 

@@ -5,7 +5,12 @@ interface Upload {
   contentType?: string
   /** Without it a taken path is an error. */
   overwrite?: boolean
+  /** How long it may take. */
+  seconds?: number
 }
+
+/** A film over a phone's line. */
+const TEN_MINUTES = 600
 
 export class Bucket {
   constructor(
@@ -14,10 +19,15 @@ export class Bucket {
     private readonly name: string,
   ) {}
 
-  upload(path: string, file: Blob | ArrayBuffer | Uint8Array, { contentType, overwrite }: Upload = {}) {
+  upload(path: string, file: Blob | ArrayBuffer | Uint8Array, options: Upload = {}) {
+    const { contentType, overwrite, seconds = TEN_MINUTES } = options
     const type = contentType || (file instanceof Blob && file.type) || 'application/octet-stream'
     const address = `/storage/v1/files/${this.name}/${encodePath(path)}${overwrite ? '?overwrite' : ''}`
-    return this.connection.ask<{ path: string }>(address, { body: file, headers: { 'content-type': type } })
+    return this.connection.ask<{ path: string }>(address, {
+      body: file,
+      headers: { 'content-type': type },
+      seconds,
+    })
   }
 
   publicLink(path: string): string {

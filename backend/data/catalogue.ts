@@ -17,6 +17,8 @@ export interface Table {
   name: string
   isView: boolean
   columns: Map<string, Column>
+  /** What names a row for good, from the press that made it on: its writer and the column `entry`. */
+  onceBy: string[] | null
 }
 
 interface Argument {
@@ -72,12 +74,16 @@ export class Catalogue {
 }
 
 export async function readNames(sql: Sql): Promise<Names> {
-  const tables = await sql<{ name: string; isView: boolean; columns: Column[] }[]>`
+  const tables = await sql<(Omit<Table, 'columns'> & { columns: Column[] })[]>`
     select c.relname as name, c.relkind in ('v', 'm') as "isView", json_agg(json_build_object(
         'name', a.attname,
         'type', format_type(a.atttypid, null),
         'notNull', a.attnotnull,
-        'hasDefault', a.atthasdef or a.attidentity <> '') order by a.attnum) as columns
+        'hasDefault', a.atthasdef or a.attidentity <> '') order by a.attnum) as columns,
+      (select json_agg(k.attname) from pg_index i
+       join pg_attribute k on k.attrelid = c.oid and k.attnum = any (i.indkey)
+       where i.indrelid = c.oid and i.indisunique and i.indpred is null
+       group by i.indexrelid having bool_or(k.attname = 'entry') limit 1) as "onceBy"
     from pg_class c
     join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
     where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p', 'v', 'm')

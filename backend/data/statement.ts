@@ -62,7 +62,12 @@ function select(table: Table, { columns, where, order, limit }: Question): State
   return { text: asJson(text.filter(Boolean).join(' ')), values }
 }
 
-/** Columns that a row leaves out get their defaults, so rows with other columns need a statement of their own. */
+/**
+ * Columns that a row leaves out get their defaults, so rows with other columns need a statement of their own.
+ *
+ * An answer can get lost after its row was stored, and the next press sends the row again. Where it brings the key
+ * of its press (`entry`), the row that stands is left as it is and answers for both.
+ */
 function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]): Statement[] {
   const groups: { sent: string; names: string[]; rows: object[] }[] = []
   for (const row of Array.isArray(rows) ? rows : [rows]) {
@@ -72,13 +77,21 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
     if (last?.sent === sent) last.rows.push(row)
     else groups.push({ sent, names, rows: [row] })
   }
-  return groups.map(({ names, rows }) => {
+  return groups.flatMap(({ names, rows }) => {
     const sent = names.map((name) => column(table, name).name)
     const into = sent.join()
-    const text = `insert into ${named(table)} as t (${into})
-      select ${into} from json_populate_recordset(null::${named(table)}, $1::text::json)
-      ${key ? onConflict(table, key, sent) : ''}`
-    return { text: changed(table, text, columns), values: [asJsonText(rows)] }
+    const once = !key && table.onceBy?.every((name) => names.includes(name)) ? table.onceBy.map(quoted) : null
+    const given = `json_populate_recordset(null::${named(table)}, $1::text::json)`
+    const text = `insert into ${named(table)} as t (${into}) select ${into} from ${given}
+      ${once ? `on conflict (${once.join()}) do nothing` : key ? onConflict(table, key, sent) : ''}`
+    const values = [asJsonText(rows)]
+    if (!once || columns === undefined) return [{ text: changed(table, text, columns), values }]
+    const standing = `select ${chosen(table, columns)} from ${named(table)} t
+      where (${once.map((name) => `t.${name}`).join()}) in (select ${once.join()} from ${given})`
+    return [
+      { text: `with r as (${text}) select '[]'::json`, values },
+      { text: asJson(standing), values },
+    ]
   })
 }
 

@@ -20,11 +20,14 @@ interface AccountAnswer {
  * body counts: the address and the key are the server's business.
  */
 export const aiFetch = (_url: string, options: { body?: string } = {}): Promise<Response> =>
-  post('ai', options.body ?? '{}')
+  post('ai', options.body ?? '{}', FIVE_MINUTES)
+
+/** A menu of a whole week is long in the writing. */
+const FIVE_MINUTES = 300
 
 /** Never throws: a refusal, and a request that could not be sent, come back as `error`. */
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
-  const answer = await post('admin', JSON.stringify(work))
+  const answer = await post('admin', JSON.stringify(work), 60)
     .then((response): Promise<AccountAnswer> => response.json())
     .catch(() => ({ error: 'network' }))
   if (!answer.error && work.action === 'rename_email') {
@@ -39,9 +42,10 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
 export const zvTokenDiag = async (): Promise<string> =>
   tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
 
-const post = (name: string, body: string): Promise<Response> =>
+const post = (name: string, body: string, seconds: number): Promise<Response> =>
   sb.fetch(`/functions/v1/${name}`, {
     method: 'POST',
+    signal: AbortSignal.timeout(seconds * 1000),
     headers: { 'content-type': 'application/json' },
     body,
   })

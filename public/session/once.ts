@@ -1,0 +1,24 @@
+/**
+ * What a person may press again is stored once. An answer can get lost after its row was stored: until one has come,
+ * the same content goes out under the key of its first press, and the database gives back the row that stands.
+ */
+import type { Answer } from '../../backend/client/client.ts'
+
+/** One for each draft, kept beside it: a changed draft, and the next one after an answer, get a new key. */
+export function sendOnce() {
+  let open: { content: string; entry: string } | null = null
+  return async <T>(draft: unknown, send: (entry: string) => PromiseLike<Answer<T>>): Promise<Answer<T>> => {
+    const content = JSON.stringify(draft)
+    if (open?.content !== content) open = { content, entry: newEntry() }
+    const sent = open
+    const answer = await send(sent.entry)
+    if (open === sent && !isUncertain(answer)) open = null
+    return answer
+  }
+}
+
+export const newEntry = (): string => crypto.randomUUID()
+
+/** Without an answer, or with one from between here and the database, it may have been stored. */
+const isUncertain = ({ error }: Answer<unknown>): boolean =>
+  !!error && (error.status === 0 || error.status >= 500)
