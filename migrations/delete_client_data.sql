@@ -24,6 +24,7 @@ begin
   delete from clients where email = p_email;
   get diagnostics deleted = row_count;
   delete from private.former_coaches where client_email = p_email; -- nothing is left to open again
+  delete from private.answers where caller_email = p_email;
   return counts || jsonb_build_object('clients', deleted);
 end $$;
 grant execute on function delete_client_data(text) to server;
