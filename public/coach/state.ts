@@ -54,9 +54,6 @@ export const panel = {
   lobby: null as object | null,
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
-  /** His newest package with this coach, and his account with him, newest first. Undefined: not read. */
-  currentPackage: undefined as Package | null | undefined,
-  clientDebtTxns: undefined as Tables['client_debt_transactions']['row'][] | undefined,
 }
 
 export const traineeOf = (email: string): Trainee | undefined =>

@@ -17,7 +17,13 @@ export function sendOnce() {
   }
 }
 
-export const newEntry = (): string => crypto.randomUUID()
+/** Without a safe connection there is no randomUUID. */
+export function newEntry(): string {
+  const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
+    byte.toString(16).padStart(2, '0'),
+  )
+  return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
 
 /** Without an answer, or with one from between here and the database, it may have been stored. */
 const isUncertain = ({ error }: Answer<unknown>): boolean =>

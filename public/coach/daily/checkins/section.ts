@@ -2,12 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { bar } from '../../../ui/progress.ts'
-import { recordOf, type Section } from '../../../ui/sections.ts'
+import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import './checkins.css'
 
@@ -26,44 +25,31 @@ const RATINGS = [
   ['adherence', '✅ עמידה בתכנית', 'warn'],
 ] as const
 
-const checkinsOf = recordOf((_card: Card): { entries: Checkin[] | 'loading' | 'failed' } => ({
-  entries: 'loading',
-}))
+const checkins = reading((card: Card) => {
+  const his = sb.from('checkins').select(COLUMNS).eq('client_email', card.email)
+  return his.order('week_date', 'desc').limit(NEWEST)
+})
 
 export const checkinsSection: Section<Card> = {
   id: 'checkins',
   jump: "📋 צ'ק-אין",
   view(card) {
-    const { entries } = checkinsOf(card)
+    const newest = checkins.of(card)?.[0]
     return fold({
       id: 'checkins',
       icon: '📋',
       title: "צ'ק-אינים שבועיים",
-      summary:
-        entries === 'failed'
-          ? 'לא נטען'
-          : Array.isArray(entries) && entries[0]
-            ? `שבוע ${date(entries[0].week_date)}`
-            : nothing,
-      body: () => list(card, entries),
+      summary: checkins.failure(card) ? 'לא נטען' : newest && `שבוע ${date(newest.week_date)}`,
+      body: () => checkins.view(card, "הצ'ק-אינים לא נטענו", list),
     })
   },
-  load: loadCheckinsForClient,
+  load: checkins.load,
 }
 
-async function loadCheckinsForClient(card: Card): Promise<void> {
-  const his = sb.from('checkins').select(COLUMNS).eq('client_email', card.email)
-  const { data } = await his.order('week_date', 'desc').limit(NEWEST)
-  checkinsOf(card).entries = data ?? 'failed'
-  changed()
-}
-
-function list(card: Card, entries: Checkin[] | 'loading' | 'failed'): TemplateResult {
-  if (entries === 'loading') return skeleton()
-  if (entries === 'failed') return loadFailed(() => loadCheckinsForClient(card), "הצ'ק-אינים לא נטענו")
-  if (!entries.length) return html`<p class="quiet">לא נשלחו צ'ק-אינים עדיין</p>`
-  return html`<ul class="list">${entries.map(checkinView)}</ul>`
-}
+const list = (entries: readonly Checkin[]): TemplateResult =>
+  entries.length
+    ? html`<ul class="list">${entries.map(checkinView)}</ul>`
+    : html`<p class="quiet">לא נשלחו צ'ק-אינים עדיין</p>`
 
 const checkinView = (checkin: Checkin): TemplateResult => html`
   <li class="stack">

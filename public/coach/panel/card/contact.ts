@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -29,9 +30,19 @@ interface Contact {
   busy: 'saving' | 'deleting' | null
 }
 
+const packages = reading(({ email }: Contact) => {
+  const his = sb
+    .from('client_packages')
+    .select()
+    .eq('client_email', email)
+    .eq('coach_email', panel.coachEmail)
+  return his.order('created_at', 'desc').limit(1)
+})
+
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
   const contact: Contact = { email, busy: null }
+  if (email === panel.activeEmail) void packages.load(contact)
   const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
 }
 
@@ -42,6 +53,7 @@ function view(contact: Contact, close: () => unknown): View {
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
   const chat = chatLink(number)
+  const [bought] = packages.of(contact) ?? []
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
   const isLocked = !mayChange(email)
   return html`
@@ -69,7 +81,7 @@ function view(contact: Contact, close: () => unknown): View {
       }
       <a class="button" href=${`mailto:${email}`}>שלח מייל</a>
     </div>
-    ${email === panel.activeEmail && panel.currentPackage ? packageFacts(panel.currentPackage) : nothing}
+    ${bought ? packageFacts(bought) : nothing}
     ${
       isLocked
         ? nothing

@@ -9,7 +9,6 @@ import { traineeOf } from '../../state.ts'
 import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome, noteLobbyScroll } from './home.ts'
 import { withCardLocked } from './lock.ts'
-import { readAccount } from './reading.ts'
 
 let clicks = 0
 
@@ -24,13 +23,12 @@ export function showTrainee(email: string): void {
   const trainee = traineeOf(email)
   if (!trainee) return
   noteLobbyScroll()
-  const card = takeCard(trainee, leaveByBack)
+  takeCard(trainee, leaveByBack)
   rememberOpenClient(email)
   caTrack('view_client', { client: email })
   caRapidCheck()
   markChatSeen(email)
   redraw()
-  void readAccount(card)
   scrollTo({ top: 0, behavior: 'instant' })
 }
 

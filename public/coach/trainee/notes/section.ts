@@ -2,13 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dateTime } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { selectInput, textInput } from '../../../ui/field.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -34,76 +34,69 @@ const kindOf = ({ kind }: Note) => NOTE_KINDS[kind as Kind] ?? NOTE_KINDS.note
 /** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
 const IN_SIGHT = 4
 
-interface Diary {
-  notes: Note[] | 'loading' | 'failed'
-  showsAll: boolean
-  /** What is being written. */
-  text: string
-  kind: Kind
-}
-
-const diaryOf = recordOf(
-  (_card: Card): Diary => ({ notes: 'loading', showsAll: false, text: '', kind: 'note' }),
+const notes = reading((card: Card) =>
+  sb
+    .from('client_notes')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .eq('client_email', card.email)
+    .order('created_at', 'desc')
+    .limit(50),
 )
+
+/** What is being written. */
+const draftOf = recordOf((_card: Card): { text: string; kind: Kind } => ({ text: '', kind: 'note' }))
 
 export const notesSection: Section<Card> = {
   id: 'notes',
   view(card) {
-    const { notes } = diaryOf(card)
-    const count = Array.isArray(notes) && notes.length ? ` (${notes.length})` : ''
+    const known = notes.of(card)
+    const count = known?.length ? ` (${known.length})` : ''
     return fold({
       id: 'notes',
       icon: '📝',
       title: `יומן הערות פרטי${count}`,
-      summary: notes === 'failed' ? 'לא נטען' : Array.isArray(notes) ? notes[0]?.body : nothing,
+      summary: notes.failure(card) ? 'לא נטען' : known?.[0]?.body,
       body: () => [
         html`<small class="quiet">— רק אתה רואה</small>`,
         mayEdit() ? writeNote(card) : nothing,
-        noteList(card),
+        notes.view(card, 'ההערות לא נטענו', (rows) => noteList(card, rows)),
       ],
     })
   },
-  load: loadClientNotes,
+  load: notes.load,
 }
 
 function writeNote(card: Card): TemplateResult {
-  const diary = diaryOf(card)
+  const draft = draftOf(card)
   return html`
     <form class="row wrap write-note" @submit=${press(() => addClientNote(card))}>
       <span class="grow">${textInput({
         label: 'הערה חדשה',
         placeholder: 'הוסף הערה, שיחה, החלטה...',
-        value: diary.text,
+        value: draft.text,
         input: (text) => {
-          diary.text = text
+          draft.text = text
         },
       })}</span>
       ${selectInput({
         label: 'סוג',
-        value: diary.kind,
+        value: draft.kind,
         choices: kinds,
         change: (kind) => {
-          diary.kind = kind
+          draft.kind = kind
         },
       })}
       <button class="button">+ הוסף</button>
     </form>`
 }
 
-function noteList(card: Card): TemplateResult {
-  const diary = diaryOf(card)
-  const { notes, showsAll } = diary
-  if (notes === 'loading') return skeleton(2)
-  if (notes === 'failed') return loadFailed(() => loadClientNotes(card), 'ההערות לא נטענו')
-  if (!notes.length) return html`<p class="quiet">אין הערות עדיין</p>`
-  const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
-  const showAll = () => {
-    diary.showsAll = true
-    changed()
-  }
+function noteList(card: Card, rows: readonly Note[]): TemplateResult {
+  if (!rows.length) return html`<p class="quiet">אין הערות עדיין</p>`
+  const { shown, more } = firstFew(draftOf(card), rows, IN_SIGHT, (left) => `עוד ${left} הערות`)
   return html`
-    <ul class="list">${notes.slice(0, notes.length - rest).map((note) => noteRow(card, note))}</ul>
-    ${rest ? html`<button class="button bare" @click=${showAll}>עוד ${rest} הערות</button>` : nothing}`
+    <ul class="list">${shown.map((note) => noteRow(card, note))}</ul>
+    ${more}`
 }
 
 const noteRow = (card: Card, note: Note): TemplateResult => html`
@@ -116,30 +109,18 @@ const noteRow = (card: Card, note: Note): TemplateResult => html`
     <button class="button bare icon" aria-label="מחק הערה" @click=${press(() => deleteClientNote(card, note))}>${closeIcon}</button>
   </li>`
 
-async function loadClientNotes(card: Card): Promise<void> {
-  const { data } = await sb
-    .from('client_notes')
-    .select()
-    .eq('coach_email', panel.coachEmail)
-    .eq('client_email', card.email)
-    .order('created_at', 'desc')
-    .limit(50)
-  diaryOf(card).notes = data ?? 'failed'
-  changed()
-}
-
 async function addClientNote(card: Card): Promise<void> {
-  const diary = diaryOf(card)
-  const body = diary.text.trim()
+  const draft = draftOf(card)
+  const body = draft.text.trim()
   if (!body || !requireEdit()) return
-  const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: diary.kind }
+  const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: draft.kind }
   if (!succeeded(await sb.from('client_notes').insert(note))) return
-  diary.text = ''
-  await loadClientNotes(card)
+  draft.text = ''
+  await notes.load(card)
   toast('נשמר ביומן ✓')
 }
 
 async function deleteClientNote(card: Card, { id }: Note): Promise<void> {
   const deletion = sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await deletion)) await loadClientNotes(card)
+  if (succeeded(await deletion)) await notes.load(card)
 }

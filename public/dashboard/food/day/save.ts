@@ -6,6 +6,7 @@ import type { Answer, Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
+import { newEntry } from '../../../session/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import { asHim } from '../../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood } from './rows.ts'
@@ -17,21 +18,13 @@ const PATIENCE = 10
 
 /** Counts at once, whatever becomes of it. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
-  const rows = foods.map((food): FoodRow => ({ ...food, entry: newName(), state: 'sending' }))
+  const rows = foods.map((food): FoodRow => ({ ...food, entry: newEntry(), state: 'sending' }))
   hold([...heldRows(), ...rows])
   return send(rows)
 }
 
 /** What became of it, for a form that is about to be emptied. On a slow line the next food can be typed meanwhile. */
 export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
-
-/** Without a safe connection there is no randomUUID. */
-function newName(): string {
-  const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
-    byte.toString(16).padStart(2, '0'),
-  )
-  return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
-}
 
 async function send(rows: readonly FoodRow[]): Promise<Outcome> {
   const outcome = await within(

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Answer } from '../../backend/client/client.ts'
+import { sendOnce } from './once.ts'
+import { reading } from './reading.ts'
+
+const back: (() => unknown)[] = []
+vi.mock('../device/line.ts', () => ({ whenLineIsBack: (run: () => unknown) => back.push(run) }))
+vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+beforeEach(() => {
+  back.length = 0
+})
+
+const found = (data: string[]): Answer<string[]> => ({ data, error: null })
+const failed = (status: number): Answer<never> => ({ data: null, error: { code: '', message: '', status } })
+const settled = () => new Promise((done) => setTimeout(done))
+
+/** Questions that are answered by hand, in any order. */
+function questions() {
+  const asked: ((answer: Answer<string[]>) => void)[] = []
+  const notes = reading((_card: object) => new Promise<Answer<string[]>>((done) => asked.push(done)))
+  return { asked, notes, card: {} }
+}
+
+test('an older answer never replaces a newer one, nor what was changed here since', async () => {
+  const { asked, notes, card } = questions()
+  void notes.load(card)
+  void notes.load(card)
+  asked[1]!(found(['new']))
+  await settled()
+  asked[0]!(found(['old']))
+  await settled()
+  expect(notes.of(card)).toEqual(['new'])
+
+  void notes.load(card)
+  notes.change(card, (rows) => [...rows, 'mine'])
+  asked[2]!(found(['new'])) // read before that was stored
+  await settled()
+  expect(notes.of(card)).toEqual(['new', 'mine'])
+  asked[3]!(found(['new', 'mine', 'more']))
+  await settled()
+  expect(notes.of(card)).toEqual(['new', 'mine', 'more'])
+  expect(notes.of({})).toBeUndefined()
+})
+
+test('without an answer it is read again when the line is back and somebody looks; a refusal is not', async () => {
+  const { asked, notes, card } = questions()
+  void notes.load(card)
+  asked[0]!(failed(0))
+  await settled()
+  expect(notes.failure(card)).toMatchObject({ status: 0 })
+  for (const run of back) run()
+  expect(asked).toHaveLength(1)
+  notes.of(card)
+  notes.of(card)
+  await settled()
+  expect(asked).toHaveLength(2)
+  asked[1]!(found(['here']))
+  await settled()
+  expect([notes.of(card), notes.failure(card)]).toEqual([['here'], null])
+
+  void notes.load(card)
+  asked[2]!(failed(403))
+  await settled()
+  expect([notes.of(card), back.length]).toEqual([['here'], 1])
+})
+
+test('the same draft keeps its key until an answer has come', async () => {
+  const send = sendOnce()
+  const keys: string[] = []
+  const answers = [failed(0), failed(504), found([]), found([]), failed(0), found([])]
+  const drafts = ['שלום', 'שלום', 'שלום', 'שלום', 'שלום', 'אחר']
+  for (const [place, draft] of drafts.entries()) {
+    await send({ draft }, async (entry) => {
+      keys.push(entry)
+      return answers[place]!
+    })
+  }
+  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 0, 3, 4, 5])
+})

@@ -1,0 +1,109 @@
+/**
+ * What a screen reads. A feature says the question; loading, failure, retry, and asking again when the line is back
+ * are told here, once:
+ *
+ *   const notes = reading((card: Card) => sb.from('client_notes').select().eq('client_email', card.email))
+ *   // the section: load: notes.load
+ *   //              summary: notes.of(card)?.[0]?.body
+ *   //              body: () => notes.view(card, 'ההערות לא נטענו', list)
+ *
+ * Each opening of a screen has a record of its own, so a late answer reaches nobody else. What was read stays in sight
+ * while it is read anew, and when that fails.
+ */
+import type { TemplateResult } from 'lit-html'
+import type { Answer, Failure } from '../../backend/client/client.ts'
+import { whenLineIsBack } from '../device/line.ts'
+import { changed } from '../ui/draw.ts'
+import { loadFailed, skeleton } from '../ui/loading.ts'
+import { recordOf } from '../ui/sections.ts'
+
+interface Read<Data> {
+  /** Undefined: never read. */
+  data?: Data
+  /** Why the last question failed. */
+  failure: Failure | null
+  /** The newest question: an older one that comes later is dropped. */
+  question: number
+  /** Grows with each change made here: an answer may be older than that. */
+  changes: number
+  /** The line is back: read again as soon as somebody looks. */
+  isDue: boolean
+}
+
+export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<Answer<Data>>) {
+  const readOf = recordOf((_of: Of): Read<Data> => ({ failure: null, question: 0, changes: 0, isDue: false }))
+
+  /** Whoever looks gets what is there; what is due is asked for meanwhile. */
+  function looked(of: Of): Read<Data> {
+    const read = readOf(of)
+    if (read.isDue) {
+      read.isDue = false
+      queueMicrotask(() => load(of))
+    }
+    return read
+  }
+
+  /** Reads it, or reads it anew. */
+  async function load(of: Of): Promise<void> {
+    const read = readOf(of)
+    const question = ++read.question
+    const { changes } = read
+    const { data, error } = await ask(of)
+    if (question !== read.question) return
+    if (changes !== read.changes) return load(of)
+    read.failure = error
+    if (!error) read.data = data
+    else if (isPassing(error)) whenLineIsBack(() => askLater(read))
+    changed()
+  }
+
+  return {
+    load,
+
+    /** What is known; undefined until something was read. */
+    of: (of: Of): Data | undefined => looked(of).data,
+
+    /** Why there is nothing to show, or null: then it is known, or on its way. */
+    failure: (of: Of): Failure | null => {
+      const { data, failure } = looked(of)
+      return data === undefined ? failure : null
+    },
+
+    /** After a save: what is shown follows at once, and no answer that is older replaces it. */
+    change(of: Of, next: (data: Data) => Data): void {
+      const read = readOf(of)
+      read.changes += 1
+      if (read.data !== undefined) read.data = next(read.data)
+      changed()
+    },
+
+    /** Its three faces: on its way, not loaded (with a retry), or what `show` makes of it. */
+    view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
+      const { data, failure } = looked(of)
+      if (data !== undefined) return show(data)
+      return failure ? loadFailed(() => load(of), failed) : skeleton(lines)
+    },
+  }
+}
+
+function askLater(read: Read<unknown>): void {
+  read.isDue = true
+  changed()
+}
+
+/** No answer, or one of a server in trouble. A refusal stays one. */
+const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
+
+type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
+
+/** Several questions as one: all of them are answered, or the first failure is. */
+export async function together<Questions extends Record<string, PromiseLike<Answer<unknown>>>>(
+  questions: Questions,
+): Promise<Answer<{ [Name in keyof Questions]: Data<Questions[Name]> }>> {
+  const names = Object.keys(questions)
+  const answers = await Promise.all(Object.values(questions))
+  const failed = answers.find(({ error }) => error)
+  if (failed?.error) return { data: null, error: failed.error }
+  const data = Object.fromEntries(names.map((name, place) => [name, answers[place]!.data]))
+  return { data: data as { [Name in keyof Questions]: Data<Questions[Name]> }, error: null }
+}
