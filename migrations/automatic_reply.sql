@@ -5,12 +5,14 @@ create table if not exists autopilot_queue (
   coach_email   text not null,
   client_email  text not null,
   message_text  text,
-  created_at    timestamptz not null default now(),    -- when the trainee wrote
+  created_at    timestamptz not null default now(),    -- when the trainee wrote, last
   process_after timestamptz not null,
   processing    boolean not null default false,        -- a run of the worker holds it
   processed_at  timestamptz,
-  skipped       boolean not null default false         -- the coach was quicker
+  skipped       boolean not null default false         -- nobody waits for an answer any more: the coach was quicker
 );
+alter table autopilot_queue add column if not exists claimed_at timestamptz;
+alter table autopilot_queue add column if not exists failing_since timestamptz;
 create index if not exists idx_autopilot_queue_due on autopilot_queue (process_after) where processed_at is null;
 alter table autopilot_queue enable row level security;
 call private.people_write('autopilot_queue');
@@ -44,18 +46,37 @@ create policy al_coach_sel on autopilot_logs for select to signed_in using (
 drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));
 
+/* Whoever changes what waits in a thread does it alone. */
+create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void
+language sql as
+$$ select pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'automatic reply', p_coach, p_client), 0)) $$;
+
 /* Queues what a trainee asks his coach. Not the weekly weigh-ins, which are sent in his name; not a file
-   without a word; and not a coach who is his own trainee: he would answer himself for ever. */
+   without a word; and not a coach who is his own trainee: he would answer himself for ever.
+   People write in several short lines: what comes while the first still waits joins it, also a file, and all of them
+   get one answer. */
 create or replace function fn_autopilot_enqueue() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  words constant text := nullif(btrim(new.content), '');
+  said  constant text := concat_ws(' ', words, case
+    when new.file_url is null then null
+    when new.file_name ~* 'voice|audio|הקלטה' then '[הודעה קולית]'
+    else '[קובץ]' end);
+  due   constant timestamptz := greatest(new.created_at, now()) + interval '2 minutes';
 begin
   if new.sender_email = new.client_email and new.client_email <> new.coach_email and not new.is_ai_reply
-     and btrim(new.content) <> '' and new.content not like '⚖️ שקילות השבוע — %'
+     and said <> '' and said not like '⚖️ שקילות השבוע — %'
      and exists (select from coaches
                  where email = new.coach_email and autopilot_active and autopilot_until > now()) then
-    insert into autopilot_queue (coach_email, client_email, message_text, created_at, process_after)
-    values (new.coach_email, new.client_email, new.content, new.created_at,
-            greatest(new.created_at, now()) + interval '2 minutes');
+    perform private.hold_thread_queue(new.coach_email, new.client_email);
+    update autopilot_queue
+    set message_text = concat_ws(E'\n', message_text, said), created_at = new.created_at, process_after = due
+    where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing;
+    if not found and words is not null then
+      insert into autopilot_queue (coach_email, client_email, message_text, created_at, process_after)
+      values (new.coach_email, new.client_email, said, new.created_at, due);
+    end if;
   end if;
   return null;
 exception when others then
@@ -66,3 +87,109 @@ end $$;
 drop trigger if exists trg_autopilot_enqueue on messages;
 create trigger trg_autopilot_enqueue after insert on messages
   for each row execute function fn_autopilot_enqueue();
+
+/* Who switches it off answers himself, also what is waiting. */
+create or replace function private.skip_waiting_replies() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update autopilot_queue set processed_at = now(), skipped = true, processing = false
+  where coach_email = new.email and processed_at is null;
+  return null;
+end $$;
+
+drop trigger if exists trg_skip_waiting_replies on coaches;
+create trigger trg_skip_waiting_replies after update of autopilot_active on coaches
+  for each row when (old.autopilot_active and new.autopilot_active is not true)
+  execute function private.skip_waiting_replies();
+
+/* Has the trainee got another coach since, or his coach written to him? Then no machine answers. */
+create or replace function private.needs_no_reply(item autopilot_queue) returns boolean
+language sql stable set search_path = public, pg_temp as $$
+  select not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
+    or exists (select from messages
+               where (client_email, coach_email, sender_email) = (item.client_email, item.coach_email, item.coach_email)
+                 and not is_ai_reply and created_at > item.created_at)
+$$;
+
+/* The worker takes what is due; of two runs at once each gets its own. What a run that broke off has held for ten
+   minutes is free again. Items that need no reply come back as skipped: they are done. */
+create or replace function claim_replies() returns setof autopilot_queue
+language sql security definer set search_path = public, pg_temp as $$
+  with due as (
+    select id, private.needs_no_reply(item) as needless from autopilot_queue item
+    where processed_at is null and process_after <= now()
+      and (not processing or coalesce(claimed_at, process_after) < now() - interval '10 minutes')
+    for no key update skip locked
+  )
+  update autopilot_queue item set
+    claimed_at = now(), processing = not needless, skipped = needless, processed_at = case when needless then now() end
+  from due where item.id = due.id
+  returning item.*
+$$;
+
+/* Stores a reply in the coach's name, together with its rows in his history and in his log. Answers the log's id; none
+   when the item was answered, skipped or switched off meanwhile, and then nothing is stored. */
+create or replace function store_reply(
+  p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_escalated boolean
+) returns bigint
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  item   autopilot_queue;
+  log_id bigint;
+begin
+  select * into item from autopilot_queue where id = p_item and processed_at is null for update;
+  if not found then return null; end if;
+  if private.needs_no_reply(item) then
+    update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
+    return null;
+  end if;
+
+  insert into messages (coach_email, client_email, sender_email, content, is_ai_reply, tokens_used)
+  values (item.coach_email, item.client_email, item.coach_email, p_reply, true, p_billed);
+  insert into token_usage (coach_email, amount, kind, label, balance_after)
+  select item.coach_email, 0, 'autopilot',
+         format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', coalesce(nullif(name, ''), split_part(email, '@', 1)), p_billed),
+         (select balance from coach_tokens where coach_email = item.coach_email)
+  from clients where email = item.client_email;
+  insert into autopilot_logs
+    (coach_email, client_email, client_message, ai_response, model, input_tokens, output_tokens, total_tokens,
+     tokens_billed, escalated)
+  values (item.coach_email, item.client_email, item.message_text, p_reply, p_model, p_input_tokens, p_output_tokens,
+          p_input_tokens + p_output_tokens, p_billed, p_escalated)
+  returning id into log_id;
+  update autopilot_queue set processed_at = now(), processing = false where id = p_item;
+  return log_id;
+end $$;
+
+/* The reply failed: the next run tries again. Answers true when it has failed for an hour. Then the item is done, and
+   somebody has to tell the coach. */
+create or replace function release_reply(p_item bigint) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  item autopilot_queue;
+begin
+  select * into item from autopilot_queue where id = p_item;
+  perform private.hold_thread_queue(item.coach_email, item.client_email);
+  select * into item from autopilot_queue where id = p_item and processed_at is null for update;
+  if not found then return false; end if;
+  if item.failing_since < now() - interval '1 hour' then
+    update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
+    return true;
+  end if;
+
+  item.failing_since := coalesce(item.failing_since, now());
+  -- What he wrote meanwhile waits in an item of its own: it is one question again.
+  update autopilot_queue set message_text = concat_ws(E'\n', item.message_text, message_text),
+    failing_since = item.failing_since
+  where (coach_email, client_email) = (item.coach_email, item.client_email) and processed_at is null and not processing
+    and id <> p_item;
+  if found then
+    delete from autopilot_queue where id = p_item;
+  else
+    update autopilot_queue set processing = false, failing_since = item.failing_since where id = p_item;
+  end if;
+  return false;
+end $$;
+
+grant execute on function claim_replies(), release_reply(bigint),
+  store_reply(bigint, text, text, int, int, int, boolean) to server;

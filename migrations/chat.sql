@@ -15,6 +15,8 @@ create table if not exists messages (
 );
 create index if not exists idx_messages_coach on messages (coach_email, created_at desc);
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
+alter table messages add column if not exists entry uuid;
+create unique index if not exists idx_messages_once on messages (sender_email, entry);
 alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 
@@ -55,6 +57,8 @@ create table if not exists group_messages (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_group_messages on group_messages (coach_email, created_at desc);
+alter table group_messages add column if not exists entry uuid;
+create unique index if not exists idx_group_messages_once on group_messages (sender_email, entry);
 alter table group_messages enable row level security;
 call private.people_write('group_messages');
 

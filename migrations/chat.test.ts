@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
@@ -23,22 +24,6 @@ whoMay(db, {
     insert: 'trainee coach deputy',
     update: 'nobody',
     delete: 'nobody',
-  },
-  autopilot_queue: {
-    row: { coach_email: coach, client_email: trainee, process_after: '2026-03-01' },
-    change: { processing: true },
-    read: 'owner',
-    insert: 'owner',
-    update: 'owner',
-    delete: 'owner',
-  },
-  autopilot_logs: {
-    row: { coach_email: coach, client_email: trainee },
-    change: { escalated: true },
-    read: 'coach owner',
-    insert: 'owner',
-    update: 'owner',
-    delete: 'owner',
   },
 })
 
@@ -113,57 +98,18 @@ test('a new message is announced by its id alone, however long it is', async () 
   await unlisten()
 })
 
-test('the automatic reply gets what a trainee asks while its hours run, two minutes later', async () => {
-  const queued = () => db.sql`
-    delete from autopilot_queue
-    returning coach_email, client_email, message_text, processing, processed_at, skipped,
-      extract(epoch from process_after - created_at)::int as delay`
-  const hours = (active: boolean, until: string) =>
-    db.sql`update coaches set autopilot_active = ${active}, autopilot_until = ${until}`
-  const ask = (content: string | null, more = {}) =>
-    write(trainee, coach, trainee, trainee, { content, ...more })
-
-  await hours(true, '2020-01-01')
-  await ask('מה אוכלים?')
-  await hours(false, '2099-01-01')
-  await ask('מה אוכלים?')
-  expect(await queued()).toEqual([])
-
-  await hours(true, '2099-01-01')
-  await ask(null, { file_url: 'https://example.test/voice.webm' })
-  await ask('⚖️ שקילות השבוע — דנה\n…')
-  await db.sql`insert into messages (coach_email, client_email, sender_email, content, is_ai_reply)
-    values (${coach}, ${trainee}, ${trainee}, 'תשובה', true)`
-  await write(coach, coach, trainee)
-  await write(deputy, coach, trainee)
-  expect(await queued()).toEqual([])
-  await ask('מה אוכלים?')
-  expect(await queued()).toEqual([
-    {
-      coach_email: coach,
-      client_email: trainee,
-      message_text: 'מה אוכלים?',
-      processing: false,
-      processed_at: null,
-      skipped: false,
-      delay: 120,
-    },
+test('a message that is sent again with the key of its press goes out once', async () => {
+  const entry = randomUUID()
+  const send = (who: string) =>
+    db.as(
+      who,
+      (sql) => sql`
+      insert into messages ${sql({ coach_email: coach, client_email: trainee, sender_email: who, content: 'פעם אחת', entry })}
+      on conflict (sender_email, entry) do nothing`,
+    )
+  await Promise.all([send(trainee), send(trainee), send(coach)])
+  expect(await db.sql`select sender_email from messages where content = 'פעם אחת' order by 1`).toEqual([
+    { sender_email: coach },
+    { sender_email: trainee },
   ])
-
-  const himself = {
-    email: coach,
-    coach_email: coach,
-    coaching_start: '2026-01-01',
-    coaching_end: '2099-01-01',
-  }
-  await db.sql`insert into clients ${db.sql(himself)}`
-  await write(coach, coach, coach)
-  expect(await queued()).toEqual([])
-})
-
-test('a message goes out even when its automatic reply cannot be queued', async () => {
-  await db.sql`alter table autopilot_queue rename to autopilot_queue_gone`
-  await write(trainee, coach, trainee, trainee, { content: 'שולחת' })
-  expect(await db.sql`select from messages where content = 'שולחת'`).toHaveLength(1)
-  await db.sql`alter table autopilot_queue_gone rename to autopilot_queue`
 })

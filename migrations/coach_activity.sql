@@ -23,6 +23,33 @@ create policy caa_ins on coach_activity for insert to signed_in with check (coac
 drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
 
+/* Something that the owner should look at: it joins the trail, and his bell. Answers the coach's name when the owner is
+   to be told now; none when the same of this coach rang in the last ten minutes. */
+create or replace function raise_activity_alert(
+  p_coach text, p_event text, p_label text, p_meta jsonb, p_session text, p_ua text
+) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  owner  constant text := (select nullif(lower(admin_email), '') from private.settings);
+  called constant text := coalesce((select nullif(name, '') from coaches where email = p_coach), split_part(p_coach, '@', 1));
+  works  constant text := (select role from coaches where email = p_coach);
+begin
+  insert into coach_activity (coach_email, coach_role, event, severity, meta, session_id, ua)
+  values (p_coach, works, p_event, 'alert', p_meta, p_session, p_ua);
+  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'activity alert', p_coach, p_event), 0));
+  if owner is null or exists (
+    select from coach_notifications
+    where coach_email = owner and client_email = p_coach and created_at > now() - interval '10 minutes'
+      and data ->> 'kind' = 'coach_activity_alert' and data ->> 'event' = p_event) then
+    return null;
+  end if;
+  insert into coach_notifications (coach_email, client_email, client_name, data)
+  values (owner, p_coach, called, jsonb_build_object(
+    'kind', 'coach_activity_alert', 'event', p_event, 'label', p_label, 'meta', p_meta, 'coach_role', works));
+  return called;
+end $$;
+grant execute on function raise_activity_alert(text, text, text, jsonb, text, text) to server;
+
 create table if not exists assistant_log (
   id          bigint generated always as identity primary key,
   coach_email text not null,

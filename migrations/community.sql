@@ -16,6 +16,8 @@ create table if not exists feed_posts (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_feed_posts on feed_posts (coach_email, created_at desc);
+alter table feed_posts add column if not exists entry uuid;
+create unique index if not exists idx_feed_posts_once on feed_posts (author_email, entry);
 alter table feed_posts enable row level security;
 call private.people_write('feed_posts');
 
@@ -72,11 +74,14 @@ create table if not exists feed_reports (
 );
 create index if not exists idx_feed_reports_status on feed_reports (status, created_at desc);
 alter table feed_reports enable row level security;
-call private.people_write('feed_reports');
+call private.people_write('feed_reports', changes => 'status');
 
 drop policy if exists report_read_own_or_coach on feed_reports;
 create policy report_read_own_or_coach on feed_reports for select to signed_in using (
-  reporter_email = (select caller_email()) or coach_email = (select caller_email()));
+  reporter_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
+
+drop policy if exists report_close on feed_reports;
+create policy report_close on feed_reports for update to signed_in using ((select is_admin()));
 
 drop policy if exists report_insert_own on feed_reports;
 create policy report_insert_own on feed_reports for insert to signed_in with check (

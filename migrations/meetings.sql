@@ -15,6 +15,8 @@ create table if not exists coach_meetings (
 );
 create index if not exists idx_meet_client on coach_meetings (client_email, starts_at);
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
+alter table coach_meetings add column if not exists entry uuid;
+create unique index if not exists idx_coach_meetings_once on coach_meetings (coach_email, entry);
 alter table coach_meetings enable row level security;
 call private.people_write('coach_meetings');
 
@@ -34,6 +36,51 @@ create policy cm_owner on coach_meetings for all to signed_in
 drop policy if exists cm_senior_sel on coach_meetings;
 create policy cm_senior_sel on coach_meetings for select to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
+
+-- He may also cancel them or mark them done. What else stands in one belongs to whoever set it.
+drop policy if exists cm_senior_upd on coach_meetings;
+create policy cm_senior_upd on coach_meetings for update to signed_in using (
+  client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
+
+create or replace function private.keep_meeting() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  open constant text[] := '{status,updated_at}';
+begin
+  if old.coach_email <> caller_email() and not is_admin() and to_jsonb(new) - open <> to_jsonb(old) - open then
+    raise exception using errcode = '42501', message = 'רק מי שקבע את הפגישה יכול לערוך אותה';
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_keep_meeting on coach_meetings;
+create trigger trg_keep_meeting before update on coach_meetings
+  for each row when (current_user = 'signed_in') execute function private.keep_meeting();
+
+/* A coach removes a trainee: what they still had ahead falls through. He could cancel it no more, and whoever takes
+   the trainee on would not even see it. */
+create or replace function private.cancel_meetings_ahead(p_client text) returns void
+language sql set search_path = public, pg_temp as $$
+  update coach_meetings set status = 'cancelled'
+  where client_email = p_client and status = 'scheduled' and starts_at > now()
+$$;
+
+create or replace function private.cancel_meetings_of_removed() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.cancel_meetings_ahead(old.email); return null; end $$;
+
+drop trigger if exists trg_cancel_meetings_of_removed on clients;
+create trigger trg_cancel_meetings_of_removed after delete on clients
+  for each row execute function private.cancel_meetings_of_removed();
+
+do $$ begin
+  if private.first_time('meetings of trainees who were removed are cancelled') then
+    update coach_meetings m set status = 'cancelled'
+    from private.former_coaches f
+    where (m.client_email, m.coach_email) = (f.client_email, f.coach_email) and m.status = 'scheduled'
+      and m.starts_at > now() and not exists (select from clients where (email, coach_email) = (m.client_email, m.coach_email));
+  end if;
+end $$;
 
 drop policy if exists cm_client_sel on coach_meetings;
 create policy cm_client_sel on coach_meetings for select to signed_in using (

@@ -86,16 +86,22 @@ test('jobs and removals are no business of a signed-in person, and the server ca
   expect(open.filter((name) => closed.includes(name))).toEqual([])
   expect(await proceduresOf('server')).toEqual([
     'account_right',
+    'add_churn_alert',
     'caller_email',
+    'claim_replies',
     'delete_client_data',
     'is_admin',
     'is_known_address',
     'is_member',
     'is_way_back',
     'manages_accounts',
+    'raise_activity_alert',
+    'release_reply',
     'rename_client_email',
     'rename_coach_email',
     'search_food',
+    'signs_of_life',
+    'store_reply',
     'threads_of_deputy',
     'update_own_last_seen',
   ])

@@ -82,6 +82,8 @@ create table if not exists scheduled_messages (
   days_of_week   int[]
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
+alter table scheduled_messages add column if not exists entry uuid;
+create unique index if not exists idx_scheduled_messages_once on scheduled_messages (coach_email, entry);
 alter table scheduled_messages enable row level security;
 call private.people_write('scheduled_messages');
 
@@ -114,3 +116,53 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 
 drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
+
+/* When each trainee in his period, unless he is frozen, was last heard of: his newest workout, food, weigh-in and the
+   newest message between him and his coach, whoever wrote it. `alerted` says that his coach was warned in the last five
+   days. */
+create or replace function signs_of_life() returns table (
+  email text, name text, coach_email text, coach_name text, goal text, created_at timestamptz, last_seen timestamptz,
+  workout date, food date, weigh_in date, message_at timestamptz, message_by text, alerted boolean
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, c.name, c.coach_email, coaches.name, c.goal, c.created_at, c.last_seen,
+    (select max(log_date) from workout_logs where client_email = c.email),
+    (select max(log_date) from food_logs where client_email = c.email),
+    (select max(date) from progress_entries where client_email = c.email),
+    newest.created_at, newest.sender_email,
+    exists (select from churn_alerts a where a.client_email = c.email and a.created_at > now() - interval '5 days')
+  from clients c
+  left join coaches on coaches.email = c.coach_email
+  left join lateral (
+    select m.created_at, sender_email from messages m
+    where m.client_email = c.email and m.coach_email = c.coach_email
+    order by m.created_at desc limit 1) newest on true
+  where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true)
+$$;
+create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
+
+/* Warns a coach of a trainee who seems about to leave, in his list and at his bell, and answers the alert's id. Once in
+   five days: whoever comes later gets none. */
+create or replace function add_churn_alert(p_client text, p_score int, p_reasons text[], p_message text) returns bigint
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  trainee  clients;
+  his_name text;
+  alert    bigint;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('churn alert ' || p_client, 0));
+  select * into trainee from clients where email = p_client and coach_email <> '';
+  if not found or exists (
+    select from churn_alerts where client_email = p_client and created_at > now() - interval '5 days') then
+    return null;
+  end if;
+  his_name := coalesce(nullif(trainee.name, ''), split_part(p_client, '@', 1));
+  insert into churn_alerts (coach_email, client_email, client_name, risk_score, reasons, suggested_message)
+  values (trainee.coach_email, p_client, his_name, p_score, p_reasons, p_message)
+  returning id into alert;
+  insert into coach_notifications (coach_email, client_email, client_name, data)
+  values (trainee.coach_email, p_client, his_name, jsonb_build_object(
+    'kind', 'churn_risk', 'score', p_score, 'reasons', p_reasons, 'alert_id', alert));
+  return alert;
+end $$;
+grant execute on function signs_of_life(), add_churn_alert(text, int, text[], text) to server;

@@ -83,9 +83,9 @@ whoMay(db, {
   feed_reports: {
     row: { post_id: 1, reporter_email: trainee, coach_email: coach, reason: 'אחר' },
     change: { status: 'reviewed' },
-    read: 'trainee coach',
+    read: 'trainee coach owner',
     insert: 'trainee',
-    update: 'nobody',
+    update: 'owner',
     delete: 'nobody',
   },
   user_blocks: {
@@ -144,6 +144,115 @@ test('a coach sees the meetings his deputy set, and nobody meets a trainee out o
   await expect(meet(coach, otherTrainee)).rejects.toThrow('row-level security')
   for (const wrong of [{ duration_min: 4 }, { duration_min: 481 }, { kind: 'fax' }, { status: 'late' }])
     await expect(meet(coach, trainee, wrong)).rejects.toMatchObject({ code: '23514' })
+})
+
+test('a coach calls off a meeting that his deputy set, changes nothing else in it, and hears when he may not', async () => {
+  const [row] =
+    await db.sql`insert into coach_meetings ${db.sql({ coach_email: deputy, client_email: trainee, starts_at: '2099-03-01T10:00Z' })}
+    returning id`
+  const change = (who: string, values: object) =>
+    db.as(
+      who,
+      async (sql) => (await sql`update coach_meetings set ${sql(values)} where id = ${row!.id}`).count,
+    )
+  await expect(change(coach, { topic: 'אחר' })).rejects.toMatchObject({ code: '42501' })
+  await expect(change(coach, { status: 'done', coach_email: coach })).rejects.toMatchObject({ code: '42501' })
+  expect([await change(coach, { status: 'cancelled' }), await change(deputy, { topic: 'שלי' })]).toEqual([
+    1, 1,
+  ])
+  expect([await change(trainee, { status: 'done' }), await change(otherCoach, { status: 'done' })]).toEqual([
+    0, 0,
+  ])
+})
+
+test('whoever removes a trainee calls off what they had ahead', async () => {
+  await db.sql`delete from coach_meetings`
+  const removed = {
+    email: 'removed@example.test',
+    coach_email: coach,
+    coaching_start: '2026-01-01',
+    coaching_end: '2099-01-01',
+  }
+  await db.sql`insert into clients ${db.sql(removed)}`
+  const meeting = { client_email: removed.email, starts_at: '2099-03-01T10:00Z' }
+  await db.sql`insert into coach_meetings ${db.sql([
+    { ...meeting, coach_email: coach },
+    { ...meeting, coach_email: deputy },
+    { ...meeting, coach_email: coach, starts_at: '2026-01-01T10:00Z' },
+  ])}`
+  await db.as(coach, (sql) => sql`delete from clients where email = ${removed.email}`)
+  expect((await db.sql`select status from coach_meetings order by id`).map(({ status }) => status)).toEqual([
+    'cancelled',
+    'cancelled',
+    'scheduled',
+  ])
+})
+
+test('a trainee who seems about to leave is told of once in five days, whoever finds him', async () => {
+  const alert = () =>
+    db.as('server', async (sql) => {
+      const [row] = await sql`select add_churn_alert(${trainee}, 70, ${['לא נכנס']}, 'חזרי אלינו')::int as id`
+      return row!.id
+    })
+  await db.sql`delete from churn_alerts`
+  const alerts = await Promise.all([alert(), alert()])
+  expect(alerts.filter(Boolean)).toHaveLength(1)
+  expect(await db.sql`select client_name, risk_score, reasons from churn_alerts`).toEqual([
+    { client_name: 'דנה מזרחי', risk_score: 70, reasons: ['לא נכנס'] },
+  ])
+  expect(
+    await db.sql`select data ->> 'kind' as kind from coach_notifications where client_email = ${trainee}`,
+  ).toEqual([{ kind: 'churn_risk' }])
+  await db.sql`update churn_alerts set created_at = now() - interval '5 days 1 minute'`
+  expect(await alert()).not.toBeNull()
+})
+
+test('the newest sign of life of each trainee counts, however old it is', async () => {
+  const signs = () =>
+    db.as(
+      'server',
+      (sql) => sql`
+    select email, coach_name, workout::text, food::text, weigh_in::text, message_by, alerted from signs_of_life() order by email`,
+    )
+  await db.sql`delete from churn_alerts`
+  await db.sql`insert into workout_logs (client_email, log_date) values (${trainee}, '2025-01-01'), (${trainee}, '2025-03-01')`
+  await db.sql`insert into food_logs (client_email, log_date) values (${trainee}, '2025-02-01')`
+  await db.sql`insert into messages (coach_email, client_email, sender_email, created_at) values
+    (${coach}, ${trainee}, ${coach}, '2025-03-01'), (${coach}, ${trainee}, ${trainee}, '2025-02-01'),
+    (${otherCoach}, ${trainee}, ${otherCoach}, '2025-04-01')`
+  const nothing = { workout: null, food: null, weigh_in: null, message_by: null, alerted: false }
+  expect(await signs()).toEqual([
+    { email: otherTrainee, coach_name: 'מיכל אברהם', ...nothing },
+    {
+      email: trainee,
+      coach_name: 'רון לוי',
+      ...nothing,
+      workout: '2025-03-01',
+      food: '2025-02-01',
+      message_by: coach,
+    },
+  ])
+  await db.sql`update clients set frozen_until = current_date where email = ${trainee}`
+  await db.sql`update clients set coaching_end = current_date - 1 where email = ${otherTrainee}`
+  expect(await signs()).toEqual([])
+  await db.sql`update clients set frozen_until = null, coaching_end = '2099-12-31'`
+})
+
+test('the owner’s bell rings once in ten minutes for the same alarm of one coach, and the trail keeps each', async () => {
+  const raise = (event = 'rapid_access') =>
+    db.as('server', async (sql) => {
+      const [row] =
+        await sql`select raise_activity_alert(${coach}, ${event}, 'גישה מהירה', '{"count": 13}', 's', 'ua') as name`
+      return row!.name
+    })
+  await db.sql`truncate coach_activity`
+  expect((await Promise.all([raise(), raise(), raise()])).filter(Boolean)).toEqual(['רון לוי'])
+  expect(await raise('export')).toBe('רון לוי')
+  await db.sql`update coach_notifications set created_at = now() - interval '11 minutes'`
+  expect(await raise()).toBe('רון לוי')
+  expect(await db.sql`select coach_role, severity, count(*)::int from coach_activity group by 1, 2`).toEqual([
+    { coach_role: 'studio_owner', severity: 'alert', count: 5 },
+  ])
 })
 
 test('likes are read with their post, given in one’s own name, and go with it', async () => {

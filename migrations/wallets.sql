@@ -167,14 +167,17 @@ grant execute on function spend_tokens(int, text, text), refund_own_tokens(bigin
 
 /* Hours in which an AI answers the coach's trainees: 10 credits each, and 10 for every purchase. They are added
    to the time that he still has, also when he had switched it off. */
-create or replace function buy_autopilot_hours(p_hours int) returns json
+drop function if exists buy_autopilot_hours(int);
+create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('buy_autopilot_hours', p_entry);
   charge token_usage;
   ends   timestamptz;
 begin
   if not exists (select from coaches where email = me) then raise exception 'אין ארנק לחשבון הזה'; end if;
+  if before is not null then return before; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
   if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
 
@@ -188,9 +191,10 @@ begin
       autopilot_until = greatest(autopilot_until, now()) + make_interval(hours => p_hours)
   where email = me
   returning autopilot_until into ends;
-  return json_build_object('ok', true, 'balance', charge.balance_after, 'until', ends);
+  return private.keep_answer('buy_autopilot_hours', p_entry,
+                             jsonb_build_object('ok', true, 'balance', charge.balance_after, 'until', ends));
 end $$;
-grant execute on function buy_autopilot_hours(int) to signed_in;
+grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
 
 /* The owner adds credits to a coach's wallet. */
 create or replace function grant_coach_tokens(

@@ -142,6 +142,14 @@ describe('hours of automatic replies', () => {
     })
   })
 
+  test('of one press are paid once, however often it is sent', async () => {
+    const buy = () => ask(coach, 'buy_autopilot_hours(3, $1)', '00000000-0000-4000-8000-000000000001')
+    const [first, again] = await Promise.all([buy(), buy()])
+    expect([first.balance, again]).toEqual([960, first])
+    expect(await buy()).toEqual(first)
+    expect(await ledger()).toHaveLength(1)
+  })
+
   test('are not switched on when the wallet does not hold them', async () => {
     await db.sql`update coaches set autopilot_active = false where email = ${coach}`
     expect(await buy(coach, 100)).toEqual({ ok: false, reason: 'insufficient', balance: 1000 })

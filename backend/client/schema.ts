@@ -43,6 +43,8 @@ export interface Tables {
       processing: boolean
       processed_at: string | null
       skipped: boolean
+      claimed_at: string | null
+      failing_since: string | null
     }
     needed: 'coach_email' | 'client_email' | 'process_after'
   }
@@ -364,6 +366,7 @@ export interface Tables {
       status: string
       created_at: string
       updated_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'client_email' | 'starts_at'
   }
@@ -582,6 +585,7 @@ export interface Tables {
       content: string | null
       image_url: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'author_email'
   }
@@ -651,6 +655,7 @@ export interface Tables {
       file_url: string | null
       file_name: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'sender_email'
   }
@@ -687,6 +692,7 @@ export interface Tables {
       is_ai_reply: boolean
       tokens_used: number | null
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'client_email' | 'sender_email'
   }
@@ -869,6 +875,7 @@ export interface Tables {
       last_sent_date: string | null
       send_time: string | null
       days_of_week: number[] | null
+      entry: string | null
     }
     needed: 'coach_email'
   }
@@ -1258,6 +1265,15 @@ export interface Procedures {
     args: { p_from: string | null; p_days: number | null }
     result: string | null
   }
+  add_churn_alert: {
+    args: {
+      p_client: string | null
+      p_score: number | null
+      p_reasons: string[] | null
+      p_message: string | null
+    }
+    result: number | null
+  }
   add_injury: {
     args: { p_client: string | null; p_note: string | null }
     result: unknown[]
@@ -1289,6 +1305,10 @@ export interface Procedures {
   cancel_receipt: {
     args: { p_id: number | null; p_reason?: string | null }
     result: string | null
+  }
+  claim_replies: {
+    args: object
+    result: Tables['autopilot_queue']['row'][]
   }
   coached_studios: {
     args: object
@@ -1417,6 +1437,17 @@ export interface Procedures {
     args: { p_plan: string | null }
     result: number | null
   }
+  raise_activity_alert: {
+    args: {
+      p_coach: string | null
+      p_event: string | null
+      p_label: string | null
+      p_meta: unknown
+      p_session: string | null
+      p_ua: string | null
+    }
+    result: string | null
+  }
   recent_pains: {
     args: { p_since: string | null }
     result: Tables['exercise_notes']['row'][]
@@ -1452,6 +1483,10 @@ export interface Procedures {
   refund_own_tokens: {
     args: { p_spend_id: number | null }
     result: unknown
+  }
+  release_reply: {
+    args: { p_item: number | null }
+    result: boolean | null
   }
   remove_from_studio: {
     args: { p_client: string | null }
@@ -1538,6 +1573,24 @@ export interface Procedures {
     args: { p_version: string | null }
     result: string | null
   }
+  signs_of_life: {
+    args: object
+    result: {
+      email: string | null
+      name: string | null
+      coach_email: string | null
+      coach_name: string | null
+      goal: string | null
+      created_at: string | null
+      last_seen: string | null
+      workout: string | null
+      food: string | null
+      weigh_in: string | null
+      message_at: string | null
+      message_by: string | null
+      alerted: boolean | null
+    }[]
+  }
   spend_tokens: {
     args: { p_amount: number | null; p_label: string | null; p_kind?: string | null }
     result: unknown
@@ -1545,6 +1598,18 @@ export interface Procedures {
   start_deload: {
     args: { p_client: string | null }
     result: unknown
+  }
+  store_reply: {
+    args: {
+      p_item: number | null
+      p_reply: string | null
+      p_model: string | null
+      p_input_tokens: number | null
+      p_output_tokens: number | null
+      p_billed: number | null
+      p_escalated: boolean | null
+    }
+    result: number | null
   }
   studio_trainees: {
     args: object

@@ -1,0 +1,174 @@
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { whoMay } from './access.ts'
+
+const db = await smallWorld()
+
+whoMay(db, {
+  autopilot_queue: {
+    row: { coach_email: coach, client_email: trainee, process_after: '2026-03-01' },
+    change: { processing: true },
+    read: 'owner',
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+  autopilot_logs: {
+    row: { coach_email: coach, client_email: trainee },
+    change: { escalated: true },
+    read: 'coach owner',
+    insert: 'owner',
+    update: 'owner',
+    delete: 'owner',
+  },
+})
+
+const hours = (active: boolean, until = '2099-01-01') =>
+  db.sql`update coaches set autopilot_active = ${active}, autopilot_until = ${until} where email = ${coach}`
+
+beforeEach(async () => {
+  await db.sql`truncate autopilot_queue, autopilot_logs, messages, token_usage restart identity`
+  await hours(true)
+})
+
+const write = (sender_email: string, content: string | null, more = {}) =>
+  db.as(sender_email, (sql) => {
+    const message = { coach_email: coach, client_email: trainee, sender_email, content, ...more }
+    return sql`insert into messages ${sql(message)}`
+  })
+const queued = () => db.sql`
+  select message_text, processing, processed_at is not null as done, skipped from autopilot_queue order by id`
+const due = () => db.sql`update autopilot_queue set process_after = now() - interval '1 second'`
+const run = async (question: string, ...values: (string | number)[]) =>
+  db.as('server', (sql) => sql.unsafe(question, values))
+const claim = async () =>
+  (await run('select id::int, message_text, skipped from claim_replies()')).map((item) => ({ ...item }))
+const store = async (id: number, text = 'אורז ועוף') =>
+  (await run(`select store_reply($1, $2, 'm', 100, 20, 138, false)::int as id`, id, text))[0]!.id
+const release = async (id: number) => (await run('select release_reply($1) as given_up', id))[0]!.given_up
+
+test('the queue gets what a trainee asks while the hours run, two minutes later', async () => {
+  await hours(true, '2020-01-01')
+  await write(trainee, 'מה אוכלים?')
+  await hours(false)
+  await write(trainee, 'מה אוכלים?')
+  await hours(true)
+  await write(trainee, null, { file_url: 'https://example.test/voice.webm' })
+  await write(trainee, '⚖️ שקילות השבוע — דנה\n…')
+  await db.sql`insert into messages (coach_email, client_email, sender_email, content, is_ai_reply)
+    values (${coach}, ${trainee}, ${trainee}, 'תשובה', true)`
+  await write(coach, 'היי')
+  await write(deputy, 'היי')
+  expect(await queued()).toEqual([])
+  await write(trainee, 'מה אוכלים?')
+  expect(
+    await db.sql`select coach_email, client_email, message_text,
+      extract(epoch from process_after - created_at)::int as delay from autopilot_queue`,
+  ).toEqual([{ coach_email: coach, client_email: trainee, message_text: 'מה אוכלים?', delay: 120 }])
+
+  const period = { coaching_start: '2026-01-01', coaching_end: '2099-01-01' }
+  await db.sql`insert into clients ${db.sql({ email: coach, coach_email: coach, ...period })}`
+  await write(coach, 'לעצמי', { client_email: coach })
+  expect(await queued()).toHaveLength(1)
+})
+
+test('a message goes out even when its automatic reply cannot be queued', async () => {
+  await db.sql`alter table autopilot_queue rename to autopilot_queue_gone`
+  await write(trainee, 'שולחת')
+  expect(await db.sql`select from messages`).toHaveLength(1)
+  await db.sql`alter table autopilot_queue_gone rename to autopilot_queue`
+})
+
+test('several short lines are one question, and wait from the last one on', async () => {
+  await write(trainee, 'היי')
+  await db.sql`update autopilot_queue set created_at = now() - interval '1 minute', process_after = now()`
+  await Promise.all([
+    write(trainee, 'תראה', { file_url: 'https://example.test/a.jpg', file_name: 'a.jpg' }),
+    write(trainee, null, { file_url: 'https://example.test/v.webm', file_name: 'voice-note.webm' }),
+  ])
+  const [item] =
+    await db.sql`select message_text, process_after > now() + interval '110 seconds' as later from autopilot_queue`
+  expect(item!.message_text.split('\n').sort()).toEqual(['[הודעה קולית]', 'היי', 'תראה [קובץ]'].sort())
+  expect([item!.later, (await queued()).length]).toEqual([true, 1])
+})
+
+test('of two runs at once one answers, and the reply stands with its rows in history and log', async () => {
+  await write(trainee, 'מה אוכלים?')
+  expect(await claim()).toEqual([])
+  await due()
+  const claimed = (await Promise.all([claim(), claim()])).flat()
+  expect(claimed).toEqual([{ id: 1, message_text: 'מה אוכלים?', skipped: false }])
+  await write(trainee, 'ועוד משהו')
+  expect((await Promise.all([store(1), store(1)])).sort()).toEqual([1, null])
+
+  expect(await db.sql`select sender_email, content, tokens_used from messages where is_ai_reply`).toEqual([
+    { sender_email: coach, content: 'אורז ועוף', tokens_used: 138 },
+  ])
+  expect(await db.sql`select amount, kind, label from token_usage`).toEqual([
+    { amount: 0, kind: 'autopilot', label: 'תשובה ל-דנה מזרחי (138 טוקני AI · כלול במנוי)' },
+  ])
+  expect(await db.sql`select client_message, total_tokens, tokens_billed from autopilot_logs`).toEqual([
+    { client_message: 'מה אוכלים?', total_tokens: 120, tokens_billed: 138 },
+  ])
+  expect(await queued()).toEqual([
+    { message_text: 'מה אוכלים?', processing: false, done: true, skipped: false },
+    { message_text: 'ועוד משהו', processing: false, done: false, skipped: false },
+  ])
+})
+
+test('no machine answers after the coach, for a trainee who has left, or once it is switched off', async () => {
+  const stopped: [string, () => Promise<unknown>][] = [
+    ['he answered', () => write(coach, 'אורז')],
+    [
+      'another coach has him',
+      () => db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`,
+    ],
+    [
+      'switched off',
+      () => db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`),
+    ],
+  ]
+  for (const [why, stop] of stopped) {
+    for (const isHeld of [false, true]) {
+      await db.sql`truncate autopilot_queue, messages restart identity`
+      await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+      await hours(true)
+      await write(trainee, 'מה אוכלים?')
+      await due()
+      if (isHeld) await claim()
+      await stop()
+      if (!isHeld) await claim()
+      expect([why, isHeld, await store(1)]).toEqual([why, isHeld, null])
+      expect([why, await queued()]).toMatchObject([why, [{ done: true, skipped: true }]])
+    }
+  }
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+})
+
+test('what failed is tried again for an hour, with what was written meanwhile, and then given up', async () => {
+  await write(trainee, 'מה אוכלים?')
+  await due()
+  await claim()
+  await write(trainee, 'הלו?')
+  expect(await release(1)).toBe(false)
+  expect(await queued()).toEqual([
+    { message_text: 'מה אוכלים?\nהלו?', processing: false, done: false, skipped: false },
+  ])
+  await due()
+  expect(await claim()).toMatchObject([{ id: 2 }])
+  await db.sql`update autopilot_queue set failing_since = now() - interval '61 minutes'`
+  expect([await release(2), await release(2)]).toEqual([true, false])
+  expect(await queued()).toMatchObject([{ done: true, skipped: true }])
+})
+
+test('what a run that broke off was holding is free after ten minutes', async () => {
+  await write(trainee, 'מה אוכלים?')
+  await due()
+  await claim()
+  const heldFor = (time: string) => db.sql`update autopilot_queue set claimed_at = now() - ${time}::interval`
+  await heldFor('9 minutes')
+  expect(await claim()).toEqual([])
+  await heldFor('11 minutes')
+  expect(await claim()).toHaveLength(1)
+})
