@@ -1291,7 +1291,7 @@ export interface Procedures {
     result: number | null
   }
   buy_autopilot_hours: {
-    args: { p_hours: number | null }
+    args: { p_hours: number | null; p_entry?: string | null }
     result: unknown
   }
   caller_email: {
