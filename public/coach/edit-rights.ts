@@ -8,12 +8,11 @@ import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 
 /** A deputy's saves become proposals to his senior; the database refuses his direct writes. */
-export const mayEdit = (): boolean => panel.canEdit || (!panel.selfMode && isDeputyFor(panel.activeEmail))
+export const mayEdit = (): boolean => panel.canEdit || isDeputyFor(panel.activeEmail)
 
 export function requireEdit(): boolean {
   if (mayEdit()) return true
-  const why = panel.selfMode ? 'הטעינה לא הושלמה — רענן לפני עריכה' : 'מצב צפייה בלבד — אין הרשאת עריכה'
-  toast(why, 'err')
+  toast('מצב צפייה בלבד — אין הרשאת עריכה', 'err')
   return false
 }
 

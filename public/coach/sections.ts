@@ -41,6 +41,3 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [cycleSection, progressSection, measurementsSection, albumSection],
   [checkinsSection],
 ]
-
-/** A self-serve trainee who edits his own plans sees these alone. */
-export const ownSections: readonly (readonly Section<Card>[])[] = [[trainingSection], [menuSection]]

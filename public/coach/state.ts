@@ -26,8 +26,6 @@ export const panel = {
   /** His renewal plans, and his price list: plan type to the price of the whole package. */
   coachPlans: {} as Record<string, unknown>,
   coachPlanPrices: {} as Record<string, number>,
-  /** The page serves a self-serve trainee who edits his own plan and menu. */
-  selfMode: false,
 
   /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
   iAmDeputyOf: [] as string[],

@@ -18,7 +18,7 @@ export function nutriGoalForBuild({ open, page }: EditedMenu): string {
 export function renderGoalSwitch(menu: EditedMenu): TemplateResult {
   const cardGoal = menu.page.targets().goal
   const chosen = nutriGoalForBuild(menu)
-  const hint = goalHint(chosen, cardGoal, menu.page.isOwn)
+  const hint = goalHint(chosen, cardGoal, !!menu.page.isOwn)
   return html`
     <div class="stack">
       ${choice({

@@ -40,7 +40,7 @@ export interface MenuPage {
   /** False once his card was left, or opened anew. */
   isOpen(): boolean
   /** He edits his own menu: nothing is carried to others, and there is no archive. */
-  isOwn: boolean
+  isOwn?: true
   /** May he change the menu? Whoever may only read it gets no controls. */
   mayEdit(): boolean
   /** The same, said at a press; `requireChange` is for what a deputy can't propose. */
@@ -104,18 +104,12 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   open: nothingOpen,
 })
 
-export function readMenu(menu: EditedMenu): Promise<void> {
-  if (menu.read === 'loaded') return Promise.resolve()
-  // One at a time: a second answer, thrown away, would still count as the state that the next save began with.
-  const reading = readings.get(menu) ?? read(menu).finally(() => readings.delete(menu))
-  readings.set(menu, reading)
-  return reading
-}
+const isRead = ({ read }: EditedMenu): boolean => read === 'loaded'
 
-const readings = new WeakMap<EditedMenu, Promise<void>>()
-
-async function read(menu: EditedMenu): Promise<void> {
+export async function readMenu(menu: EditedMenu): Promise<void> {
+  if (isRead(menu)) return
   const { data, error } = await menu.page.document.read()
+  if (isRead(menu)) return // asked twice, and answered
   menu.read = error ? 'failed' : 'loaded'
   if (!error) takeStored(menu, data)
   changed()
@@ -143,7 +137,7 @@ type How = 'edited' | 'placed'
 
 export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
   const next = change(menu.now)
-  if (next === menu.now || menu.read !== 'loaded') return
+  if (next === menu.now || !isRead(menu)) return
   menu.now = next
   if (how === 'edited') edited(menu)
   changed()

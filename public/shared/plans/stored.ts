@@ -26,7 +26,10 @@ export type Saved<T extends Table> =
 
 /** What one opening of an editor works on. */
 export interface StoredPlan<T extends Table> {
-  /** Null: he has none yet. Waits for what is still being written for him, or it would come back as it was. */
+  /**
+   * Null: he has none yet. Waits for what is still being written for him, or it would come back as it was. Whoever
+   * asks meanwhile gets the same answer: another one that he throws away would count as the state a save began with.
+   */
   read(): Promise<Answer<Row<T> | null>>
   /** As it stands now. A save still asks before it goes over what was stored since it was read. */
   look(): Promise<Answer<Row<T> | null>>
@@ -86,12 +89,20 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     return answer === 'mine' ? save(values) : { how: 'theirs', stored: stored as unknown as Row<T> }
   }
 
+  async function read(): Promise<Answer<Row<T> | null>> {
+    await writes.get(key)
+    const answer = await look()
+    if (!answer.error) seen = answer.data?.updated_at ?? null
+    return answer as Answer<Row<T> | null>
+  }
+  let reading: ReturnType<typeof read> | null = null
+
   return {
-    async read() {
-      await writes.get(key)
-      const answer = await look()
-      if (!answer.error) seen = answer.data?.updated_at ?? null
-      return answer as Answer<Row<T> | null>
+    read() {
+      reading ??= read().finally(() => {
+        reading = null
+      })
+      return reading
     },
     async look() {
       await writes.get(key)

@@ -37,7 +37,6 @@ function pageOf(card: Card): MenuPage {
   return {
     document,
     isOpen: card.isOpen,
-    isOwn: panel.selfMode,
     mayEdit,
     requireEdit,
     requireChange: () => requireChange(card.email),
@@ -83,7 +82,6 @@ async function setTargets(card: Card, { calories, protein, carbs, fat }: Values)
 
 /** A template waits for the coach to look at it and save. */
 function menuTemplates(menu: EditedMenu): MenuItem[] {
-  if (panel.selfMode) return []
   const editor: TemplateEditor = {
     kind: 'nutrition',
     current: () => menu.now.plan,

@@ -1,9 +1,4 @@
-/**
- * Saving a menu, by the way that fits: a coach writes it, a deputy proposes it to the trainee's coach, and a
- * self-serve trainee saves his own.
- */
-
-import { sb } from '../../../backend.ts'
+/** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
 import type { MenuDocument, MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -13,7 +8,7 @@ import { nameOf, panel } from '../../state.ts'
 import { proposeChange } from '../../team/deputies/proposals.ts'
 
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>
-  storedPlan('nutrition_plans', { email, name: nameOf(trainee), isOwn: panel.selfMode })
+  storedPlan('nutrition_plans', { email, name: nameOf(trainee) })
 
 /** Day targets that are not handed in stay as they are stored. */
 type Values = Pick<MenuDocument, 'plan'> & Partial<MenuDocument>
@@ -38,10 +33,7 @@ export async function saveNutritionFor(
   const saved = await store(document ?? (await readFirst(card)), { plan, dayTargets })
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')
-  if (saved.how === 'failed') {
-    const why = panel.selfMode && saved.error?.message
-    toast(why ? `שגיאה בשמירה: ${why}` : 'שגיאה בשמירה', 'err')
-  }
+  if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')
   return saved
 }
 
@@ -55,9 +47,5 @@ async function store(
   { plan, dayTargets }: Values,
 ): Promise<MenuSaved> {
   if (!document) return { how: 'failed' }
-  const withTargets = dayTargets !== undefined
-  const saved = await document.save({ plan, ...(withTargets && { day_targets: dayTargets }) })
-  if (saved.how !== 'saved' || !panel.selfMode || !withTargets) return saved
-  const { error } = await sb.rpc('save_own_day_targets', { p_targets: dayTargets })
-  return error ? { how: 'failed', error } : saved
+  return document.save({ plan, ...(dayTargets !== undefined && { day_targets: dayTargets }) })
 }

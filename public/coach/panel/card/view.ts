@@ -2,15 +2,13 @@
 import { html, type TemplateResult } from 'lit-html'
 import { inColumns, shownSections, viewsOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { panel } from '../../state.ts'
 import './card.css'
-import { chips, ownSections, quickButtons, sections } from '../../sections.ts'
+import { chips, quickButtons, sections } from '../../sections.ts'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
 
 export function cardView(card: Card): TemplateResult {
-  const groups = (panel.selfMode ? ownSections : sections).map((group) => shownSections(group, card))
-  if (panel.selfMode) return inColumns(groups)
+  const groups = sections.map((group) => shownSections(group, card))
   return html`
     ${cardHead(card, viewsOf(shownSections(chips, card)))}
     ${quickNav(card, quickButtons, groups.flat())}

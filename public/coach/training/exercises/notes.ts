@@ -12,41 +12,28 @@ import { changed } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { editIcon } from '../../../ui/icons.ts'
 import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { type Card, openCard } from '../../card.ts'
+import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
 import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
 
-/** The exercises that the open trainee wrote about. */
-let notedExercises: ReadonlySet<string> = new Set()
+/** The exercises that he wrote about. */
+const notedOn = recordOf((_card: Card) => ({ exercises: new Set<string>() }))
 
 /** Marks the exercises with notes; without an answer there are no marks. */
-export async function loadCoachExNoteKeys({ email, isOpen }: Card): Promise<void> {
-  notedExercises = new Set()
-  if (panel.selfMode) return
-  const { data } = await sb.from('exercise_notes').select('exercise_key').eq('client_email', email)
-  if (!data?.length || !isOpen()) return
-  notedExercises = new Set(data.map((note) => note.exercise_key))
+export async function loadCoachExNoteKeys(card: Card): Promise<void> {
+  const { data } = await sb.from('exercise_notes').select('exercise_key').eq('client_email', card.email)
+  if (!data?.length) return
+  notedOn(card).exercises = new Set(data.map((note) => note.exercise_key))
   changed()
 }
 
-export const hasExerciseNotes = (name: string): boolean => notedExercises.has(exerciseKey(name))
-
-/** The way to them among the tools of an exercise, with a dot where he wrote something. */
-export function coachExNoteBtn(name: string) {
-  const hasDot = hasExerciseNotes(name)
-  const title = 'הערות אישיות של המתאמן'
-  return {
-    icon: '📝',
-    label: hasDot ? `${title}: יש הערות` : title,
-    hasDot,
-    run: () => openExNotesCoach(name),
-  }
-}
+export const hasExerciseNotes = (card: Card, name: string): boolean =>
+  notedOn(card).exercises.has(exerciseKey(name))
 
 interface Journal {
   card: Card
@@ -58,7 +45,7 @@ interface Journal {
   sheet: Dialog
 }
 
-function openExNotesCoach(name: string): void {
+export function openExNotesCoach(card: Card, name: string): void {
   const replies: Journal['replies'] = new Map()
   const sheet = openSheet(
     {
@@ -69,7 +56,7 @@ function openExNotesCoach(name: string): void {
     },
     loading(),
   )
-  void refreshExNotesCoach({ card: openCard(), key: exerciseKey(name), notes: [], replies, sheet })
+  void refreshExNotesCoach({ card, key: exerciseKey(name), notes: [], replies, sheet })
 }
 
 const isWriting = (replies: Journal['replies']) => [...replies.values()].some((text) => text.trim())

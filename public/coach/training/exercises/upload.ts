@@ -8,45 +8,28 @@ import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { loadCoachExercises } from './library.ts'
 
-/** Only these keys of an exercise change with its film. */
-type Demo = Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>
-
-/** What the editor of a plan lends to whoever gives one of its exercises a film. */
-export interface FilmUse {
-  /** Under which the coach's own film is filed. */
-  muscle: string
-  choose(demo: Demo): void
-  /** The library has a new film of the exercise's name. */
-  uploaded(): void
-}
-
-/** Lets him pick a file and stores it. Gives the film's address, or null when there is none. */
-export async function pickExerciseVideo(
-  { name }: Exercise,
-  { muscle, uploaded }: FilmUse,
-): Promise<string | null> {
-  if (!requireEdit()) return null
+/** Lets the coach pick a file, and stores it under the muscle. True: his library has the film. */
+export async function pickExerciseVideo({ name }: Exercise, muscle: string): Promise<boolean> {
+  if (!requireEdit()) return false
   if (!name.trim()) {
     toast('הזן שם תרגיל קודם', 'err')
-    return null
+    return false
   }
   const [file] = await chooseFiles({ accept: 'video/*' })
-  if (!file) return null
+  if (!file) return false
   toast('מעלה סרטון...', 'info', { seconds: 600 })
-  const address = await uploadExerciseVideo(file, name, muscle)
-  if (address) uploaded()
-  return address
+  return uploadExerciseVideo(file, name, muscle)
 }
 
-async function uploadExerciseVideo(file: File, exerciseName: string, muscle: string): Promise<string | null> {
+async function uploadExerciseVideo(file: File, exerciseName: string, muscle: string): Promise<boolean> {
   const video = coachVideo(file.name, exerciseName)
-  if (!video) return null
+  if (!video) return false
   const { name, path } = video
   const bucket = sb.storage('coach-assets')
   const stored = await bucket.upload(path, file, { contentType: file.type || 'video/mp4', overwrite: true })
   if (stored.error) {
     toast(`שגיאה בהעלאה: ${stored.error.message}`, 'err', { seconds: 6 })
-    return null
+    return false
   }
   const video_url = bucket.publicLink(path)
   const { error } = await sb
@@ -57,9 +40,9 @@ async function uploadExerciseVideo(file: File, exerciseName: string, muscle: str
     ])
   if (error) {
     toast(`שגיאה בשמירה: ${error.message}`, 'err', { seconds: 6 })
-    return null
+    return false
   }
   await loadCoachExercises()
   toast(`הסרטון נשמר תחת "${name}" במאגר שלך ✓`)
-  return video_url
+  return true
 }

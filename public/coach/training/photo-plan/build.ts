@@ -15,7 +15,7 @@ import { type Card, openCardOf } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { nameOf, panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
-import { handOverDays, mayTakeDays } from '../plan/reading.ts'
+import { handOverDays, mayTakeDays } from '../plan/plan.ts'
 import { keepInAlbum } from './album.ts'
 import { areComplete, type Girths, noGirths } from './girths.ts'
 

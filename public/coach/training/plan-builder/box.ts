@@ -1,5 +1,5 @@
 /** Under the training plan: a request to the AI for a whole one, in words or from photos of the body. */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../../domain/training/plan-request.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
 import { requestBox } from '../../../shared/ai/request-box.ts'
@@ -8,7 +8,6 @@ import { selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { PDF_OR_IMAGES } from '../../ai-files.ts'
 import type { Card } from '../../card.ts'
-import { panel } from '../../state.ts'
 import { openPhotoPlanModal } from '../photo-plan/window.ts'
 import { generatePlanWithAI, planBuild, planRequestOf } from './build.ts'
 import { templateBox } from './template.ts'
@@ -23,7 +22,7 @@ export function planBuilder(card: Card): TemplateResult {
   const build = planBuild(card)
   const recommended = recommendedWorkouts(card.trainee.gender)
   return html`
-    ${panel.selfMode ? nothing : templateBox(card)}
+    ${templateBox(card)}
     ${fold({
       id: 'plan-ai',
       level: 3,
@@ -60,7 +59,7 @@ export function planBuilder(card: Card): TemplateResult {
             build,
             run: () => generatePlanWithAI(card),
           })}
-          ${panel.selfMode ? nothing : fromPhotos(card)}
+          ${fromPhotos(card)}
         </div>`,
     })}`
 }

@@ -9,17 +9,13 @@ import {
 import { type Build, runBuild } from '../../../shared/ai/builds.ts'
 import { type AiRequestBox, emptyBox, type Told, tellIn } from '../../../shared/ai/request-box.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { toast } from '../../../ui/toast.ts'
 import { tellAbout } from '../../ai-told.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
-import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { exerciseLibrary } from '../exercises/library.ts'
-import { training } from '../plan/plan.ts'
-import { handOverDays, mayTakeDays } from '../plan/reading.ts'
-import { saveTraining } from '../plan/save.ts'
+import { handOverDays, mayTakeDays } from '../plan/plan.ts'
 import type { AskedPlan } from './answer.ts'
 import { defaultTemplate } from './template.ts'
 
@@ -66,7 +62,7 @@ export async function generatePlanWithAI(card: Card): Promise<boolean> {
   })
   if (!built) return false
   if (built.error !== null) tell(card, built.error, 'err')
-  else await tellDone(card, built.result)
+  else tellDone(card, built.result)
   return built.error === null
 }
 
@@ -78,14 +74,14 @@ function askedOn(card: Card): AskedPlan {
     request,
     files,
     pickerLine: planPickerLine(workouts, focus),
-    template: panel.selfMode || hasCustomStructure(request) ? '' : defaultTemplate(),
+    template: hasCustomStructure(request) ? '' : defaultTemplate(),
     isPL: isPowerlifting(formOf(card).typed.goal, request),
   }
 }
 
 const NAMED = 3
 
-async function tellDone(card: Card, { days, unknown }: AnsweredPlan): Promise<void> {
+function tellDone(card: Card, { days, unknown }: AnsweredPlan): void {
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
   const some = unknown.slice(0, NAMED).join(', ') + more
   if (unknown.length) {
@@ -94,15 +90,6 @@ async function tellDone(card: Card, { days, unknown }: AnsweredPlan): Promise<vo
   } else {
     tell(card, `✓ ${days.length} ימי אימון נבנו — כל התרגילים זוהו ✓`, 'ok')
   }
-  if (panel.selfMode) await saveFirst()
-}
-
-/** Who builds for himself has his first plan stored at once; one that he has goes only when he says so. */
-async function saveFirst(): Promise<void> {
-  if (training.stored.active.length)
-    return toast('התוכנית החדשה עוד לא נשמרה — לחץ "שמור" כדי להחליף את הקודמת', 'info', { seconds: 6 })
-  if (await saveTraining(true)) toast('התוכנית נשמרה אוטומטית ✓')
-  else toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
 }
 
 const tell = (card: Card, text: string, kind: Told['kind']): void =>

@@ -4,6 +4,7 @@ import { goalWord } from '../../../../domain/goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
 import type { Told } from '../../../shared/ai/request-box.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
+import { saveTraining } from '../../../shared/training-editor/saving.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -22,8 +23,7 @@ import {
   menuBuild,
   menuRequestOf,
 } from '../../food/menu-builder/build.ts'
-import { mayTakeDays } from '../plan/reading.ts'
-import { saveTraining } from '../plan/save.ts'
+import { mayTakeDays, planOf } from '../plan/plan.ts'
 import { generatePlanWithAI, planBuild, planRequestOf } from './build.ts'
 
 const GOALS = [
@@ -122,11 +122,12 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   tell(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
 
   // Whoever closed the window goes on by hand: each builder has told him on the card how it went.
-  if (!sheet!.isOpen || !openCardOf(card) || !waits(plan, menu)) return
+  const open = openCardOf(card)
+  if (!sheet!.isOpen || !open || !waits(plan, menu)) return
   const both = plan && menu ? '' : `${marks}\n`
   const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${both}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
   const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו' }))
-    ? await save(card, plan, menu)
+    ? await save(open, plan, menu)
     : 'kept'
   await sheet!.close()
   jumpTo('training')
@@ -160,7 +161,7 @@ const waits = (plan: boolean, menu: MenuEnded): boolean => plan || menu === 'wai
 
 /** Null: another plan was stored meanwhile, and he has decided about that. */
 async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved' | 'failed' | null> {
-  const isPlanSaved = !plan || (await saveTraining(true))
+  const isPlanSaved = !plan || (await saveTraining(planOf(card), true))
   // A deputy's goes to his senior only when he says so.
   const isMenuSaved = menu !== 'waits' || (await saveNutrition(menuOf(card), !card.isDeputy))
   if (isPlanSaved === null) return null

@@ -1,77 +1,106 @@
 /**
- * The training plan on the open card, as the coach edits it. Its days and exercises are replaced, never changed
- * in place.
+ * The training plans of the panel's trainees, one for each opening of a card.
+ *
+ * A builder takes the card at the press and keeps it. `mayTakeDays(card)` says whether there is a plan to replace:
+ * one that could not be read takes none. The finished days go to `handOverDays(card, days)`.
  */
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
-import { type Day, type Exercise, openDays, readPlan } from '../../../../domain/training/plan.ts'
-import type { StoredPlan } from '../../../shared/plans/stored.ts'
-import { changed } from '../../../ui/draw.ts'
-import { type Change, indexOf, keyOf, replaced } from '../../../ui/records.ts'
-import type { Card } from '../../card.ts'
+import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
+import { type Day, openDays, type StoredDay } from '../../../../domain/training/plan.ts'
+import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { archiveTool } from '../../../shared/training-editor/archive.ts'
+import { copyTool } from '../../../shared/training-editor/clipboards.ts'
+import {
+  changePlan,
+  type EditedPlan,
+  newPlan,
+  type PlanPage,
+  readTraining,
+} from '../../../shared/training-editor/plan.ts'
+import { watchPlan } from '../../../shared/training-editor/saving.ts'
+import { jumpTo } from '../../../ui/fold.ts'
+import type { MenuItem } from '../../../ui/menu.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
+import { mayEdit, requireEdit } from '../../edit-rights.ts'
+import { ensureLibs } from '../../libraries.ts'
+import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
+import { nameOf } from '../../state.ts'
+import { proposeChange } from '../../team/deputies/proposals.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../exercises/library.ts'
+import { hasExerciseNotes, openExNotesCoach } from '../exercises/notes.ts'
+import { pickExerciseVideo } from '../exercises/upload.ts'
 
-const noPlan: OpenPlan = { active: [], archive: [] }
+export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
 
-export const training = {
-  /** Whose plan it is. Null while it is not read, also when reading failed: then there is nothing to save. */
-  card: null as Card | null,
-  document: null as StoredPlan<'training_plans'> | null,
-  plan: noPlan,
-  /** The plan as it was last read or saved. */
-  stored: noPlan,
-  /** The exercise whose fields stand open, or the day whose own ones do: one at a time, by its key. */
-  open: 0,
+function pageOf(card: Card): PlanPage {
+  const document = storedPlan('training_plans', { email: card.email, name: nameOf(card.trainee) })
+  return {
+    document,
+    isOpen: card.isOpen,
+    mayEdit,
+    requireEdit,
+    library: exerciseLibrary,
+    libraryFailed,
+    readLibrary: loadExerciseLibrary,
+    addFilm: pickExerciseVideo,
+    notes: {
+      has: (name) => hasExerciseNotes(card, name),
+      open: (name) => openExNotesCoach(card, name),
+    },
+    tools: planTools,
+    save: (plan, silent) => save(card, plan, silent, document),
+  }
 }
 
-export const hasUnsavedTraining = (): boolean => training.plan !== training.stored
-
-export const forgetPlan = (): void =>
-  void Object.assign(training, { card: null, document: null, plan: noPlan, stored: noPlan, open: 0 })
-
-/** Takes over a plan as it is stored: nothing, where he has none. */
-export function takePlan(card: Card, document: StoredPlan<'training_plans'>, stored: unknown): void {
-  const { active, archive } = readPlan(stored)
-  const plan = { active: openDays(active), archive }
-  Object.assign(training, { card, document, plan, stored: plan, open: 0 })
-  changed()
+/** A template waits for the coach to look at it and save. */
+function planTools(plan: EditedPlan): MenuItem[] {
+  const editor: TemplateEditor = {
+    kind: 'training',
+    current: () => plan.now.active,
+    replace(days) {
+      changePlan(plan, (now) => ({ ...now, active: openDays(days as StoredDay[]) }))
+      jumpTo('training')
+    },
+  }
+  const templates = { icon: '📚', label: 'תבניות', run: () => openTemplates(editor) }
+  if (!plan.now.active.length) return [templates]
+  const save = { icon: '💾', label: 'שמור כתבנית', run: () => saveAsTemplate(editor) }
+  return [copyTool(plan), archiveTool(plan), save, templates]
 }
 
-/** `typed`: into a field, which shows it already. So a key press draws nothing, but the first: there is something to save. */
-export type How = 'typed' | 'pressed'
-
-export function changePlan(change: Change<OpenPlan>, how: How = 'pressed'): void {
-  const next = change(training.plan)
-  if (next === training.plan || !training.card) return
-  const isNews = how === 'pressed' || !hasUnsavedTraining()
-  training.plan = next
-  if (isNews) changed()
+/** A coach writes the plan, and a deputy proposes it to the trainee's coach. */
+async function save(
+  card: Card,
+  { active, archive }: OpenPlan,
+  silent: boolean,
+  document: StoredPlan<'training_plans'>,
+): Promise<Saved<'training_plans'>> {
+  await ensureLibs() // the trainee gets films and cues with his plan
+  const library = exerciseLibrary()
+  const days = enrichPlanForSave(withOwnVideos(active, library), library)
+  const plan = { active: days, archive }
+  if (card.isDeputy) {
+    const proposal = { kind: 'training_plan', payload: plan, summary: `${days.length} ימי אימון` } as const
+    return { how: (await proposeChange(card, { ...proposal, silent })) ? 'saved' : 'failed' }
+  }
+  const saved = await document.save({ plan })
+  if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
+  if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+  return saved
 }
 
-/** Changes a day, wherever it stands now. What has left the plan meanwhile is not changed. */
-export const changeDay = (day: Day, change: Change<Day>, how?: How): void =>
-  changePlan((plan) => {
-    const active = replaced(plan.active, day, change)
-    return active === plan.active ? plan : { ...plan, active }
-  }, how)
+watchPlan(() => (cardIsOpen() ? planOf(openCard()) : null))
 
-/** Changes the exercises of a day. */
-export const changeExercises = (day: Day, change: Change<Exercise[]>, how?: How): void =>
-  changeDay(day, (now) => ({ ...now, exercises: change(now.exercises) }), how)
+export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).read === 'loaded'
 
-export function changeExercise(exercise: Exercise, change: Change<Exercise>, how?: How): void {
-  const day = training.plan.active.find(({ exercises }) => indexOf(exercises, exercise) >= 0)
-  if (day) changeExercises(day, (exercises) => replaced(exercises, exercise, change), how)
+/** They stand in the editor then, and wait for "שמור תוכנית". False: his card was left, or his plan not read. */
+export async function handOverDays(card: Card, days: Day[]): Promise<boolean> {
+  const open = openCardOf(card)
+  if (!open) return false
+  await readTraining(planOf(open)) // his card was opened anew just now
+  if (!open.isOpen() || !mayTakeDays(open)) return false
+  changePlan(planOf(open), (now) => ({ ...now, active: days }))
+  return true
 }
-
-/** The day as it is now: what a row was drawn with may be older. */
-export const latest = (day: Day): Day => training.plan.active[indexOf(training.plan.active, day)] ?? day
-
-export const isOpened = (record: Day | Exercise): boolean => training.open === keyOf(record)
-
-/** Opens its fields, and closes those that were open; pressed again, closes them. */
-export function toggleOpened(record: Day | Exercise): void {
-  training.open = isOpened(record) ? 0 : keyOf(record)
-  changed()
-}
-
-/** Where it stands on the page. */
-export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`

@@ -1,6 +1,6 @@
 /** Where an exercise stands in its day, and in the superset that it belongs to. */
-import type { Day } from '../../../../domain/training/plan.ts'
-import { supersetGroups } from '../../../../domain/training/supersets.ts'
+import type { Day } from '../../../domain/training/plan.ts'
+import { supersetGroups } from '../../../domain/training/supersets.ts'
 
 export interface Place {
   isFirst: boolean

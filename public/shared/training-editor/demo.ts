@@ -1,32 +1,31 @@
 /** The demo film of a plan exercise: choosing one from the library, and looking at it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { LibraryExercise } from '../../../../domain/training/exercise-library.ts'
-import { cuesOf, exNeedsVideo, resolveExerciseMedia } from '../../../../domain/training/exercise-media.ts'
-import { demoChoices } from '../../../../domain/training/exercise-search.ts'
-import type { Exercise } from '../../../../domain/training/plan.ts'
-import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
-import { cuesView, demoFilm } from '../../../shared/exercises/demo-film.ts'
-import { press } from '../../../ui/button.ts'
-import type { Dialog } from '../../../ui/dialog.ts'
-import { searchField } from '../../../ui/field.ts'
-import { type Empty, empty, loadFailed } from '../../../ui/loading.ts'
-import { openSheet } from '../../../ui/sheet.ts'
-import { mayEdit } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
+import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import { cuesOf, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
+import { demoChoices } from '../../../domain/training/exercise-search.ts'
+import type { Day, Exercise } from '../../../domain/training/plan.ts'
+import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { press } from '../../ui/button.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { searchField } from '../../ui/field.ts'
+import { type Empty, empty, loadFailed } from '../../ui/loading.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { cuesView, demoFilm } from '../exercises/demo-film.ts'
 import { downloadDemoVideo } from './download.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from './library.ts'
-import { type FilmUse, pickExerciseVideo } from './upload.ts'
+import { filming } from './film.ts'
+import { changeExercise, type EditedPlan } from './plan.ts'
 import './demo.css'
 
 interface Picker {
+  plan: EditedPlan
+  day: Day
   exercise: Exercise
-  use: FilmUse
   search: string
   sheet?: Dialog
 }
 
-export function openDemoPicker(exercise: Exercise, use: FilmUse): void {
-  const picker: Picker = { exercise, use, search: '' }
+export function openDemoPicker(plan: EditedPlan, day: Day, exercise: Exercise): void {
+  const picker: Picker = { plan, day, exercise, search: '' }
   picker.sheet = openSheet(
     { title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, place: 'side' },
     pickerView(picker),
@@ -56,17 +55,18 @@ const pickerView = (picker: Picker): TemplateResult => html`
   ${demoList(picker)}`
 
 function demoList(picker: Picker): TemplateResult {
-  const { exercise, search } = picker
-  if (libraryFailed()) {
+  const { plan, day, exercise, search } = picker
+  const { page } = plan
+  if (page.libraryFailed()) {
     const retry = async () => {
-      await loadExerciseLibrary()
+      await page.readLibrary()
       redraw(picker)
     }
     return loadFailed(retry, 'מאגר התרגילים לא נטען')
   }
-  const choices = demoChoices(exerciseLibrary(), search, exercise.name)
+  const choices = demoChoices(page.library(), search, exercise.name)
   if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
-  const wayOn = search.trim() ? {} : ownFilm(exercise, picker.use, () => picker.sheet?.close())
+  const wayOn = search.trim() ? {} : ownFilm(plan, day, exercise, () => picker.sheet?.close())
   return empty({ icon: '🎬', text: 'לא נמצאו תרגילים עם סרטון', ...wayOn })
 }
 
@@ -80,39 +80,52 @@ function demoRow(choice: LibraryExercise, picker: Picker): TemplateResult {
     </button></li>`
 }
 
-function setDemoVideo({ id, video, cues }: LibraryExercise, { use, sheet }: Picker): void {
-  use.choose({ video_url: video, demo_ex_id: id, cues: cues || null })
-  void sheet?.close()
+/** Only these keys of an exercise change with its film. */
+const setDemo = (
+  { plan, exercise }: Picker,
+  demo: Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>,
+): void => changeExercise(plan, exercise, (now) => ({ ...now, ...demo }))
+
+function setDemoVideo({ id, video, cues }: LibraryExercise, picker: Picker): void {
+  setDemo(picker, { video_url: video, demo_ex_id: id, cues: cues || null })
+  void picker.sheet?.close()
 }
 
 /** Cues are those of the film's exercise, so they go with it; a save finds the exercise's own. */
 function clearDemoVideo(picker: Picker): void {
   const none = { video_url: '', demo_ex_id: null, cues: null }
-  picker.use.choose(none)
+  setDemo(picker, none)
   picker.exercise = { ...picker.exercise, ...none }
   redraw(picker)
 }
 
-/** The way on for an exercise without a film: the coach adds his own. */
-function ownFilm(exercise: Exercise, use: FilmUse, done: () => unknown): Pick<Empty, 'more' | 'action'> {
-  if (panel.selfMode || !mayEdit() || !exNeedsVideo(exercise, exerciseLibrary())) return {}
+/** The way on for an exercise without a film, where one may add his own. */
+function ownFilm(
+  plan: EditedPlan,
+  day: Day,
+  exercise: Exercise,
+  done: () => unknown,
+): Pick<Empty, 'more' | 'action'> {
+  const film = filming(plan, day, exercise)
+  if (!film) return {}
   const run = async () => {
-    if (await pickExerciseVideo(exercise, use)) await done()
+    if (await film()) await done()
   }
   return { more: 'סרטון שתעלה יישמר במאגר שלך', action: { label: 'העלה סרטון', run } }
 }
 
 /** Shows the film that the trainee will see. Nothing happens for an exercise that the library does not know. */
-export function previewExerciseMedia(exercise: Exercise, use: FilmUse): void {
-  const media = resolveExerciseMedia(exercise, exerciseLibrary())
+export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exercise): void {
+  const { page } = plan
+  const media = resolveExerciseMedia(exercise, page.library())
   if (!media) return
   const { label } = media
   const film = safeVideoAddress(media.video)
-  const cues = cuesOf(exercise, exerciseLibrary())
+  const cues = cuesOf(exercise, page.library())
   const how = media.source === 'manual' ? '🎬 הדגמה שנבחרה ע״י המאמן' : '🔎 התאמה אוטומטית'
   const change = async () => {
     await sheet.close()
-    openDemoPicker(exercise, use)
+    openDemoPicker(plan, day, exercise)
   }
   const view = (isBroken = false): TemplateResult => html`
     ${
@@ -121,13 +134,13 @@ export function previewExerciseMedia(exercise: Exercise, use: FilmUse): void {
         : empty({
             icon: '🎬',
             text: isBroken ? 'הסרטון לא נטען' : 'אין סרטון זמין',
-            ...ownFilm(exercise, use, () => sheet.close()),
+            ...ownFilm(plan, day, exercise, () => sheet.close()),
           })
     }
     ${cuesView(cues)}
     <footer class="buttons">
       ${film ? html`<button class="button" @click=${press(() => downloadDemoVideo(film, exercise.name))}>⬇ הורד סרטון</button>` : nothing}
-      ${mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
+      ${page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
     </footer>`
   const sheet = openSheet({ title: exercise.name || label, note: `${how}: ${label}` }, view())
 }

@@ -3,19 +3,16 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { type Day, MUSCLES } from '../../../../domain/training/plan.ts'
-import { techniqueWarnings } from '../../../../domain/training/techniques.ts'
-import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
-import { numberInput } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
-import { editIcon, plusIcon } from '../../../ui/icons.ts'
-import { menuButton } from '../../../ui/menu.ts'
-import { keyOf } from '../../../ui/records.ts'
-import { walkFields } from '../../../ui/walk-fields.ts'
-import { mayEdit } from '../../edit-rights.ts'
-import { exerciseLibrary } from '../exercises/library.ts'
-import { hasExerciseNotes } from '../exercises/notes.ts'
+import { type Day, MUSCLES } from '../../../domain/training/plan.ts'
+import { techniqueWarnings } from '../../../domain/training/techniques.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { numberInput } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { editIcon, plusIcon } from '../../ui/icons.ts'
+import { menuButton } from '../../ui/menu.ts'
+import { keyOf } from '../../ui/records.ts'
+import { walkFields } from '../../ui/walk-fields.ts'
 import { copyDay } from './clipboards.ts'
 import {
   addExercise,
@@ -28,7 +25,7 @@ import {
 } from './day-changes.ts'
 import { exRow } from './exercise.ts'
 import { placesOf } from './place.ts'
-import { idOf, isOpened, toggleOpened } from './plan.ts'
+import { type EditedPlan, idOf, isOpened, toggleOpened } from './plan.ts'
 import './day.css'
 
 const walk = walkFields({
@@ -36,7 +33,7 @@ const walk = walkFields({
   row: '.set',
 })
 
-export const dayBlock = (day: Day, index: number): TemplateResult => {
+export const dayBlock = (plan: EditedPlan, day: Day, index: number): TemplateResult => {
   const isOpen = !collapsedDays.has(index)
   return fold({
     id: idOf(day),
@@ -44,8 +41,8 @@ export const dayBlock = (day: Day, index: number): TemplateResult => {
     title: day.day || `יום ${index + 1}`,
     summary: aboutInShort(day, `${day.exercises.length} תרגילים`),
     held: { isOpen, toggle: () => toggleDayCollapse(index) },
-    tools: isOpen ? dayTools(day) : nothing,
-    body: () => dayBody(day),
+    tools: isOpen ? dayTools(plan, day) : nothing,
+    body: () => dayBody(plan, day),
   })
 }
 
@@ -53,55 +50,56 @@ export const dayBlock = (day: Day, index: number): TemplateResult => {
 const aboutInShort = ({ est_min, muscles }: Day, ...first: string[]): string =>
   [...first, ...(est_min ? [`${est_min} דקות`] : []), ...muscles].join(' · ')
 
-const dayTools = (day: Day): TemplateResult => html`
-  <span class="only-desk">${aboutLine(day)}</span>
+const dayTools = (plan: EditedPlan, day: Day): TemplateResult => html`
+  <span class="only-desk">${aboutLine(plan, day)}</span>
   ${
-    mayEdit()
+    plan.page.mayEdit()
       ? menuButton(`עוד ל${day.day || 'יום'}`, () => [
-          { icon: '📋', label: 'העתק אימון', run: () => copyDay(day) },
-          { icon: '✕', label: 'הסר', danger: true, run: () => removeDay(day) },
+          { icon: '📋', label: 'העתק אימון', run: () => copyDay(plan, day) },
+          { icon: '✕', label: 'הסר', danger: true, run: () => removeDay(plan, day) },
         ])
       : nothing
   }`
 
 /** Its time and muscles; pressed, they can be changed, and its name with them. */
-function aboutLine(day: Day): TemplateResult {
+function aboutLine(plan: EditedPlan, day: Day): TemplateResult {
   const about = aboutInShort(day)
-  if (!mayEdit()) return html`<small class="quiet">${about}</small>`
+  if (!plan.page.mayEdit()) return html`<small class="quiet">${about}</small>`
   return html`
     <button
-      class="button bare about-opener" aria-expanded=${isOpened(day)} title="שם, זמן אימון משוער וקבוצות שריר"
-      @click=${() => toggleOpened(day)}
+      class="button bare about-opener" aria-expanded=${isOpened(plan, day)} title="שם, זמן אימון משוער וקבוצות שריר"
+      @click=${() => toggleOpened(plan, day)}
     ><span class="clip">${about ? `⏱ ${about}` : 'זמן וקבוצות שריר'}</span>${editIcon}</button>`
 }
 
-function dayBody(day: Day): TemplateResult {
+function dayBody(plan: EditedPlan, day: Day): TemplateResult {
+  const { page } = plan
   const warnings = techniqueWarnings(day)
   const places = placesOf(day)
   return html`
     <div class="training-day" @keydown=${walk} @change=${changed}>
-      <div class="only-phone">${aboutLine(day)}</div>
-      ${isOpened(day) ? aboutDay(day) : nothing}
+      <div class="only-phone">${aboutLine(plan, day)}</div>
+      ${isOpened(plan, day) ? aboutDay(plan, day) : nothing}
       ${repeat(day.exercises, keyOf, (exercise, index) => {
         const place = places[index]!
-        const isOpen = isOpened(exercise)
-        const shown = [exercise, isOpen, exerciseLibrary(), hasExerciseNotes(exercise.name), mayEdit()]
-        return guard([...shown, ...Object.values(place)], () => exRow(day, exercise, place, isOpen))
+        const isOpen = isOpened(plan, exercise)
+        const shown = [exercise, isOpen, page.library(), page.notes?.has(exercise.name), page.mayEdit()]
+        return guard([...shown, ...Object.values(place)], () => exRow(plan, day, exercise, place, isOpen))
       })}
       ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}
       ${
-        mayEdit()
-          ? html`<button class="button bare add-exercise" @click=${press(() => addExercise(day))}>${plusIcon} הוסף תרגיל</button>`
+        page.mayEdit()
+          ? html`<button class="button bare add-exercise" @click=${press(() => addExercise(plan, day))}>${plusIcon} הוסף תרגיל</button>`
           : nothing
       }
     </div>`
 }
 
-const aboutDay = (day: Day) => html`
+const aboutDay = (plan: EditedPlan, day: Day) => html`
   <div class="about-day">
     <input
       class="input day-name" placeholder="שם יום (יום א׳ — חזה)" aria-label="שם יום" autocomplete="off" enterkeyhint="next"
-      .value=${live(day.day)} @input=${(event: Event) => nameDay(day, (event.currentTarget as HTMLInputElement).value)}
+      .value=${live(day.day)} @input=${(event: Event) => nameDay(plan, day, (event.currentTarget as HTMLInputElement).value)}
     >
     <div class="estimate">
       <span>⏱ זמן אימון משוער</span>
@@ -110,7 +108,7 @@ const aboutDay = (day: Day) => html`
         placeholder: '—',
         whole: true,
         value: day.est_min ?? null,
-        input: (minutes) => setDayEstMin(day, minutes),
+        input: (minutes) => setDayEstMin(plan, day, minutes),
       })}
       <span>דקות</span>
       <small class="quiet">(בסוף האימון המתאמן יקבל משוב אם עמד בזמן)</small>
@@ -118,7 +116,7 @@ const aboutDay = (day: Day) => html`
     <div class="chips" role="group" aria-label="קבוצות שריר">
       ${MUSCLES.map(
         (muscle) => html`
-          <button class="chip" aria-pressed=${day.muscles.includes(muscle)} @click=${() => toggleMuscle(day, muscle)}>${muscle}</button>`,
+          <button class="chip" aria-pressed=${day.muscles.includes(muscle)} @click=${() => toggleMuscle(plan, day, muscle)}>${muscle}</button>`,
       )}
     </div>
   </div>`

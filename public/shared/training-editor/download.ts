@@ -1,6 +1,6 @@
-/** Saves an exercise's film to the coach's device, under the exercise's name. */
-import { downloadName } from '../../../../domain/training/video-address.ts'
-import { toast } from '../../../ui/toast.ts'
+/** Saves an exercise's film to the device, under the exercise's name. */
+import { downloadName } from '../../../domain/training/video-address.ts'
+import { toast } from '../../ui/toast.ts'
 
 /** A film that another site does not hand over is opened in a tab of its own. */
 export async function downloadDemoVideo(address: string, exerciseName: string): Promise<void> {

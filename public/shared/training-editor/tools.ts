@@ -1,20 +1,15 @@
 /** What is done with a whole exercise: beside its name where there is room, else in a menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { exNeedsVideo } from '../../../../domain/training/exercise-media.ts'
-import type { Day, Exercise } from '../../../../domain/training/plan.ts'
-import { press } from '../../../ui/button.ts'
-import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../../ui/icons.ts'
-import { type MenuItem, menuButton } from '../../../ui/menu.ts'
-import { underThumb } from '../../../ui/under-thumb.ts'
-import { mayEdit } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
-import { openDemoPicker } from '../exercises/demo.ts'
-import { exerciseLibrary } from '../exercises/library.ts'
-import { coachExNoteBtn } from '../exercises/notes.ts'
-import { pickExerciseVideo } from '../exercises/upload.ts'
+import type { Day, Exercise } from '../../../domain/training/plan.ts'
+import { press } from '../../ui/button.ts'
+import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts'
+import { type MenuItem, menuButton } from '../../ui/menu.ts'
+import { underThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
-import { filmUse } from './film.ts'
+import { openDemoPicker } from './demo.ts'
+import { filming } from './film.ts'
 import type { Place } from './place.ts'
+import type { EditedPlan } from './plan.ts'
 
 interface Tool extends MenuItem {
   /** Its words are shown, not only its sign. */
@@ -30,11 +25,12 @@ interface Tool extends MenuItem {
   moves?: boolean
 }
 
-export function exerciseTools(day: Day, exercise: Exercise, place: Place): TemplateResult {
+export function exerciseTools(plan: EditedPlan, day: Day, exercise: Exercise, place: Place): TemplateResult {
+  const mayEdit = plan.page.mayEdit()
   const tools = [
-    ...(mayEdit() ? filmTools(day, exercise) : []),
-    ...notes(exercise),
-    ...(mayEdit() ? order(day, exercise, place) : []),
+    ...(mayEdit ? filmTools(plan, day, exercise) : []),
+    ...notes(plan, exercise),
+    ...(mayEdit ? order(plan, day, exercise, place) : []),
   ]
   const hasDot = tools.some((tool) => tool.hasDot)
   return html`
@@ -65,16 +61,17 @@ const button = ({
     aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? underThumb(run) : press(run)}
   >${sign ?? icon}${inWords ? ` ${label}` : nothing}${hasDot ? dot : nothing}</button>`
 
-function filmTools(day: Day, exercise: Exercise): Tool[] {
+function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
+  const film = filming(plan, day, exercise)
   const demo: Tool = {
     icon: '🎬',
     label: exercise.video_url ? 'הדגמה ✓' : 'הדגמה',
     title: exercise.video_url || 'לא הוגדרה הדגמה',
     inWords: true,
     isOn: !!exercise.video_url,
-    run: () => openDemoPicker(exercise, filmUse(day, exercise)),
+    run: () => openDemoPicker(plan, day, exercise),
   }
-  if (panel.selfMode || !exNeedsVideo(exercise, exerciseLibrary())) return [demo]
+  if (!film) return [demo]
   return [
     demo,
     {
@@ -82,14 +79,21 @@ function filmTools(day: Day, exercise: Exercise): Tool[] {
       sign: '🎬+',
       label: 'העלה סרטון לתרגיל',
       title: 'אין סרטון לתרגיל הזה — העלה אחד והוא יישמר במאגר שלך',
-      run: () => pickExerciseVideo(exercise, filmUse(day, exercise)),
+      run: film,
     },
   ]
 }
 
-const notes = ({ name }: Exercise): Tool[] => (panel.selfMode ? [] : [coachExNoteBtn(name)])
+/** With a dot where he wrote something. */
+function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
+  if (!page.notes) return []
+  const { has, open } = page.notes
+  const hasDot = has(name)
+  const title = 'הערות אישיות של המתאמן'
+  return [{ icon: '📝', label: hasDot ? `${title}: יש הערות` : title, hasDot, run: () => open(name) }]
+}
 
-const order = (day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[] => [
+const order = (plan: EditedPlan, day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[] => [
   ...(isLast
     ? []
     : [
@@ -97,7 +101,7 @@ const order = (day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[]
           icon: '🔗',
           label: 'חבר לתרגיל הבא לסופר-סט / טריפל-סט',
           isOn: exercise.linked_next,
-          run: () => toggleLinkNext(day, exercise),
+          run: () => toggleLinkNext(plan, day, exercise),
         },
       ]),
   {
@@ -105,14 +109,14 @@ const order = (day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[]
     label: 'הזז למעלה',
     moves: true,
     disabled: isFirst,
-    run: () => moveExercise(day, exercise, -1),
+    run: () => moveExercise(plan, day, exercise, -1),
   },
   {
     icon: moveDownIcon,
     label: 'הזז למטה',
     moves: true,
     disabled: isLast,
-    run: () => moveExercise(day, exercise, 1),
+    run: () => moveExercise(plan, day, exercise, 1),
   },
-  { icon: closeIcon, label: 'הסר תרגיל', run: () => removeExercise(day, exercise) },
+  { icon: closeIcon, label: 'הסר תרגיל', run: () => removeExercise(plan, day, exercise) },
 ]

@@ -1,50 +1,55 @@
 /** One exercise of a day: a line that tells how it is done, and opens into its fields. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import type { Day, Exercise } from '../../../../domain/training/plan.ts'
-import { type SetRecord, setTypeOf } from '../../../../domain/training/sets.ts'
-import { setsInShort } from '../../../../domain/training/sets-notation.ts'
-import { MAX_GROUP } from '../../../../domain/training/supersets.ts'
-import { TECHNIQUES, techniqueOf } from '../../../../domain/training/techniques.ts'
-import { fmtRest, REST_CHOICES } from '../../../../domain/training/times.ts'
-import { selectField, textAreaInput } from '../../../ui/field.ts'
-import { downIcon } from '../../../ui/icons.ts'
-import { underThumb } from '../../../ui/under-thumb.ts'
-import { mayEdit } from '../../edit-rights.ts'
-import { hasExerciseNotes } from '../exercises/notes.ts'
+import type { Day, Exercise } from '../../../domain/training/plan.ts'
+import { type SetRecord, setTypeOf } from '../../../domain/training/sets.ts'
+import { setsInShort } from '../../../domain/training/sets-notation.ts'
+import { MAX_GROUP } from '../../../domain/training/supersets.ts'
+import { TECHNIQUES, techniqueOf } from '../../../domain/training/techniques.ts'
+import { fmtRest, REST_CHOICES } from '../../../domain/training/times.ts'
+import { selectField, textAreaInput } from '../../ui/field.ts'
+import { downIcon } from '../../ui/icons.ts'
+import { underThumb } from '../../ui/under-thumb.ts'
+import { previewExerciseMedia } from './demo.ts'
 import { matchedWith, mediaTile } from './film.ts'
 import { showExSugg } from './names.ts'
 import type { Place } from './place.ts'
-import { changeExercise, idOf, toggleOpened } from './plan.ts'
+import { changeExercise, type EditedPlan, idOf, toggleOpened } from './plan.ts'
 import { setsTable } from './sets.ts'
 import { exerciseTools } from './tools.ts'
 import './exercise.css'
 
-export const exRow = (day: Day, exercise: Exercise, place: Place, isOpen: boolean): TemplateResult => html`
+export const exRow = (
+  plan: EditedPlan,
+  day: Day,
+  exercise: Exercise,
+  place: Place,
+  isOpen: boolean,
+): TemplateResult => html`
   <article id=${idOf(exercise)} class=${`exercise ${place.inGroup} ${isOpen ? 'opened' : ''}`} aria-label=${exercise.name || 'תרגיל חדש'}>
     ${
       place.inGroup === 'first'
         ? html`<h4 class="superset">🔗 ${place.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`
         : nothing
     }
-    ${mediaTile(day, exercise)}
-    ${isOpen ? [name(exercise), exerciseTools(day, exercise, place)] : nothing}
+    ${mediaTile(plan, exercise, () => previewExerciseMedia(plan, day, exercise))}
+    ${isOpen ? [name(plan, exercise), exerciseTools(plan, day, exercise, place)] : nothing}
     <button
       class="line" aria-expanded=${isOpen} aria-label=${isOpen ? 'סגור את התרגיל' : nothing}
-      @click=${underThumb(() => toggleOpened(exercise))}
-    >${isOpen ? nothing : inShort(exercise)}${downIcon}</button>
-    ${isOpen ? editable([setsTable(exercise), manner(exercise)]) : nothing}
+      @click=${underThumb(() => toggleOpened(plan, exercise))}
+    >${isOpen ? nothing : inShort(plan, exercise)}${downIcon}</button>
+    ${isOpen ? editable(plan, [setsTable(plan, exercise), manner(plan, exercise)]) : nothing}
   </article>`
 
 /** Name, sets, weight and rest. What only prepares for the work is told apart from it. */
-function inShort({ name, sets, rest_time }: Exercise): TemplateResult {
+function inShort({ page }: EditedPlan, { name, sets, rest_time }: Exercise): TemplateResult {
   const of = (type: string) => sets.filter((set) => setTypeOf(set) === type).length
   const work = sets.filter((set) => !['warm_up', 'drop'].includes(setTypeOf(set)))
   const [warmUps, drops] = [of('warm_up'), of('drop')]
   const kilos = kilosOf(work)
   return html`
     <span class="called"><b class="clip">${name || 'תרגיל חדש'}</b>${
-      hasExerciseNotes(name)
+      page.notes?.has(name)
         ? html`<i class="dot warn" role="img" aria-label="יש הערות של המתאמן"></i>`
         : nothing
     }</span>
@@ -63,19 +68,20 @@ function kilosOf(sets: readonly SetRecord[]): string {
   return !kilos.length ? '' : least === most ? String(least) : `${least}-${most}`
 }
 
-const name = (exercise: Exercise) =>
+const name = (plan: EditedPlan, exercise: Exercise) =>
   editable(
+    plan,
     html`
       <input
         class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
-        .value=${live(exercise.name)} @input=${showExSugg(exercise)}
+        .value=${live(exercise.name)} @input=${showExSugg(plan, exercise)}
       >
-      ${matchedWith(exercise)}`,
+      ${matchedWith(plan, exercise)}`,
     'named',
   )
 
 /** Rest, technique and the coach's tip. */
-function manner(exercise: Exercise): TemplateResult {
+function manner(plan: EditedPlan, exercise: Exercise): TemplateResult {
   const { rest_time, description } = exercise
   const technique = techniqueOf(exercise.technique)
   // Plans from elsewhere rest for 100 seconds, too.
@@ -86,14 +92,14 @@ function manner(exercise: Exercise): TemplateResult {
         label: '⏱ מנוחה בין סטים:',
         value: rest_time,
         choices: rests.map((seconds) => [seconds, fmtRest(seconds)] as const),
-        change: (seconds) => changeExercise(exercise, (now) => ({ ...now, rest_time: seconds })),
+        change: (seconds) => changeExercise(plan, exercise, (now) => ({ ...now, rest_time: seconds })),
       })}
       <div class=${technique ? 'chosen' : ''}>
         ${selectField({
           label: '🎯 טכניקה:',
           value: exercise.technique || 'none',
           choices: TECHNIQUES.map(({ key, name }) => [key, name] as const),
-          change: (key) => changeExercise(exercise, (now) => ({ ...now, technique: key })),
+          change: (key) => changeExercise(plan, exercise, (now) => ({ ...now, technique: key })),
         })}
       </div>
       ${technique ? html`<p class="technique"><b>🎯 ${technique.name}:</b> ${technique.explanation}</p>` : nothing}
@@ -102,11 +108,11 @@ function manner(exercise: Exercise): TemplateResult {
         placeholder: 'טיפ / תיאור טכני לתרגיל (יוצג למתאמן בזמן האימון)...',
         rows: 1,
         value: description,
-        input: (text) => changeExercise(exercise, (now) => ({ ...now, description: text }), 'typed'),
+        input: (text) => changeExercise(plan, exercise, (now) => ({ ...now, description: text }), 'typed'),
       })}
     </div>`
 }
 
 /** Fields that change the plan. Whoever may only read it sees what is written there, and no buttons. */
-const editable = (content: unknown, look = ''): TemplateResult =>
-  html`<fieldset class=${look} ?disabled=${!mayEdit()}>${content}</fieldset>`
+const editable = ({ page }: EditedPlan, content: unknown, look = ''): TemplateResult =>
+  html`<fieldset class=${look} ?disabled=${!page.mayEdit()}>${content}</fieldset>`

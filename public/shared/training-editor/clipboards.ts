@@ -1,0 +1,54 @@
+/** A day or a whole plan, copied on one trainee's card and pasted there or on another's. */
+import { html, nothing } from 'lit-html'
+import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
+import type { Day } from '../../../domain/training/plan.ts'
+import { changed } from '../../ui/draw.ts'
+import type { MenuItem } from '../../ui/menu.ts'
+import { toast } from '../../ui/toast.ts'
+import { appendDays } from './day-changes.ts'
+import { type EditedPlan, latest } from './plan.ts'
+
+/** They last as long as the page. */
+let dayClipboard: Day | null = null
+let trainingPlanClipboard: Day[] = []
+
+/** What can be pasted; nothing before something was copied. */
+export const pasteButtons = (plan: EditedPlan) => html`
+  ${dayClipboard ? html`<button class="button" @click=${() => pasteDay(plan)}>📋 הדבק — ${dayClipboard.day || 'יום'}</button>` : nothing}
+  ${
+    trainingPlanClipboard.length
+      ? html`<button class="button" @click=${() => pastePlan(plan)}>📋 הדבק תוכנית (${trainingPlanClipboard.length} ימים)</button>`
+      : nothing
+  }`
+
+export function copyDay(plan: EditedPlan, day: Day): void {
+  dayClipboard = structuredClone(latest(plan, day))
+  changed()
+  toast('יום הועתק ✓')
+}
+
+const pasteDay = (plan: EditedPlan): void => appendDays(plan, [pastedDay(dayClipboard!)])
+
+/** Among the tools of a page where a plan is carried from one trainee to another. */
+export const copyTool = (plan: EditedPlan): MenuItem => ({
+  icon: '📋',
+  label: 'העתק תוכנית',
+  run: () => copyPlan(plan),
+})
+
+function copyPlan({ now }: EditedPlan): void {
+  const { active } = now
+  if (active.length) {
+    trainingPlanClipboard = structuredClone(active)
+    changed()
+    toast(`תוכנית הועתקה ✓ (${active.length} ימים)`)
+  } else {
+    toast('אין תוכנית להעתקה', 'err')
+  }
+}
+
+function pastePlan(plan: EditedPlan): void {
+  const { active } = plan.now
+  appendDays(plan, pastedPlan(active, trainingPlanClipboard).slice(active.length))
+  toast(`תוכנית הודבקה ✓ (${trainingPlanClipboard.length} ימים)`)
+}

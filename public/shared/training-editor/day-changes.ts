@@ -1,0 +1,141 @@
+/** What is done to the days of a plan, and to the list of exercises of one. */
+import { type Day, type Exercise, newDay, newExercise } from '../../../domain/training/plan.ts'
+import {
+  mayLink,
+  withExerciseBack,
+  withMoved,
+  withNewExercise,
+  withoutExercise,
+} from '../../../domain/training/supersets.ts'
+import { estimatedMinutes } from '../../../domain/training/times.ts'
+import { changed, redraw } from '../../ui/draw.ts'
+import { indexOf, keyOf } from '../../ui/records.ts'
+import { toast } from '../../ui/toast.ts'
+import {
+  changeDay,
+  changeExercise,
+  changeExercises,
+  changePlan,
+  type EditedPlan,
+  idOf,
+  latest,
+} from './plan.ts'
+
+/**
+ * Days that show only their head, by position: whoever works on the third day of everybody's plan finds the
+ * others closed on each card.
+ */
+export const collapsedDays = new Set<number>()
+
+export function toggleDayCollapse(index: number): void {
+  if (!collapsedDays.delete(index)) collapsedDays.add(index)
+  changed()
+}
+
+/** Days that join the plan are open, also where another trainee's were closed, and come into view. */
+export function appendDays(plan: EditedPlan, days: readonly Day[]): void {
+  const { length } = plan.now.active
+  days.forEach((_, i) => {
+    collapsedDays.delete(length + i)
+  })
+  changePlan(plan, (now) => ({ ...now, active: [...now.active, ...days] }))
+  if (days[0]) bringIntoView(days[0])
+}
+
+export function addDay(plan: EditedPlan): void {
+  const day = newDay()
+  plan.open = keyOf(day)
+  appendDays(plan, [day])
+  nameAtOnce(day)
+}
+
+/** At once and without a question: a slip of the thumb is taken back by the notice. */
+export function removeDay(plan: EditedPlan, day: Day): void {
+  const { active } = plan.now
+  const index = indexOf(active, day)
+  const removed = active[index]
+  if (!removed) return
+  shiftCollapsed(index, -1)
+  changePlan(plan, (now) => ({ ...now, active: now.active.toSpliced(index, 1) }))
+  offerUndo(plan, removed.day.trim() || 'היום', () => {
+    shiftCollapsed(index, 1)
+    changePlan(plan, (now) => ({ ...now, active: now.active.toSpliced(index, 0, removed) }))
+  })
+}
+
+/** The days behind one that goes or comes back stay as they are, closed or open. */
+function shiftCollapsed(index: number, by: 1 | -1): void {
+  const closed = [...collapsedDays]
+  collapsedDays.clear()
+  for (const other of closed) {
+    if (other < index) collapsedDays.add(other)
+    else if (by === 1 || other > index) collapsedDays.add(other + by)
+  }
+}
+
+/** Its line shows the name as it grows. */
+export const nameDay = (plan: EditedPlan, day: Day, title: string): void =>
+  changeDay(plan, day, (now) => ({ ...now, day: title }))
+
+export const toggleMuscle = (plan: EditedPlan, day: Day, muscle: string): void =>
+  changeDay(plan, day, (now) => ({
+    ...now,
+    muscles: now.muscles.includes(muscle)
+      ? now.muscles.filter((other) => other !== muscle)
+      : [...now.muscles, muscle],
+  }))
+
+export const setDayEstMin = (plan: EditedPlan, day: Day, typed: number | null): void =>
+  changeDay(
+    plan,
+    day,
+    ({ est_min: _, ...now }) => {
+      const minutes = estimatedMinutes(typed)
+      return minutes ? { ...now, est_min: minutes } : now
+    },
+    'typed',
+  )
+
+export function addExercise(plan: EditedPlan, day: Day): void {
+  const exercise = newExercise()
+  plan.open = keyOf(exercise)
+  changeExercises(plan, day, (exercises) => withNewExercise(exercises, exercise))
+  bringIntoView(exercise)
+  nameAtOnce(exercise)
+}
+
+export const moveExercise = (plan: EditedPlan, day: Day, exercise: Exercise, by: -1 | 1): void =>
+  changeExercises(plan, day, (exercises) => withMoved(exercises, indexOf(exercises, exercise), by))
+
+export function toggleLinkNext(plan: EditedPlan, day: Day, exercise: Exercise): void {
+  const { exercises } = latest(plan, day)
+  if (exercise.linked_next || mayLink(exercises, indexOf(exercises, exercise)))
+    changeExercise(plan, exercise, (now) => ({ ...now, linked_next: !now.linked_next }))
+  else toast('מקסימום 3 תרגילים בקבוצת סופר-סט/טריפל-סט', 'err')
+}
+
+export function removeExercise(plan: EditedPlan, day: Day, exercise: Exercise): void {
+  const before = latest(plan, day).exercises
+  const index = indexOf(before, exercise)
+  const removed = before[index]
+  if (!removed) return
+  changeExercises(plan, day, (exercises) => withoutExercise(exercises, index))
+  offerUndo(plan, removed.name.trim() || 'התרגיל', () =>
+    changeExercises(plan, day, (exercises) => withExerciseBack(exercises, before, index)),
+  )
+}
+
+const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =>
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
+
+const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
+
+/** What has just been added stands on the page only when that is drawn. */
+function bringIntoView(record: Day | Exercise): void {
+  redraw()
+  placeOf(record)?.scrollIntoView({ block: 'nearest' })
+}
+
+/** Puts the caret into the first field of something new. */
+const nameAtOnce = (record: Day | Exercise): void =>
+  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })

@@ -1,0 +1,75 @@
+/** The training editor: the active days, and what can be done with the whole plan. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { press } from '../../ui/button.ts'
+import { plusIcon } from '../../ui/icons.ts'
+import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { menuButton } from '../../ui/menu.ts'
+import { keyOf } from '../../ui/records.ts'
+import { pasteButtons } from './clipboards.ts'
+import { dayBlock } from './day.ts'
+import { addDay } from './day-changes.ts'
+import { type EditedPlan, isUnsaved, readTraining } from './plan.ts'
+import { saveTraining } from './saving.ts'
+import './editor.css'
+
+/** In the section's own line. An empty plan says in its place what it can begin with. */
+export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
+  plan.page.mayEdit() && plan.now.active.length
+    ? html`
+      <button class="button" aria-label="+ הוסף יום" @click=${press(() => addDay(plan))}>${plusIcon}<span class="only-desk">הוסף יום</span></button>
+      ${plan.page.tools ? menuButton('עוד לתוכנית', () => plan.page.tools!(plan)) : nothing}`
+    : nothing
+
+/** In the line of the closed plan: "4 ימים · 23 תרגילים". */
+export function planGist({ now: { active } }: EditedPlan): unknown {
+  if (!active.length) return 'אין תוכנית'
+  const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
+  return html`<b class="num">${active.length}</b> ימים · <b class="num">${exercises}</b> תרגילים`
+}
+
+/** `more`: what stands below the days. The way to save stays in reach from there too. */
+export function planEditor(plan: EditedPlan, more: () => unknown): unknown {
+  if (plan.read === 'loading') return skeleton(4)
+  // Not an empty editor: its next save would wipe the plan that could not be read.
+  if (plan.read === 'failed') return loadFailed(() => readTraining(plan), 'התוכנית לא נטענה')
+  const { active } = plan.now
+  const mayEdit = plan.page.mayEdit()
+  return [
+    active.length ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index)) : firstDay(plan),
+    mayEdit && active.length ? end(plan) : nothing,
+    more(),
+    mayEdit && isUnsaved(plan) ? saveBar(plan) : nothing,
+  ]
+}
+
+/** Who may only read has no button to press. */
+const firstDay = (plan: EditedPlan) => html`
+  <div class="stack">
+    ${empty({ icon: '🏋️', text: `אין ימים עדיין${plan.page.mayEdit() ? ' — לחץ + הוסף יום' : ''}` })}
+    ${
+      plan.page.mayEdit()
+        ? html`
+          <div class="buttons">
+            <button class="button main" @click=${press(() => addDay(plan))}>+ הוסף יום</button>
+            ${plan.page.tools?.(plan).map(({ icon, label, run }) => html`<button class="button" @click=${press(run)}>${icon} ${label}</button>`)}
+            ${pasteButtons(plan)}
+          </div>`
+        : nothing
+    }
+  </div>`
+
+/** Where the last day ends: what joins the plan is added here, without the way back to the top. */
+const end = (plan: EditedPlan) => html`
+  <div class="row wrap plan-end">
+    <button class="button bare" @click=${press(() => addDay(plan))}>${plusIcon} הוסף יום</button>
+    ${pasteButtons(plan)}
+    ${isUnsaved(plan) ? nothing : html`<button class="button bare" @click=${press(() => saveTraining(plan))}>שמור תוכנית</button>`}
+  </div>`
+
+/** In reach from anywhere in the plan, as long as there is something to save. */
+const saveBar = (plan: EditedPlan) => html`
+  <div class="foot save-plan">
+    <span class="grow">יש שינויים שלא נשמרו</span>
+    <button class="button main" @click=${press(() => saveTraining(plan))}>שמור תוכנית</button>
+  </div>`

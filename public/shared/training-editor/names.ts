@@ -1,0 +1,35 @@
+/** Naming an exercise, with the library's names under the field. */
+import { html } from 'lit-html'
+import { renamedExercise } from '../../../domain/training/exercise-media.ts'
+import { hlMatch, muscleLabel, suggestedExercises } from '../../../domain/training/exercise-search.ts'
+import type { Exercise } from '../../../domain/training/plan.ts'
+import { suggest } from '../../ui/suggest.ts'
+import { changeExercise, type EditedPlan, type How } from './plan.ts'
+
+export const showExSugg = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
+  const field = event.currentTarget as HTMLInputElement
+  const typed = field.value
+  rename(plan, exercise, typed, 'typed')
+  suggest(
+    field,
+    suggestedExercises(typed, plan.page.library()).map((found) => ({
+      text: highlighted(found.name, typed),
+      note: muscleLabel(found),
+      pick: () => rename(plan, exercise, found.name, 'pressed'),
+    })),
+  )
+}
+
+/**
+ * `exercise` is as it was drawn, before the first letter: on the way to a name, half a name may mean another
+ * exercise, and the film that was chosen for this one would be let go.
+ */
+function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
+  const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library())
+  changeExercise(plan, exercise, (now) => ({ ...now, name, demo_ex_id, video_url, cues }), how)
+}
+
+function highlighted(name: string, typed: string) {
+  const [before, match, after] = hlMatch(name, typed)
+  return html`${before}<mark>${match}</mark>${after}`
+}

@@ -1,0 +1,129 @@
+/**
+ * A trainee's training plan while it is edited: one record for each opening of his card, so that nothing reaches
+ * another's. The page hands in what only it knows; the editor knows no page. Days and exercises are replaced,
+ * never changed in place.
+ */
+import type { OpenPlan } from '../../../domain/training/archive.ts'
+import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import { type Day, type Exercise, openDays, readPlan } from '../../../domain/training/plan.ts'
+import { changed } from '../../ui/draw.ts'
+import type { MenuItem } from '../../ui/menu.ts'
+import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import type { Saved, StoredPlan } from '../plans/stored.ts'
+
+export interface PlanPage {
+  /** His row. */
+  document: StoredPlan<'training_plans'>
+  /** False once his card was left, or opened anew. */
+  isOpen(): boolean
+  /** May he who looks at the plan change it? Whoever may only read it gets no controls. */
+  mayEdit(): boolean
+  /** The same, said at a press. */
+  requireEdit(): boolean
+  /** The exercises that have films and cues, replaced as a whole. */
+  library(): readonly LibraryExercise[]
+  libraryFailed(): boolean
+  readLibrary(): Promise<void>
+  /** Takes a film for an exercise that has none. True: the library has it now, under the exercise's name. */
+  addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
+  /** What the trainee wrote for himself about an exercise. */
+  notes?: { has(name: string): boolean; open(name: string): void }
+  /** What can be done with the whole plan there; of an empty one, what it can begin with. */
+  tools?(plan: EditedPlan): MenuItem[]
+  /** Stores the plan, or proposes it. `silent`: nothing is said about how it went. */
+  save(plan: OpenPlan, silent: boolean): Promise<Saved<'training_plans'>>
+}
+
+export interface EditedPlan {
+  readonly page: PlanPage
+  /** Until it is read there is nothing to change, and nothing to save over. */
+  read: 'loading' | 'failed' | 'loaded'
+  now: OpenPlan
+  /** As it was last read or saved. */
+  stored: OpenPlan
+  /** The exercise whose fields stand open, or the day whose own ones do: one at a time, by its key. */
+  open: number
+}
+
+const noPlan: OpenPlan = { active: [], archive: [] }
+
+export const newPlan = (page: PlanPage): EditedPlan => ({
+  page,
+  read: 'loading',
+  now: noPlan,
+  stored: noPlan,
+  open: 0,
+})
+
+const isRead = ({ read }: EditedPlan): boolean => read === 'loaded'
+
+export async function readTraining(plan: EditedPlan): Promise<void> {
+  if (isRead(plan)) return
+  const { data, error } = await plan.page.document.read()
+  if (isRead(plan)) return // asked twice, and answered
+  plan.read = error ? 'failed' : 'loaded'
+  if (!error) takeStored(plan, data?.plan)
+  changed()
+}
+
+/** Takes over a plan as it is stored: nothing, where he has none. */
+export function takeStored(plan: EditedPlan, stored: unknown): void {
+  const { active, archive } = readPlan(stored)
+  const now = { active: openDays(active), archive }
+  Object.assign(plan, { now, stored: now, open: 0 })
+}
+
+export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
+
+/** `typed`: into a field, which shows it already. So a key press draws nothing, but the first: there is something to save. */
+export type How = 'typed' | 'pressed'
+
+export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How = 'pressed'): void {
+  const next = change(plan.now)
+  if (next === plan.now || !isRead(plan)) return
+  const isNews = how === 'pressed' || !isUnsaved(plan)
+  plan.now = next
+  if (isNews) changed()
+}
+
+const changeDays = (plan: EditedPlan, change: Change<Day[]>, how?: How): void =>
+  changePlan(
+    plan,
+    (now) => {
+      const active = change(now.active)
+      return active === now.active ? now : { ...now, active }
+    },
+    how,
+  )
+
+/** Changes a day, wherever it stands now. What has left the plan meanwhile is not changed. */
+export const changeDay = (plan: EditedPlan, day: Day, change: Change<Day>, how?: How): void =>
+  changeDays(plan, (days) => replaced(days, day, change), how)
+
+/** Changes the exercises of a day. */
+export const changeExercises = (plan: EditedPlan, day: Day, change: Change<Exercise[]>, how?: How): void =>
+  changeDay(plan, day, (now) => ({ ...now, exercises: change(now.exercises) }), how)
+
+export function changeExercise(
+  plan: EditedPlan,
+  exercise: Exercise,
+  change: Change<Exercise>,
+  how?: How,
+): void {
+  const day = plan.now.active.find(({ exercises }) => indexOf(exercises, exercise) >= 0)
+  if (day) changeExercises(plan, day, (exercises) => replaced(exercises, exercise, change), how)
+}
+
+/** The day as it is now: what a row was drawn with may be older. */
+export const latest = ({ now }: EditedPlan, day: Day): Day => now.active[indexOf(now.active, day)] ?? day
+
+export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean => open === keyOf(record)
+
+/** Opens its fields, and closes those that were open; pressed again, closes them. */
+export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
+  plan.open = isOpened(plan, record) ? 0 : keyOf(record)
+  changed()
+}
+
+/** Where it stands on the page. */
+export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`
