@@ -17,6 +17,8 @@ create table if not exists client_debt_transactions (
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
+alter table client_debt_transactions add column if not exists entry uuid;
+create unique index if not exists idx_client_debt_transactions_once on client_debt_transactions (coach_email, entry);
 alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions');
 
@@ -34,3 +36,34 @@ create policy debt_coach on client_debt_transactions for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()))
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
+
+/*
+ * A coach writes off what a trainee owes him, as one payment. `p_shown` is the balance that he saw. Answers
+ *   ok
+ *   nothing  he owes nothing
+ *   changed  the balance is another one by now, and nothing was written
+ */
+create or replace function reset_debt(p_client text, p_shown numeric, p_entry uuid default null) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  before jsonb := private.first_answer('reset_debt', p_entry);
+  coach  text;
+  owed   numeric;
+begin
+  perform private.must_be_coach_of(p_client);
+  if before is not null then return before #>> '{}'; end if;
+
+  -- His row is held, and those of his account: no movement is added or decided meanwhile.
+  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for update;
+  perform from client_debt_transactions where (client_email, coach_email) = (p_client, coach) for update;
+  select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
+  from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
+  if owed is distinct from round(p_shown, 2) then return 'changed'; end if;
+  if owed <= 0 then return 'nothing'; end if;
+
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by)
+  values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן',
+          coalesce((select nullif(name, '') from coaches where email = caller_email()), caller_email()));
+  return private.keep_answer('reset_debt', p_entry, '"ok"') #>> '{}';
+end $$;
+grant execute on function reset_debt(text, numeric, uuid) to signed_in;

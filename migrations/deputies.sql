@@ -166,9 +166,7 @@ drop policy if exists pc_deputy_sel on pending_changes;
 create policy pc_deputy_sel on pending_changes for select to signed_in using (
   deputy_email = (select caller_email()) or senior_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists pc_senior_upd on pending_changes;
-create policy pc_senior_upd on pending_changes for update to signed_in using (
-  senior_email = (select caller_email()) or (select is_admin()));
+drop policy if exists pc_senior_upd on pending_changes; -- decide_proposal does it
 
 drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (

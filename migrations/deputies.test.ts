@@ -36,7 +36,7 @@ whoMay(db, {
     change: { status: 'approved' },
     read: 'coach deputy owner',
     insert: 'deputy',
-    update: 'coach owner',
+    update: 'nobody', // the senior decides with decide_proposal
     delete: 'nobody',
   },
 })

@@ -105,7 +105,8 @@ begin
                  'presenter_recurring_type', 'recommended_rank', 'recommended_note', 'referral_rewarded',
                  'autopilot_until', 'autopilot_plan')
       or key = 'autopilot_active' and new.autopilot_active -- off is free, on is bought
-      or key = 'referral_code' and before ->> key <> '')
+      or key = 'referral_code' and before ->> key <> ''
+      or key = 'referred_by_code' and tg_op = 'UPDATE') -- who brought him is told at sign-up
   limit 1;
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
@@ -8,6 +9,9 @@ const db = await smallWorld()
 const friend = 'friend@example.test'
 await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
   values (${friend}, ${coach}, '2026-01-01', '2099-12-31')`
+
+const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]?.answer)
 
 /** Whoever writes names himself as the coach, which makes him none. */
 const asCoach = (me: string) => ({ coach_email: me })
@@ -75,12 +79,11 @@ whoMay(db, {
   },
   split_settlements: {
     row: { senior_email: coach, deputy_email: deputy, amount: 100, direction: 'to_deputy' },
-    signed: (me) => ({ senior_email: me }),
     change: { amount: 1 },
     read: 'coach deputy owner',
-    insert: 'coach owner',
-    update: 'coach owner',
-    delete: 'coach owner',
+    insert: 'nobody',
+    update: 'nobody',
+    delete: 'nobody',
   },
   coach_expenses: {
     row: { coach_email: coach, amount: 100 },
@@ -165,3 +168,85 @@ test.each([
     expect(row!.status).toBe(status)
   },
 )
+
+test('what is added to a package on two devices is all there, and a press counts once', async () => {
+  const [row] = await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_paid)
+    values (${trainee}, ${coach}, '2099-01-01', 100) returning id::int`
+  const add = (me: string, sessions: number, paid: number, entry = randomUUID()) =>
+    db.as(
+      me,
+      (sql) => sql`
+      select sessions_used, amount_paid from add_to_package(${row!.id}, ${sessions}, ${paid}, ${entry})`,
+    )
+  const entry = randomUUID()
+  await Promise.all([add(coach, 1, 0), add(coach, 1, 0), add(coach, 0, 50, entry), add(coach, 0, 50, entry)])
+  expect(await add(coach, 0, 50, entry)).toEqual([{ sessions_used: 2, amount_paid: 150 }])
+  for (const me of [trainee, deputy, otherCoach]) expect(await add(me, 1, 0)).toEqual([])
+  await expect(add(coach, 0, -5)).rejects.toThrow('הכנס סכום תקין')
+})
+
+test('a debt is written off as it was shown, once, and not while it changes', async () => {
+  await db.sql`delete from client_debt_transactions`
+  const charge = (amount: number) =>
+    db.as(
+      coach,
+      (sql) => sql`insert into client_debt_transactions
+      ${sql({ client_email: trainee, coach_email: coach, type: 'charge', amount })}`,
+    )
+  const reset = (shown: number, entry: string | null = null, me = coach) =>
+    ask(me, 'reset_debt($1, $2, $3)', trainee, shown, entry)
+  await charge(1234.56)
+  expect(await reset(1000)).toBe('changed')
+  expect((await Promise.all([reset(1234.56), reset(1234.56)])).sort()).toEqual(['changed', 'ok'])
+  expect(await reset(0)).toBe('nothing')
+  expect(
+    await db.sql`select amount::float8, category, note, created_by from client_debt_transactions where type = 'payment'`,
+  ).toEqual([{ amount: 1234.56, category: 'איפוס יתרה', note: 'איפוס חוב ע"י המאמן', created_by: 'רון לוי' }])
+  await charge(10)
+  const entry = randomUUID()
+  expect([await reset(10, entry), await reset(10, entry)]).toEqual(['ok', 'ok'])
+  expect(await db.sql`select from client_debt_transactions where type = 'payment'`).toHaveLength(2)
+  for (const me of [deputy, trainee, otherCoach])
+    await expect(reset(0, null, me)).rejects.toThrow('אין הרשאה למתאמן הזה')
+})
+
+test('an income stands on the day that the coach names', async () => {
+  const entry = randomUUID()
+  const add = (description = 'ייעוץ', amount = 300) =>
+    db.as(coach, async (sql) => {
+      const [row] = await sql`select * from add_income(${description}, ${amount}, '2026-01-31', ${entry})`
+      return row!
+    })
+  const [first, again] = await Promise.all([add(), add()])
+  expect(first).toEqual(again)
+  expect(first).toMatchObject({ coach_email: coach, client_name: 'ייעוץ', plan_price: 300, status: 'manual' })
+  expect(first.created_at.toISOString()).toBe('2026-01-31T00:00:00.000Z')
+  await expect(add(' ')).rejects.toThrow('יש להזין תיאור')
+  await expect(add('x', 0)).rejects.toThrow('יש להזין סכום תקין')
+})
+
+test('one question brings a trainee’s money, and to each what he may read of it', async () => {
+  await db.sql`truncate receipts, client_payments, client_debt_transactions, client_packages, coaching_splits`
+  await db.sql`update clients set subscription_price = 300 where email = ${trainee}`
+  await db.sql`insert into coaching_splits (client_email, senior_email, deputy_email, deputy_pct) values (${trainee}, ${coach}, ${deputy}, 30)`
+  await db.sql`insert into client_packages (client_email, coach_email, end_date, notes) values
+    (${trainee}, ${coach}, '2099-01-01', 'ישנה'), (${trainee}, ${coach}, '2099-01-01', 'חדשה')`
+  await ask(coach, "issue_receipt($1, 100, 'ייעוץ', '2026-01-05')", trainee)
+  const money = (me: string) => ask(me, 'to_json(client_money($1))', trainee)
+  expect(await money(coach)).toMatchObject({
+    payments: [{ amount: 300, total: 1 }],
+    splits: [{ deputy_pct: 30 }],
+    next_split: expect.any(Number),
+    package: { notes: 'חדשה' },
+    ledger: [{ amount: 100 }],
+    receipts: [{ amount: 100, split_pct: 30 }],
+  })
+  const none = { package: null, ledger: [], receipts: [] }
+  expect(await money(deputy)).toMatchObject({
+    payments: [{}],
+    splits: [{}],
+    next_split: expect.any(Number),
+    ...none,
+  })
+  expect(await money(otherCoach)).toBeNull()
+})

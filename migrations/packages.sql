@@ -18,6 +18,8 @@ create table if not exists client_packages (
 );
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
+alter table client_packages add column if not exists entry uuid;
+create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
 alter table client_packages enable row level security;
 call private.people_write('client_packages');
 
@@ -50,3 +52,28 @@ create policy pkg_coach on client_packages for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()))
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
+
+/* Adds meetings that were held, or money that was paid, to what the package holds by now. Answers the package; none when
+   it isn't his to change. */
+create or replace function add_to_package(
+  p_id bigint, p_sessions int default 0, p_paid int default 0, p_entry uuid default null
+) returns setof client_packages
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('add_to_package', p_entry);
+begin
+  if coalesce(p_sessions, 0) < 0 or coalesce(p_paid, 0) < 0 or coalesce(p_sessions, 0) + coalesce(p_paid, 0) = 0 then
+    raise exception 'הכנס סכום תקין';
+  end if;
+  if before is null then
+    update client_packages set
+      sessions_used = coalesce(sessions_used, 0) + coalesce(p_sessions, 0),
+      amount_paid = coalesce(amount_paid, 0) + coalesce(p_paid, 0)
+    where id = p_id and (coach_email = me and client_email in (select my_trainees()) or is_admin());
+    if not found then return; end if;
+    perform private.keep_answer('add_to_package', p_entry, 'true');
+  end if;
+  return query select * from client_packages where id = p_id and (coach_email = me or is_admin());
+end $$;
+grant execute on function add_to_package(bigint, int, int, uuid) to signed_in;

@@ -90,16 +90,19 @@ grant execute on function build_payment_schedule(text) to signed_in;
 
 /* Marks a month paid and issues its receipt. Answers the receipt's number, or not-found, already-paid or
    forbidden. A deputy may do it: the receipt is the senior's, who is the trainee's present coach. */
-create or replace function mark_payment_paid(p_id bigint, p_method text default null) returns text
+drop function if exists mark_payment_paid(bigint, text);
+create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_entry uuid default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   months constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
+  before  constant jsonb := private.first_answer('mark_payment_paid', p_entry);
   payment client_payments;
   trainee clients;
   month   int;
   r       receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
+  if before is not null then return before #>> '{}'; end if;
   select * into payment from client_payments where id = p_id for update;
   select * into trainee from clients where email = payment.client_email;
   if trainee.email is null then return 'not-found'; end if;
@@ -122,7 +125,7 @@ begin
 
   update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id
   where id = p_id;
-  return r.receipt_number;
+  return private.keep_answer('mark_payment_paid', p_entry, to_jsonb(r.receipt_number)) #>> '{}';
 end $$;
 
 /* Takes the mark back and cancels the receipt: ok, not-found or forbidden. A deputy may not. */
@@ -139,4 +142,4 @@ begin
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = p_id;
   return 'ok';
 end $$;
-grant execute on function mark_payment_paid(bigint, text), unmark_payment_paid(bigint) to signed_in;
+grant execute on function mark_payment_paid(bigint, text, uuid), unmark_payment_paid(bigint) to signed_in;

@@ -140,6 +140,7 @@ describe('a coach changes in his own row', () => {
     [{ role: 'admin' }, 'role'],
     [{ presenter_first_pct: 90 }, 'presenter_first_pct'],
     [{ referral_rewarded: true }, 'referral_rewarded'],
+    [{ referred_by_code: 'COFRIEND' }, 'referred_by_code'],
   ])('%j: %s', async (row, answer) => {
     const attempt = change('coaches', coach, coach, row)
     if (answer === 'saved') expect(await attempt).toMatchObject(row)

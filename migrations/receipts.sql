@@ -35,6 +35,8 @@ create table if not exists receipts (
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
+alter table receipts add column if not exists entry uuid;
+create unique index if not exists idx_receipts_once on receipts (coach_email, entry);
 alter table receipts enable row level security;
 
 drop policy if exists rcp_sel on receipts;
@@ -59,6 +61,10 @@ drop trigger if exists trg_keep_number_given on receipts;
 create trigger trg_keep_number_given after delete on receipts
   for each row execute function private.keep_number_given();
 
+/* One receipt of a coach at a time, or two would take the same number. */
+create or replace function private.hold_receipts(p_coach text) returns void
+language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
+
 /* Writes a receipt and takes its amount off the trainee's debt. Whoever calls this says whom it is for, how
    much and for what; the number, the coach's details and the deputy's share are filled in here. */
 create or replace function private.write_receipt(r receipts, p_by text default null) returns receipts
@@ -67,8 +73,7 @@ declare
   coach  coaches; -- none when a self-serve trainee pays the platform's owner
   number text;
 begin
-  -- One receipt of a coach at a time, or two would take the same number.
-  perform pg_advisory_xact_lock(hashtextextended('receipts of ' || r.coach_email, 0));
+  perform private.hold_receipts(r.coach_email);
   select 1 + greatest(max(id), (select receipt_id from private.numbers_given where coach_email = r.coach_email), 0)
   into number from receipts where coach_email = r.coach_email;
   r.receipt_number := format('R-%s-%s', extract(year from r.receipt_date),
@@ -84,9 +89,7 @@ begin
   r.vat_rate := case when r.biz_type = 'licensed' then coalesce(coach.vat_rate, 18) end;
 
   select deputy_email, deputy_pct, collector into r.split_deputy_email, r.split_pct, r.split_collector
-  from coaching_splits
-  where client_email = r.client_email and senior_email = r.coach_email and active
-  order by id limit 1;
+  from private.split_on_receipts(r.client_email, r.coach_email);
 
   r.created_at := now();
   insert into receipts overriding user value values (r.*) returning * into r; -- its id is made here
@@ -114,14 +117,16 @@ begin
 end $$;
 
 /* A coach issues a receipt by hand. */
+drop function if exists issue_receipt(text, numeric, text, date, text, text);
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
-  p_method text default null, p_notes text default null
+  p_method text default null, p_notes text default null, p_entry uuid default null
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   trainee clients;
   r       receipts;
+  written receipts;
 begin
   perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
@@ -130,6 +135,10 @@ begin
 
   select * into trainee from clients where email = p_client;
   r.coach_email := coalesce(trainee.coach_email, caller_email()); -- who has no coach is the owner's
+  r.entry := p_entry;
+  perform private.hold_receipts(r.coach_email);
+  select * into written from receipts where (coach_email, entry) = (r.coach_email, r.entry);
+  if found then return written; end if;
   r.client_email := trainee.email;
   r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
   r.amount := p_amount;
@@ -155,5 +164,5 @@ begin
   perform private.cancel_receipt(p_id, nullif(trim(p_reason), ''));
   return 'ok';
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text), cancel_receipt(bigint, text)
+grant execute on function issue_receipt(text, numeric, text, date, text, text, uuid), cancel_receipt(bigint, text)
   to signed_in;

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
@@ -7,7 +8,8 @@ const db = await smallWorld()
 const year = new Date().toLocaleDateString('en', { timeZone: 'Asia/Jerusalem', year: 'numeric' })
 
 beforeEach(async () => {
-  await db.sql`truncate receipts, private.numbers_given, client_payments, client_debt_transactions, coaching_splits, split_settlements`
+  await db.sql`truncate receipts, private.numbers_given, private.shares_of_deleted, client_payments,
+    client_debt_transactions, coaching_splits, split_settlements`
   await db.sql`alter sequence receipts_id_seq restart`
   await db.sql`update clients set coach_email = ${coach}, plan_type = 'ליווי 3 חודשים', subscription_price = 300,
     coaching_start = '2026-03-01' where email = ${trainee}`
@@ -113,6 +115,19 @@ describe('a receipt issued by hand', () => {
     await expect(issue(me, receipt)).rejects.toThrow(message)
     expect(await account()).toEqual([])
   })
+})
+
+test('the same press issues one receipt and marks one month, and reads what it got the first time', async () => {
+  const entry = randomUUID()
+  const issueAgain = () =>
+    ask(coach, "to_json(issue_receipt($1, 100, 'ייעוץ', '2026-05-01', null, null, $2))", trainee, entry)
+  const [first, again] = await Promise.all([issueAgain(), issueAgain()])
+  expect(again).toEqual(first)
+  const [month] = await months()
+  const markAgain = () => ask(coach, 'mark_payment_paid($1, null, $2)', month!, entry)
+  const number = await markAgain()
+  expect([await markAgain(), await mark(coach, month!)]).toEqual([number, 'already-paid'])
+  expect(await account()).toHaveLength(2)
 })
 
 describe('receipt numbers', () => {
@@ -259,11 +274,8 @@ describe('senior and deputy', () => {
     await ask(coach, 'cancel_receipt(2)')
     await split(33.33, 'deputy')
     await issue(coach, { amount: 100 })
-    await db.as(
-      coach,
-      (sql) => sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
-        values (${coach}, ${deputy}, 50, 'to_deputy'), (${coach}, ${deputy}, 6.67, 'to_senior')`,
-    )
+    await db.sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
+      values (${coach}, ${deputy}, 50, 'to_deputy'), (${coach}, ${deputy}, 6.67, 'to_senior')`
     const expected = {
       gross: 1100,
       receipts_count: 2,
@@ -290,6 +302,8 @@ describe('senior and deputy', () => {
       )
     await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' })
     await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+    await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' }) // he is no deputy of his yet
+    await db.sql`insert into coach_deputies (senior_email, deputy_email) values (${otherCoach}, ${deputy})`
     await agree(otherCoach)
     expect(await db.sql`select senior_email, deputy_pct from coaching_splits`).toEqual([
       { senior_email: otherCoach, deputy_pct: '40.00' },
@@ -300,6 +314,79 @@ describe('senior and deputy', () => {
     await db.sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
       values (${coach}, ${deputy}, 50, 'to_deputy')`
     expect(await balance(deputy)).toMatchObject([{ gross: 0, receipts_count: 0, net: -50 }])
+  })
+
+  test('settle what both see, once, in the way that it is owed, and keep the sums when a trainee is deleted', async () => {
+    const settle = (shown: number, part: number | null = null, entry: string | null = null, me = coach) =>
+      ask(me, 'settle_with_deputy($1, $2, $3, $4)', deputy, shown, part, entry)
+    const net = async () => (await balance(deputy))[0]!.net
+    await split(30, 'senior')
+    await issue(coach, { amount: 1000 })
+    expect(await settle(299)).toBe('changed')
+    expect(await settle(300, null, null, otherCoach)).toBe('changed')
+    await expect(settle(300, 0)).rejects.toThrow('סכום לא תקין')
+    const entry = randomUUID()
+    expect(await Promise.all([settle(300, 500, entry), settle(300, 500, entry)])).toEqual(['ok', 'ok'])
+    expect(await net()).toBe(-200)
+    expect((await Promise.all([settle(-200), settle(-200)])).sort()).toEqual(['changed', 'ok'])
+    expect(await settle(0)).toBe('changed')
+    expect(await db.sql`select direction, amount::int, note from split_settlements order by id`).toEqual([
+      { direction: 'to_deputy', amount: 500, note: 'תשלום חלקי' },
+      { direction: 'to_senior', amount: 200, note: null },
+    ])
+
+    const before = await balance(coach)
+    await db.as('server', (sql) => sql`select delete_client_data('friend@example.test')`)
+    await db.sql`delete from receipts`
+    expect(await balance(coach)).toEqual(before)
+    expect(await balance(deputy)).toEqual(before)
+  })
+
+  test('share nothing before the deputy has agreed, nor after he was removed without having agreed', async () => {
+    const share = async () => (await issue(coach)).split_deputy_email
+    const asked = 'asked@example.test'
+    await db.sql`insert into identity.accounts (email) values (${asked})`
+    const appointment = { senior_email: coach, deputy_email: asked }
+    await db.as(coach, (sql) => sql`insert into coach_deputies ${sql(appointment)}`)
+    const give = (more = {}) => {
+      const row = { client_email: trainee, ...appointment, deputy_pct: 50, ...more }
+      return db.as(coach, (sql) => sql`insert into coaching_splits ${sql(row)}`)
+    }
+    await give()
+    expect(await share()).toBeNull()
+    await expect(give({ deputy_email: 'stranger@example.test' })).rejects.toMatchObject({ code: '42501' })
+    await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${asked}`)
+    expect(await share()).toBeNull()
+
+    await split(30, 'senior')
+    await db.sql`delete from coach_deputies where deputy_email = ${deputy}`
+    expect(await share()).toBe(deputy) // he had agreed: it goes on until it is switched off
+    await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
+  })
+
+  test('change places: who treats the trainee from now on has his percentage, the one before sees and earns nothing', async () => {
+    const next = 'next-deputy@example.test'
+    await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: next })}`
+    await split(30, 'senior')
+    await db.sql`insert into coaching_splits ${db.sql({ client_email: trainee, senior_email: coach, deputy_email: next, deputy_pct: 20, active: false })}`
+    const choose = (who: string | null, me = coach) =>
+      db.as(me, async (sql) =>
+        (await sql`select deputy_email from set_treating_deputy(${trainee}, ${who})`).map(
+          (row) => row.deputy_email,
+        ),
+      )
+    const earns = async () => (await issue(coach)).split_deputy_email
+
+    expect([await choose(next), await earns()]).toEqual([[next], next])
+    expect(await db.as(deputy, (sql) => sql`select from clients where email = ${trainee}`)).toHaveLength(0)
+    expect([await choose(null, owner), await earns()]).toEqual([[], null])
+    await Promise.all([choose(next), choose(deputy), choose(next)])
+    expect(await db.sql`select count(*)::int from client_deputies where client_email = ${trainee}`).toEqual([
+      { count: 1 },
+    ])
+    expect([await choose(deputy), await earns()]).toEqual([[deputy], deputy])
+    await expect(choose('stranger@example.test')).rejects.toThrow('הסגן אינו ברשימת הסגנים')
+    await expect(choose(next, otherCoach)).rejects.toThrow('אין הרשאה למתאמן הזה')
   })
 
   test('change no receipt through the ledger', async () => {

@@ -16,6 +16,8 @@ create table if not exists coach_sales (
 );
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
+alter table coach_sales add column if not exists entry uuid;
+create unique index if not exists idx_coach_sales_once on coach_sales (coach_email, entry);
 alter table coach_sales enable row level security;
 call private.people_write('coach_sales');
 
@@ -33,6 +35,25 @@ drop policy if exists sale_upd on coach_sales;
 create policy sale_upd on coach_sales for update to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
+/* Income that a coach types in himself, on the day that he names. */
+create or replace function add_income(
+  p_description text, p_amount int, p_day date default null, p_entry uuid default null
+) returns coach_sales
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  income coach_sales;
+begin
+  if coalesce(btrim(p_description), '') = '' then raise exception 'יש להזין תיאור'; end if;
+  if coalesce(p_amount, 0) < 1 then raise exception 'יש להזין סכום תקין'; end if;
+  insert into coach_sales (coach_email, client_email, client_name, plan_price, status, created_at, entry)
+  values (me, 'manual', btrim(p_description), p_amount, 'manual', coalesce(p_day::timestamp at time zone 'UTC', now()), p_entry)
+  on conflict (coach_email, entry) do nothing returning * into income;
+  if not found then select * into income from coach_sales where (coach_email, entry) = (me, p_entry); end if;
+  return income;
+end $$;
+grant execute on function add_income(text, int, date, uuid) to signed_in;
+
 -- His own bookkeeping: nobody else reads it, not even the platform's owner.
 create table if not exists coach_expenses (
   id           bigint generated always as identity primary key,
@@ -44,6 +65,8 @@ create table if not exists coach_expenses (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_expenses_coach on coach_expenses (coach_email, expense_date desc);
+alter table coach_expenses add column if not exists entry uuid;
+create unique index if not exists idx_coach_expenses_once on coach_expenses (coach_email, entry);
 alter table coach_expenses enable row level security;
 call private.people_write('coach_expenses');
 

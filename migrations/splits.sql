@@ -22,17 +22,86 @@ drop trigger if exists trg_drop_former_seniors_row on coaching_splits;
 create trigger trg_drop_former_seniors_row before insert on coaching_splits
   for each row execute function private.drop_former_seniors_row();
 
+-- Only somebody whom he appointed gets a share. Of whoever he removed since, it goes on until it is switched off.
 drop policy if exists spl_senior on coaching_splits;
 create policy spl_senior on coaching_splits for all to signed_in
   using (senior_email = (select caller_email()) or (select is_admin()))
   with check (
-    senior_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
+    senior_email = (select caller_email()) and client_email in (select my_trainees())
+    and (not active or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
+    or (select is_admin()));
 
 drop policy if exists spl_deputy_sel on coaching_splits;
 create policy spl_deputy_sel on coaching_splits for select to signed_in using (
   deputy_email = (select caller_email()));
 
--- Money that has passed between the two. Only the senior records it.
+/* The one that the next receipt carries: the oldest that is active. Nobody earns before he has agreed to be a deputy. */
+create or replace function private.split_on_receipts(p_client text, p_senior text) returns setof coaching_splits
+language sql stable set search_path = public, pg_temp as $$
+  select * from coaching_splits s
+  where client_email = p_client and senior_email = p_senior and active and not exists (
+    select from coach_deputies asked
+    where (asked.senior_email, asked.deputy_email) = (s.senior_email, s.deputy_email) and agreed_at is null)
+  order by id limit 1
+$$;
+
+/* Whoever was removed before he agreed never was a deputy: he has no share that could go on. */
+create or replace function private.end_splits_of_asked() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update coaching_splits set active = false
+  where (senior_email, deputy_email) = (old.senior_email, old.deputy_email) and active;
+  return null;
+end $$;
+
+drop trigger if exists trg_end_splits_of_asked on coach_deputies;
+create trigger trg_end_splits_of_asked after delete on coach_deputies
+  for each row when (old.agreed_at is null) execute function private.end_splits_of_asked();
+
+/* Shows a trainee to a deputy, with the share that was agreed on before, or takes him away, and the share with him.
+   Answers who sees the trainee now. The platform's owner may do it for any coach. */
+create or replace function show_to_deputy(p_client text, p_deputy text, p_shown boolean) returns setof client_deputies
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  senior text;
+begin
+  perform private.must_be_coach_of(p_client);
+  select coach_email into senior from clients where email = p_client for no key update; -- one choice after the other
+  if p_shown then
+    if not exists (select from coach_deputies where senior_email = senior and deputy_email = p_deputy) then
+      raise exception 'הסגן אינו ברשימת הסגנים';
+    end if;
+    insert into client_deputies (client_email, deputy_email, senior_email) values (p_client, p_deputy, senior)
+    on conflict (client_email, deputy_email) do nothing;
+    if found then
+      update coaching_splits set active = true
+      where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior) and deputy_pct > 0;
+    end if;
+  else
+    delete from client_deputies where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior);
+    update coaching_splits set active = false
+    where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior) and active;
+  end if;
+  return query select * from client_deputies where (client_email, senior_email) = (p_client, senior) order by id;
+end $$;
+
+/* One deputy in place of all others, or none. */
+create or replace function set_treating_deputy(p_client text, p_deputy text default null) returns setof client_deputies
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_coach_of(p_client);
+  perform from clients where email = p_client for no key update;
+  perform show_to_deputy(p_client, deputy_email, false)
+  from (select deputy_email from client_deputies where client_email = p_client
+        union select deputy_email from coaching_splits where client_email = p_client and active) others
+  where deputy_email is distinct from p_deputy;
+  if p_deputy is not null then perform show_to_deputy(p_client, p_deputy, true); end if;
+  return query select d.* from client_deputies d join clients c on c.email = d.client_email and c.coach_email = d.senior_email
+    where d.client_email = p_client;
+end $$;
+grant execute on function show_to_deputy(text, text, boolean), set_treating_deputy(text, text) to signed_in;
+
+-- Money that has passed between the two. Only the senior records it, with settle_with_deputy.
 create table if not exists split_settlements (
   id           bigint generated always as identity primary key,
   senior_email text not null,
@@ -47,20 +116,24 @@ create table if not exists split_settlements (
 create index if not exists idx_settlements_pair on split_settlements (senior_email, deputy_email);
 create index if not exists idx_settlements_deputy on split_settlements (deputy_email);
 alter table split_settlements enable row level security;
-call private.people_write('split_settlements');
 
 drop policy if exists set_senior on split_settlements;
-create policy set_senior on split_settlements for all to signed_in
-  using (senior_email = (select caller_email()) or (select is_admin()))
-  with check (
-    senior_email = (select caller_email()) and ( -- with a deputy of his, or one who has left with money open
-      deputy_email in (select deputy_email from coach_deputies where senior_email = caller_email())
-      or deputy_email in (select split_deputy_email from receipts where coach_email = caller_email()))
-    or (select is_admin()));
-
 drop policy if exists set_deputy_sel on split_settlements;
-create policy set_deputy_sel on split_settlements for select to signed_in using (
-  deputy_email = (select caller_email()));
+drop policy if exists settlements_sel on split_settlements;
+create policy settlements_sel on split_settlements for select to signed_in using (
+  senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
+
+-- Receipts leave with the account of a trainee who is deleted. What they came to between the two stays.
+create table if not exists private.shares_of_deleted (
+  senior_email    text not null,
+  deputy_email    text not null,
+  gross           numeric not null,
+  receipts_count  bigint not null,
+  cancelled_count bigint not null,
+  owed_to_deputy  numeric not null,
+  owed_to_senior  numeric not null,
+  primary key (senior_email, deputy_email)
+);
 
 -- A deputy may not read receipts. This view shows him these columns of those he has a share in; it runs with its
 -- owner's rights and asks itself who is looking.
@@ -87,12 +160,23 @@ from (
          coalesce(paid_to_senior, 0) as paid_to_senior
   from (
     select senior_email, deputy_email,
-           sum(amount) filter (where not cancelled) as gross,
-           count(*) filter (where not cancelled) as receipts_count,
-           count(*) filter (where cancelled) as cancelled_count,
-           sum(deputy_share) filter (where not cancelled and collector = 'senior') as owed_to_deputy,
-           sum(amount - deputy_share) filter (where not cancelled and collector = 'deputy') as owed_to_senior
-    from v_split_ledger group by senior_email, deputy_email
+           sum(gross) as gross,
+           sum(receipts_count)::bigint as receipts_count,
+           sum(cancelled_count)::bigint as cancelled_count,
+           sum(owed_to_deputy) as owed_to_deputy,
+           sum(owed_to_senior) as owed_to_senior
+    from (
+      select senior_email, deputy_email,
+             sum(amount) filter (where not cancelled) as gross,
+             count(*) filter (where not cancelled) as receipts_count,
+             count(*) filter (where cancelled) as cancelled_count,
+             sum(deputy_share) filter (where not cancelled and collector = 'senior') as owed_to_deputy,
+             sum(amount - deputy_share) filter (where not cancelled and collector = 'deputy') as owed_to_senior
+      from v_split_ledger group by senior_email, deputy_email
+      union all
+      select * from private.shares_of_deleted
+      where senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin())
+    ) all_receipts group by senior_email, deputy_email
   ) received
   full join (
     select senior_email, deputy_email,
@@ -107,3 +191,57 @@ from (
 -- Written through, the first view would change receipts past all rules.
 revoke all on v_split_ledger, v_split_balance from signed_in, server;
 grant select on v_split_ledger, v_split_balance to signed_in, server;
+
+create or replace function private.keep_share_of_deleted() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  share     constant numeric := round(old.amount * coalesce(old.split_pct, 0) / 100, 2);
+  cancelled constant boolean := old.cancelled_at is not null;
+begin
+  insert into private.shares_of_deleted as kept values (
+    old.coach_email, old.split_deputy_email, case when cancelled then 0 else old.amount end,
+    (not cancelled)::int, cancelled::int,
+    case when not cancelled and old.split_collector = 'senior' then share else 0 end,
+    case when not cancelled and old.split_collector = 'deputy' then old.amount - share else 0 end)
+  on conflict (senior_email, deputy_email) do update set
+    gross = kept.gross + excluded.gross,
+    receipts_count = kept.receipts_count + excluded.receipts_count,
+    cancelled_count = kept.cancelled_count + excluded.cancelled_count,
+    owed_to_deputy = kept.owed_to_deputy + excluded.owed_to_deputy,
+    owed_to_senior = kept.owed_to_senior + excluded.owed_to_senior;
+  return null;
+end $$;
+
+drop trigger if exists trg_keep_share_of_deleted on receipts;
+create trigger trg_keep_share_of_deleted after delete on receipts
+  for each row when (old.split_deputy_email is not null) execute function private.keep_share_of_deleted();
+
+/*
+ * The senior records that money has passed between him and a deputy: all that is open, or a part of it. Which way it
+ * went follows from who owes whom. `p_shown` is the balance (`net`) that he saw. Answers
+ *   ok
+ *   changed  it is another one by now, and nothing was written
+ */
+create or replace function settle_with_deputy(
+  p_deputy text, p_shown numeric, p_part numeric default null, p_entry uuid default null
+) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('settle_with_deputy', p_entry);
+  open   numeric;
+  passed numeric;
+begin
+  if before is not null then return before #>> '{}'; end if;
+  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'settlement', me, p_deputy), 0));
+  select net into open from v_split_balance where (senior_email, deputy_email) = (me, p_deputy);
+  if open is distinct from round(p_shown, 2) or open = 0 then return 'changed'; end if;
+  passed := round(coalesce(p_part, abs(open)), 2);
+  if not (passed > 0 and passed < 'NaN') then raise exception 'סכום לא תקין'; end if;
+  insert into split_settlements (senior_email, deputy_email, amount, direction, note, created_by)
+  values (me, p_deputy, passed, case when open > 0 then 'to_deputy' else 'to_senior' end,
+          case when p_part is not null then 'תשלום חלקי' end,
+          coalesce((select nullif(name, '') from coaches where email = me), me));
+  return private.keep_answer('settle_with_deputy', p_entry, '"ok"') #>> '{}';
+end $$;
+grant execute on function settle_with_deputy(text, numeric, numeric, uuid) to signed_in;

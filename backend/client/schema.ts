@@ -151,6 +151,7 @@ export interface Tables {
       txn_date: string
       created_by: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -190,6 +191,7 @@ export interface Tables {
       notes: string | null
       status: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'client_email' | 'coach_email'
   }
@@ -333,6 +335,7 @@ export interface Tables {
       description: string | null
       amount: number
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'amount'
   }
@@ -395,6 +398,7 @@ export interface Tables {
       lead_note: string | null
       source: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email'
   }
@@ -830,6 +834,7 @@ export interface Tables {
       split_collector: string | null
       cancelled_at: string | null
       cancelled_reason: string | null
+      entry: string | null
     }
     needed: 'receipt_number' | 'coach_email' | 'client_email' | 'amount' | 'receipt_date'
   }
@@ -1274,9 +1279,22 @@ export interface Procedures {
     }
     result: number | null
   }
+  add_income: {
+    args: {
+      p_description: string | null
+      p_amount: number | null
+      p_day?: string | null
+      p_entry?: string | null
+    }
+    result: Tables['coach_sales']['row'] | null
+  }
   add_injury: {
     args: { p_client: string | null; p_note: string | null }
     result: unknown[]
+  }
+  add_to_package: {
+    args: { p_id: number | null; p_sessions?: number | null; p_paid?: number | null; p_entry?: string | null }
+    result: Tables['client_packages']['row'][]
   }
   agree_as_deputy: {
     args: object
@@ -1310,9 +1328,24 @@ export interface Procedures {
     args: object
     result: Tables['autopilot_queue']['row'][]
   }
+  client_money: {
+    args: { p_client: string | null }
+    result: {
+      payments: Tables['client_payments']['row'][] | null
+      splits: Tables['coaching_splits']['row'][] | null
+      next_split: number | null
+      package: Tables['client_packages']['row'] | null
+      ledger: Tables['client_debt_transactions']['row'][] | null
+      receipts: Tables['receipts']['row'][] | null
+    } | null
+  }
   coached_studios: {
     args: object
     result: string[]
+  }
+  decide_proposal: {
+    args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
+    result: string | null
   }
   delete_client_data: {
     args: { p_email: string | null }
@@ -1390,6 +1423,7 @@ export interface Procedures {
       p_date: string | null
       p_method?: string | null
       p_notes?: string | null
+      p_entry?: string | null
     }
     result: Tables['receipts']['row'] | null
   }
@@ -1398,7 +1432,7 @@ export interface Procedures {
     result: boolean | null
   }
   mark_payment_paid: {
-    args: { p_id: number | null; p_method?: string | null }
+    args: { p_id: number | null; p_method?: string | null; p_entry?: string | null }
     result: string | null
   }
   merge_workout_logs: {
@@ -1428,6 +1462,10 @@ export interface Procedures {
   my_trainees: {
     args: object
     result: string[]
+  }
+  next_split: {
+    args: { p_client: string | null }
+    result: number | null
   }
   own_eaten_meals: {
     args: object
@@ -1519,6 +1557,10 @@ export interface Procedures {
     }
     result: unknown
   }
+  reset_debt: {
+    args: { p_client: string | null; p_shown: number | null; p_entry?: string | null }
+    result: string | null
+  }
   run_auto_renewals: {
     args: object
     result: number | null
@@ -1568,6 +1610,18 @@ export interface Procedures {
   set_freeze: {
     args: { p_client: string | null; p_today: string | null; p_until: string | null }
     result: Tables['clients']['row'][]
+  }
+  set_treating_deputy: {
+    args: { p_client: string | null; p_deputy?: string | null }
+    result: Tables['client_deputies']['row'][]
+  }
+  settle_with_deputy: {
+    args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null; p_entry?: string | null }
+    result: string | null
+  }
+  show_to_deputy: {
+    args: { p_client: string | null; p_deputy: string | null; p_shown: boolean | null }
+    result: Tables['client_deputies']['row'][]
   }
   sign_waiver: {
     args: { p_version: string | null }

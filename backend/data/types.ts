@@ -55,11 +55,15 @@ function resultType(
 ) {
   if (result === 'void') return 'null'
   const one = columns.length
-    ? `{ ${columns.map(({ name, type }) => `${key(name)}: ${orNull(plain(type))}`).join('; ')} }`
-    : tables.has(result)
-      ? `Tables['${result}']['row']`
-      : plain(result)
+    ? `{ ${columns.map(({ name, type }) => `${key(name)}: ${orNull(rowOrPlain(type, tables))}`).join('; ')} }`
+    : rowOrPlain(result, tables)
   return isList ? `(${one})[]` : orNull(one)
+}
+
+/** A table's name stands for one of its rows. */
+function rowOrPlain(type: string, tables: Names['tables']): string {
+  const one = type.replace(/\[\]$/, '')
+  return tables.has(one) ? `Tables['${one}']['row']${type.slice(one.length)}` : plain(type)
 }
 
 const numbers = /^(smallint|integer|bigint|numeric|real|double precision)$/

@@ -1,0 +1,35 @@
+-- All money of one trainee in one question, for his card. What the caller may not read is not in it: a deputy gets the
+-- schedule and his own share.
+
+/* The split that a trainee's next receipt carries, for his coach and the deputies who see him. */
+create or replace function next_split(p_client text) returns bigint
+language sql stable security definer set search_path = public, pg_temp as $$
+  select s.id from clients c, private.split_on_receipts(c.email, c.coach_email) s
+  where c.email = p_client and (c.coach_email = caller_email() or is_deputy_client(c.email) or is_admin())
+$$;
+
+drop function if exists client_money(text);
+create or replace function client_money(
+  p_client text,
+  out payments client_payments[],                      -- the schedule, brought in line with his plan first
+  out splits coaching_splits[],
+  out next_split bigint,                               -- the one that the next receipt carries
+  out package client_packages,                         -- the newest
+  out ledger client_debt_transactions[],               -- newest first
+  out receipts receipts[]                              -- newest first
+)
+language sql set search_path = public, pg_temp as $$
+  select build_payment_schedule(p_client);
+  select
+    array(select p from client_payments p where client_email = c.email order by seq, period_start),
+    array(select s from coaching_splits s where client_email = c.email and senior_email = c.coach_email order by id),
+    next_split(c.email),
+    (select p from client_packages p
+     where client_email = c.email and coach_email = c.coach_email order by created_at desc, id desc limit 1),
+    array(select d from client_debt_transactions d
+          where client_email = c.email and coach_email = c.coach_email order by txn_date desc, created_at desc, id desc),
+    array(select r from receipts r
+          where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc)
+  from clients c where c.email = p_client
+$$;
+grant execute on function next_split(text), client_money(text) to signed_in;

@@ -1,0 +1,71 @@
+-- A deputy changes no plan and no menu: what he saves waits in pending_changes for the senior.
+
+/* A replaced plan joins the archive. It holds the last ten. */
+create or replace function private.archived(archive jsonb, block jsonb) returns jsonb
+language sql immutable as $$
+  select coalesce(jsonb_agg(kept order by place), '[]') from (
+    select kept, place
+    from jsonb_array_elements(case when jsonb_typeof(archive) = 'array' then archive else '[]' end || block)
+      with ordinality as blocks (kept, place)
+    order by place desc limit 10) newest
+$$;
+
+/*
+ * The senior decides. Approving archives what stands and puts the proposed plan in its place, all at once. `p_seen` is
+ * the time of the plan that he compared it with. Answers
+ *   ok
+ *   decided  somebody was quicker: `status` of the row tells what
+ *   changed  another plan was stored since `p_seen`; without it the proposal counts all the same
+ */
+create or replace function decide_proposal(p_id bigint, p_approve boolean, p_seen timestamptz default null) returns text
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  me       constant text := private.must_be_signed_in();
+  proposal pending_changes;
+  block    jsonb;
+  stored   jsonb;
+  days     jsonb;
+  old      jsonb;
+  saved_at timestamptz;
+begin
+  select * into proposal from pending_changes
+  where id = p_id and (senior_email = me or is_admin()) for update;
+  if not found then raise exception 'אין הרשאה למתאמן הזה'; end if;
+  if proposal.status <> 'pending' then return 'decided'; end if;
+  if p_approve then
+    perform private.must_be_coach_of(proposal.client_email);
+    perform from clients where email = proposal.client_email for update; -- nor does a first plan slip in
+    block := jsonb_build_object(
+      'label', format('לפני הצעת %s · %s', split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
+      'archived_at', to_char(now() at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'));
+
+    if proposal.kind = 'training_plan' then
+      days := case jsonb_typeof(proposal.payload) when 'array' then proposal.payload else proposal.payload -> 'active' end;
+      if jsonb_typeof(days) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
+      select plan, updated_at into stored, saved_at from training_plans where client_email = proposal.client_email for update;
+      if saved_at <> p_seen then return 'changed'; end if;
+      old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end; -- older plans are the days alone
+      stored := coalesce(case jsonb_typeof(stored) when 'object' then stored -> 'archive' end, '[]');
+      if jsonb_typeof(old) = 'array' and old <> '[]' then
+        stored := private.archived(stored, block || jsonb_build_object('days', old));
+      end if;
+      insert into training_plans (client_email, plan)
+      values (proposal.client_email, case jsonb_typeof(proposal.payload) when 'object' then proposal.payload else '{}' end
+              || jsonb_build_object('active', days, 'archive', stored))
+      on conflict (client_email) do update set plan = excluded.plan;
+    else
+      if jsonb_typeof(proposal.payload) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
+      select plan, updated_at into old, saved_at from nutrition_plans where client_email = proposal.client_email for update;
+      if saved_at <> p_seen then return 'changed'; end if;
+      insert into nutrition_plans as menu (client_email, plan) values (proposal.client_email, proposal.payload)
+      on conflict (client_email) do update set plan = excluded.plan, archive = case
+        when jsonb_typeof(old) = 'array' and old <> '[]'
+          then private.archived(menu.archive, block || jsonb_build_object('plan', old))
+        else menu.archive end;
+    end if;
+  end if;
+  update pending_changes set status = case when p_approve then 'approved' else 'rejected' end, decided_at = now()
+  where id = p_id;
+  return 'ok';
+end $$;
+grant execute on function decide_proposal(bigint, boolean, timestamptz) to signed_in;

@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+beforeEach(() => db.sql`truncate pending_changes, training_plans, nutrition_plans`)
+
+const days = (...names: string[]) => names.map((day) => ({ day, exercises: [] }))
+
+async function propose(kind: string, payload: unknown): Promise<number> {
+  const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, kind }
+  const [{ id }] = (await db.as(
+    deputy,
+    (sql) =>
+      sql`insert into pending_changes ${sql({ ...row, payload: sql.json(payload as never) })} returning id::int`,
+  )) as unknown as [{ id: number }]
+  return id
+}
+const decide = (id: number, approve = true, seen: string | null = null, me = coach) =>
+  db.as(
+    me,
+    async (sql) => (await sql`select decide_proposal(${id}, ${approve}, ${seen}) as answer`)[0]!.answer,
+  )
+const store = (table: string, row: object) =>
+  db.sql`insert into ${db.sql(table)} ${db.sql({ client_email: trainee, ...row })}`
+const archivedAt = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z$/)
+const label = expect.stringMatching(/^לפני הצעת deputy · \d{1,2}\.\d{1,2}\.\d{4}$/)
+
+test('an approved plan takes the place of the stored one, whose archive stays and gets it', async () => {
+  const blocks = Array.from({ length: 10 }, (_, n) => ({ label: `${n}`, days: [] }))
+  await store('training_plans', { plan: db.sql.json({ active: days('A'), archive: blocks }) })
+  const id = await propose('training_plan', { active: days('B'), archive: [{ label: 'העתק ישן' }] })
+  expect(await decide(id)).toBe('ok')
+  const [{ plan }] = (await db.sql`select plan from training_plans`) as unknown as [
+    { plan: { active: unknown; archive: unknown[] } },
+  ]
+  expect(plan.active).toEqual(days('B'))
+  expect(plan.archive).toEqual([...blocks.slice(1), { label, archived_at: archivedAt, days: days('A') }])
+  expect(await db.sql`select status, decided_at is not null as told from pending_changes`).toEqual([
+    { status: 'approved', told: true },
+  ])
+})
+
+test.each([
+  ['no plan yet', undefined, []],
+  ['an older plan, the days alone', days('A'), [{ label, archived_at: archivedAt, days: days('A') }]],
+  ['a plan whose days were archived', { active: [], archive: [{ label: 'שלי' }] }, [{ label: 'שלי' }]],
+])('%s: the archive holds what it should', async (_case, plan, archive) => {
+  if (plan) await store('training_plans', { plan: db.sql.json(plan) })
+  expect(await decide(await propose('training_plan', { active: days('B') }))).toBe('ok')
+  expect(await db.sql`select plan from training_plans`).toEqual([{ plan: { active: days('B'), archive } }])
+})
+
+test('an approved menu leaves the calorie targets, and an empty menu leaves no block', async () => {
+  await store('nutrition_plans', { plan: db.sql.json([]), day_targets: db.sql.json({ rest: 1800 }) })
+  await decide(await propose('nutrition_plan', [{ meal: 'בוקר' }]))
+  await decide(await propose('nutrition_plan', [{ meal: 'ערב' }]))
+  expect(await db.sql`select plan, archive, day_targets from nutrition_plans`).toEqual([
+    {
+      plan: [{ meal: 'ערב' }],
+      archive: [{ label, archived_at: archivedAt, plan: [{ meal: 'בוקר' }] }],
+      day_targets: { rest: 1800 },
+    },
+  ])
+})
+
+test('two panels make one decision, and nobody approves over a plan that he has not seen', async () => {
+  await store('training_plans', { plan: db.sql.json({ active: days('A') }) })
+  const id = await propose('training_plan', { active: days('B') })
+  expect(await decide(id, true, '2020-01-01')).toBe('changed')
+  const [seen] = await db.sql`select to_json(updated_at) as at from training_plans`
+  expect((await Promise.all([decide(id, true, seen!.at), decide(id, false)])).sort()).toEqual([
+    'decided',
+    'ok',
+  ])
+  expect(await decide(id)).toBe('decided')
+  const blocks =
+    await db.sql`select jsonb_array_length(plan -> 'archive') as count from training_plans where plan -> 'archive' <> '[]'`
+  const [row] = await db.sql`select status from pending_changes`
+  expect(blocks.map(({ count }) => count)).toEqual(row!.status === 'approved' ? [1] : [])
+})
+
+test('only the trainee’s coach decides, and what is no plan is not stored', async () => {
+  const id = await propose('training_plan', { active: 'x' })
+  await expect(decide(id)).rejects.toThrow('תוכנית לא תקינה')
+  for (const me of [deputy, otherCoach, trainee])
+    await expect(decide(id, false, null, me)).rejects.toThrow('אין הרשאה')
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  await expect(decide(id)).rejects.toThrow('אין הרשאה למתאמן הזה')
+  expect(await decide(id, false)).toBe('ok')
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+})
