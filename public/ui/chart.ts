@@ -3,9 +3,10 @@
  * where reading begins. The legend shows the values of the chosen point: the last one, until another is touched.
  */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
-import { AsyncDirective, directive } from 'lit-html/async-directive.js'
+import { directive } from 'lit-html/async-directive.js'
 import { curve, runsOf, type Scale, scaleOf, xOf } from './chart-scale.ts'
 import { number } from './numbers.ts'
+import { PointedChart } from './pointed-chart.ts'
 
 interface Series {
   name: string
@@ -35,41 +36,13 @@ interface Chart {
   height?: number
 }
 
-class LineChart extends AsyncDirective {
-  #chart!: Chart
-  #chosen?: number
+class LineChart extends PointedChart<Chart> {
+  names = ({ points }: Chart) => points
 
-  render(chart: Chart): TemplateResult | typeof nothing {
-    if (this.#chart?.points.join() !== chart.points.join()) this.#chosen = undefined
-    this.#chart = chart
-    return this.#view()
-  }
+  /** The points stand on both edges and evenly between them. */
+  pointAt = (part: number, count: number) => Math.round(part * (count - 1))
 
-  #choose(index: number): void {
-    this.#chosen = Math.max(0, Math.min(this.#chart.points.length - 1, index))
-    this.setValue(this.#view())
-  }
-
-  #touch = (event: PointerEvent): void => {
-    if (!event.isPrimary) return
-    const plot = event.currentTarget as HTMLElement
-    const box = plot.getBoundingClientRect()
-    this.#choose(Math.round(((event.clientX - box.left) / box.width) * (this.#chart.points.length - 1)))
-  }
-
-  #key = (event: KeyboardEvent): void => {
-    const last = this.#chart.points.length - 1
-    const at = this.#chosen ?? last
-    const to = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: last }[event.key]
-    if (to === undefined) return
-    event.preventDefault()
-    this.#choose(to)
-  }
-
-  #view(): TemplateResult | typeof nothing {
-    const { label, points, series, note, height = 200 } = this.#chart
-    if (!points.length) return nothing
-    const chosen = this.#chosen ?? points.length - 1
+  view({ label, points, series, note, height = 200 }: Chart, chosen: number): TemplateResult {
     const scales = [false, true].map((second) =>
       scaleOf(series.filter((one) => !!one.second === second).flatMap((one) => one.values)),
     )
@@ -92,7 +65,7 @@ class LineChart extends AsyncDirective {
           <div
             class="plot" role="slider" tabindex="0" aria-label=${label} aria-valuemin="1" aria-valuemax=${points.length}
             aria-valuenow=${chosen + 1} aria-valuetext=${`${points[chosen]}: ${said}`}
-            @pointerdown=${this.#touch} @pointermove=${this.#touch} @keydown=${this.#key}
+            @pointerdown=${this.touch} @pointermove=${this.touch} @keydown=${this.key}
           >
             ${scales[0]!.steps.map((_, index, all) => html`<hr style=${`inset-block-end: ${(index / (all.length - 1)) * 100}%`}>`)}
             <hr class="cursor" style=${`left: ${xOf(chosen, points.length)}%`}>

@@ -31,6 +31,9 @@ export const time = style({ hour: two, minute: two, hourCycle: 'h23' })
 /** 05.12.26, 18:05 */
 export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
 
+/** By their number: Sunday is 0. */
+export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
+
 /**
  * Reads a typed day: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28; once it is finished, "28.12.26" too.
  * An empty text when nothing was typed, null when it is no day.

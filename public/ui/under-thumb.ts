@@ -6,7 +6,8 @@ export const underThumb = (work: () => void) => (event: Event) => {
   const before = button.getBoundingClientRect().top
   work()
   redraw()
-  scrollBy({ top: button.getBoundingClientRect().top - before, behavior: 'instant' })
+  const scrolls = button.closest('.sheet > .body') ?? window
+  scrolls.scrollBy({ top: button.getBoundingClientRect().top - before, behavior: 'instant' })
   // What was moved on the page has lost the focus. Where the way ends, the way back gets it.
   const { previousElementSibling, nextElementSibling } = button
   const next = [button, previousElementSibling, nextElementSibling].find((other) =>

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { avatar } from '../../ui/avatar.ts'
 import { time } from '../../ui/dates.ts'
+import { film, voiceNote } from '../../ui/player.ts'
 import { avatarColor, fileKind, isWebAddress, type Message, RECORDS_BOARD } from './message.ts'
 import './chat.css'
 
@@ -55,10 +56,9 @@ function fileView(
   const kind = fileKind(url, file_name)
   if (kind === 'image') return link(html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
   if (kind === 'other' || onlyPictures) return link(html`<bdi>${label}</bdi>`)
-  if (kind === 'voice')
-    return html`<audio src=${url} controls preload="none" aria-label="הודעה קולית"></audio>`
+  if (kind === 'voice') return html`${voiceNote(url)}`
+  const toReview = reviews && /תיעוד סט|טכניקה/.test(content ?? '')
   return html`
-    ${reviews && /תיעוד סט|טכניקה/.test(content ?? '') ? html`<span class="chip accent">🎥 סרטון לביקורת</span>` : nothing}
-    <video src=${url} controls playsinline preload="metadata"></video>
+    ${film({ address: url, label: file_name || 'סרטון', mark: toReview ? '🎥 סרטון לביקורת' : undefined })}
     ${reviews ? link('↗ פתח במסך מלא') : nothing}`
 }

@@ -30,7 +30,10 @@ const withDana = [
   line(DANA, 'היי רוני, הכתף קצת מציקה בלחיצות מעל הראש. להמשיך?'),
   line(COACH, 'לא מעל הראש השבוע.\nבמקום זה לחיצת חזה בשיפוע, 3 סטים של 10, בלי להגיע לכשל.'),
   line(DANA, null, { file_url: place('x/voice-note.webm'), file_name: 'voice-note.webm' }),
-  line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', { file_url: place('x/1.mp4'), file_name: 'סקוואט.mp4' }),
+  line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', {
+    file_url: new URL('../../../example/films/squat.mp4', import.meta.url).href,
+    file_name: 'סקוואט.mp4',
+  }),
   line(COACH, 'העומק מצוין. הברכיים החוצה בעלייה 👌'),
   line(DANA, null, { file_url: place('icons/icon-512.png'), file_name: 'ארוחת צהריים.png' }),
   line(COACH, 'אפשר להחליף את האורז בבורגול באותה כמות.', { is_ai_reply: true }),

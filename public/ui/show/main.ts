@@ -7,11 +7,13 @@ import { chat } from './chat.ts'
 import { coach } from './coach.ts'
 import { fields } from './fields.ts'
 import { home } from './home.ts'
+import { money } from './money.ts'
 import { parts } from './parts.ts'
+import { studio } from './studio.ts'
 import { windows } from './windows.ts'
 import { workout } from './workout.ts'
 
-const views = { parts: () => [parts(), fields(), windows()], home, workout, coach, chat }
+const views = { parts: () => [parts(), fields(), windows()], money, studio, home, workout, coach, chat }
 type View = keyof typeof views
 
 const accents = ['#ff6b00', '#22c55e', '#3b82f6', '#e11d48', '#1e3a8a', '#fde047']
@@ -26,6 +28,8 @@ function show(): void {
         chosen: view,
         choices: [
           ['parts', 'חלקים'],
+          ['money', 'כסף'],
+          ['studio', 'סטודיו'],
           ['home', 'בית'],
           ['workout', 'אימון'],
           ['coach', 'מאמן'],

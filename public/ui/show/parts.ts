@@ -8,6 +8,7 @@ import { fold } from '../fold.ts'
 import { bellIcon, closeIcon, moreIcon, onIcon, playIcon } from '../icons.ts'
 import { empty, loadFailed, loading, skeleton, status } from '../loading.ts'
 import { money, number } from '../numbers.ts'
+import { film, voiceNote } from '../player.ts'
 import { bar, ring } from '../progress.ts'
 import { trend } from '../trend.ts'
 
@@ -16,7 +17,7 @@ const wait = (seconds: number) => new Promise((done) => setTimeout(done, seconds
 export const parts = () => html`
   <main class="page" style="--width: 1080px">
     <div class="grid" style="--min: 320px; align-items: start">
-      ${type()} ${buttons()} ${marks()} ${progress()} ${people()} ${faces()}
+      ${type()} ${buttons()} ${marks()} ${progress()} ${people()} ${players()} ${faces()}
     </div>
     ${charts()}
   </main>`
@@ -119,6 +120,43 @@ const people = () => html`
       ${fold({ id: 'show-log', icon: '📊', title: 'יומן אימונים', summary: html`שבוע <b class="num">6</b>`, trend: trend([14, 18, 16, 22, 20, 25], 'bars'), body: () => html`<p>6 אימונים</p>` })}
       ${fold({ id: 'show-debt', icon: '💳', title: 'מצב כספי', asks: true, body: () => html`<button class="button main">✓ אשר</button>` })}
     </div>
+  </section>`
+
+/** Three seconds of a tone, as a recording without a file. */
+function tone(): string {
+  const rate = 8000
+  const bytes = new Uint8Array(44 + 3 * rate)
+  const header = new DataView(bytes.buffer)
+  const text = (at: number, letters: string) => bytes.set(new TextEncoder().encode(letters), at)
+  text(0, 'RIFF')
+  header.setUint32(4, 36 + 3 * rate, true)
+  text(8, 'WAVEfmt ')
+  for (const [at, value] of [
+    [16, 16],
+    [24, rate],
+    [28, rate],
+    [40, 3 * rate],
+  ] as const)
+    header.setUint32(at, value, true)
+  for (const [at, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ] as const)
+    header.setUint16(at, value, true)
+  text(36, 'data')
+  for (let at = 44; at < bytes.length; at++) bytes[at] = 128 + 30 * Math.sin((at * 2 * Math.PI * 330) / rate)
+  return URL.createObjectURL(new Blob([bytes], { type: 'audio/wav' }))
+}
+const recording = tone()
+
+const players = () => html`
+  <section class="card">
+    <h2>הקלטה וסרטון</h2>
+    ${voiceNote(recording)} ${voiceNote('/gone.webm')}
+    ${film({ address: new URL('../../../example/films/deadlift.mp4', import.meta.url).href, label: 'דדליפט', mark: '🎥 סרטון לביקורת' })}
+    ${film({ address: '/gone.mp4', label: 'סרטון שנמחק' })}
   </section>`
 
 const faces = () => html`

@@ -1,6 +1,7 @@
 /** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { weekdays } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -8,8 +9,6 @@ import type { Card } from '../../card.ts'
 import { remindButton } from '../../daily/checkins/remind.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
-
-const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
 /** A form that is locked takes no press: there the button stands below it. */
 export const checkinDay = (card: Card): TemplateResult => html`

@@ -1,0 +1,62 @@
+/**
+ * A bar a month, or a week: the whole is what came in, its dark foot what it cost, and what is above that is left.
+ * Where it cost more, the part above the income is red. Time runs from left to right, as in `lineChart`.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { directive } from 'lit-html/async-directive.js'
+import { money } from './numbers.ts'
+import { PointedChart } from './pointed-chart.ts'
+
+interface Bar {
+  /** Below it: "דצמ׳". */
+  name: string
+  value: number
+  foot?: number
+}
+
+interface BarChart {
+  /** What it shows; read aloud. */
+  label: string
+  /** Oldest first. */
+  bars: readonly Bar[]
+  /** What its two parts are called, upper and foot. */
+  parts?: readonly [string, string]
+  /** Written above the chosen bar: what is left of it. Money, unless given. */
+  text?(left: number): string
+}
+
+class Bars extends PointedChart<BarChart> {
+  names = ({ bars }: BarChart) => bars.map(({ name }) => name)
+  pointAt = (part: number, count: number) => Math.floor(part * count)
+
+  view({ label, bars, parts, text = money }: BarChart, chosen: number): TemplateResult {
+    const most = Math.max(...bars.map(({ value, foot = 0 }) => Math.max(value, foot)), 1)
+    const left = ({ value, foot = 0 }: Bar) => text(value - foot)
+    const bar = (one: Bar, index: number) => {
+      const { value, foot = 0 } = one
+      const part = (kind: string, size: number) =>
+        size > 0 ? html`<i class=${kind} style=${`block-size: ${(size / most) * 100}%`}></i>` : nothing
+      // The number never leaves the chart: on its edges it stands at the edge of its bar.
+      const aside = (index / (bars.length - 1 || 1)) * 100
+      return html`
+        <div class=${`bar-of ${index === chosen ? 'chosen' : ''} ${(bars.length - index) % 2 ? '' : 'spare'}`}>
+          <div class="parts">
+            ${index === chosen ? html`<b class="num" dir="rtl" style=${`left: ${aside}%; translate: ${-aside}% 0`}>${left(one)}</b>` : nothing}
+            ${part('upper', value - foot)}${part('loss', foot - value)}${part('cost', Math.min(foot, value))}
+          </div>
+          <small>${one.name}</small>
+        </div>`
+    }
+    return html`
+      <figure class="bar-chart">
+        <div
+          class="bars" role="slider" tabindex="0" aria-label=${label} aria-valuemin="1" aria-valuemax=${bars.length}
+          aria-valuenow=${chosen + 1} aria-valuetext=${`${bars[chosen]!.name}: ${left(bars[chosen]!)}`}
+          @pointerdown=${this.touch} @pointermove=${this.touch} @keydown=${this.key}
+        >${bars.map(bar)}</div>
+        ${parts ? html`<figcaption><span class="upper">${parts[0]}</span><span class="cost">${parts[1]}</span></figcaption>` : nothing}
+      </figure>`
+  }
+}
+
+export const barChart = directive(Bars)

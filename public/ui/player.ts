@@ -1,0 +1,132 @@
+/** Voice notes and films, as one hears and sees them in a conversation. The address has been checked by who gives it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { AsyncDirective, directive } from 'lit-html/async-directive.js'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { clock } from './dates.ts'
+import { pauseIcon, playIcon } from './icons.ts'
+
+/** Nobody listens to two at a time. */
+let heard: HTMLMediaElement | undefined
+
+function alone(event: Event): void {
+  const media = event.currentTarget as HTMLMediaElement
+  if (heard !== media) heard?.pause()
+  heard = media
+}
+
+/** Nothing is loaded before it is played, so its length shows then. */
+class VoiceNote extends AsyncDirective {
+  #address = ''
+  #at = 0
+  #length = 0
+  #isPlaying = false
+  #hasFailed = false
+  /** What a browser has recorded doesn't tell its length: one asks for its end, and comes back. */
+  #isMeasured = false
+
+  render(address: string): TemplateResult {
+    if (address !== this.#address) {
+      this.#address = address
+      this.#at = this.#length = 0
+      this.#isPlaying = this.#hasFailed = this.#isMeasured = false
+    }
+    return this.#view()
+  }
+
+  #follow = (event: Event): void => {
+    const audio = event.currentTarget as HTMLAudioElement
+    if (audio.duration === Infinity && !this.#isMeasured) {
+      this.#isMeasured = true
+      audio.currentTime = 1e7
+      return
+    }
+    if (this.#isMeasured && !this.#length) {
+      if (!Number.isFinite(audio.duration)) return
+      audio.currentTime = 0
+      void audio.play()
+    }
+    this.#hasFailed = !!audio.error
+    this.#isPlaying = !audio.paused && !audio.ended
+    this.#length = audio.duration || 0
+    this.#at = audio.ended ? 0 : audio.currentTime
+    this.setValue(this.#view())
+  }
+
+  #press = (event: Event): void => {
+    const audio = audioBeside(event)
+    if (audio.error) audio.load()
+    // A refusal comes as an error of the element, where it is told.
+    if (audio.paused) audio.play().catch(() => {})
+    else audio.pause()
+  }
+
+  #seek = (event: Event): void => {
+    audioBeside(event).currentTime = Number((event.currentTarget as HTMLInputElement).value)
+  }
+
+  #view(): TemplateResult {
+    const follow = this.#follow
+    return html`
+      <div class="voice" role="group" aria-label="הודעה קולית">
+        <audio
+          src=${this.#address} preload="none" @play=${alone} @loadedmetadata=${follow} @durationchange=${follow}
+          @playing=${follow} @pause=${follow} @timeupdate=${follow} @ended=${follow} @error=${follow}
+        ></audio>
+        <button type="button" class="play" aria-label=${this.#isPlaying ? 'השהה' : 'נגן'} @click=${this.#press}>
+          ${this.#isPlaying ? pauseIcon : playIcon}
+        </button>
+        ${
+          this.#hasFailed
+            ? html`<small class="failed" role="alert">ההקלטה לא נטענה</small>`
+            : html`
+              <input
+                type="range" aria-label="מקום בהקלטה" min="0" max=${this.#length || 1} step="any"
+                aria-valuetext=${clock(this.#at)} ?disabled=${!this.#length} .value=${String(this.#at)}
+                style=${`--part: ${this.#length ? (this.#at / this.#length) * 100 : 0}%`} @input=${this.#seek}
+              >
+              <small class="num">${clock(this.#at)}</small>`
+        }
+      </div>`
+  }
+}
+
+const audioBeside = (event: Event) =>
+  (event.currentTarget as HTMLElement).parentElement!.querySelector('audio')!
+
+export const voiceNote = directive(VoiceNote)
+
+interface Film {
+  address: string
+  label: string
+  /** Lies on the picture: what it was sent for. */
+  mark?: string
+}
+
+/** Its first picture, until it is pressed. */
+export const film = ({ address, label, mark }: Film): unknown =>
+  keyed(
+    address,
+    html`
+      <div class="movie">
+        <video
+          src=${`${address}#t=0.001`} aria-label=${label} preload="metadata" playsinline
+          @play=${alone} @error=${broken}
+        ></video>
+        <button type="button" class="play" aria-label=${`נגן: ${label}`} @click=${begin}>${playIcon}</button>
+        ${mark ? html`<span class="chip">${mark}</span>` : nothing}
+        <a class="failed" href=${address} target="_blank" rel="noopener">הסרטון לא נטען כאן. פתח אותו בחלון חדש</a>
+      </div>`,
+  )
+
+/** From now on the browser's own buttons steer it. */
+function begin(event: Event): void {
+  const frame = (event.currentTarget as HTMLElement).parentElement!
+  const video = frame.querySelector('video')!
+  frame.classList.add('begun')
+  video.controls = true
+  video.focus()
+  video.play().catch(() => {}) // the element tells its error itself
+}
+
+const broken = (event: Event): void =>
+  (event.currentTarget as HTMLElement).parentElement!.classList.add('broken')

@@ -1,0 +1,103 @@
+/** Numbers, what came of them, and lines that offer something: money, requests, a table of coaches. */
+import { html } from 'lit-html'
+import { barChart } from '../bar-chart.ts'
+import { redraw } from '../draw.ts'
+import { entry } from '../entry.ts'
+import { fold } from '../fold.ts'
+import { closeIcon, moreIcon, phoneIcon } from '../icons.ts'
+import { leads } from '../leads.ts'
+import { lineTable } from '../line-table.ts'
+import { money as shekels } from '../numbers.ts'
+
+const months = ['ינו׳', 'פבר׳', 'מרץ', 'אפר׳', 'מאי', 'יוני', 'יולי', 'אוג׳', 'ספט׳', 'אוק׳', 'נוב׳', 'דצמ׳']
+const income = [11_200, 10_450, 5200, 12_100, 13_600, 12_750, 11_300, 10_900, 13_800, 14_100, 13_150, 14_850]
+const spent = [4100, 3900, 6800, 3750, 4200, 3980, 4050, 5200, 3900, 4150, 4600, 3980]
+
+const more = html`<button class="button bare icon" aria-label="עוד">${moreIcon}</button>`
+const plus = (amount: number) => html`<bdi dir="ltr">+${amount}</bdi> ₪`
+
+export const money = () => html`
+  <main class="page" style="--width: 1080px">
+    <div class="grid" style="--min: 300px; align-items: start">
+      <section class="card">
+        ${leads({ value: shekels(350), label: 'יתרת חוב', tone: 'accent' }, [
+          { value: 'לפני 4 ימים', label: 'עודכן לאחרונה' },
+          { value: 'תקין', label: 'סטטוס תשלום' },
+        ])}
+        ${leads({ value: shekels(41_850), label: 'הכנסות' }, [
+          { value: 38, label: 'עסקאות' },
+          { value: 17, label: 'תוכניות אימון' },
+          { value: 16, label: 'תפריטי תזונה' },
+        ])}
+        <ul class="list">
+          ${entry({ title: 'R-2026-0431', note: '6.11.2026 · ביט', more: 'ליווי עבור דנה לוי · חודש 11 נובמבר · תשלום 5 מתוך 6', value: shekels(550), actions: more })}
+          ${entry({ title: 'R-2026-0398 · מבוטלת', note: 'סיבה: סכום שגוי', value: shekels(500), actions: more, gone: true })}
+          ${entry({ title: 'אלכסנדרה־ויקטוריה בן אברהם־רוזנצווייג', note: 'תשלום ⏳ ממתין', value: plus(1350) })}
+          ${entry({ title: '💰 רכישה', note: '20.12.2026, 09:12', value: html`<bdi dir="ltr">+1,100</bdi>`, tone: 'good', left: 'יתרה: 2,280' })}
+          ${entry({
+            title: 'מיכל שגב',
+            note: '💬 מהצ׳אט · 25.12.2026',
+            more: 'רוצה לרדת 8 קילו עד הקיץ',
+            actions: html`<a class="button icon" href="tel:052" aria-label="טלפון">${phoneIcon}</a><button class="button">סמן שולם</button>`,
+          })}
+          ${entry({
+            title: 'אלון גבע',
+            note: 'alon@example.test',
+            actions: html`<button class="button icon" aria-label="דחה">${closeIcon}</button><button class="button main">✓ אשר</button>`,
+          })}
+        </ul>
+      </section>
+      <section class="card">
+        ${leads({ value: shekels(98_490), label: 'רווח נקי', tone: 'good', giant: true }, [
+          { value: shekels(151_100), label: 'הכנסות' },
+          { value: shekels(52_610), label: 'הוצאות' },
+        ])}
+        ${barChart({
+          label: 'הכנסות והוצאות לפי חודש',
+          parts: ['נשאר לך', 'הוצאות'],
+          bars: months.map((name, at) => ({ name, value: income[at]!, foot: spent[at]! })),
+        })}
+        <div class="surface">
+          ${fold({ id: 'show-expense', icon: '➕', title: 'רישום הוצאה חדשה', body: () => html`<p>סכום, תאריך, קטגוריה</p>` })}
+        </div>
+      </section>
+    </div>
+    <section class="surface">${coaches()}</section>
+  </main>`
+
+const rows = [
+  ['galit', 'גלית אדלר', '🏢 בעל סטודיו', 5, '2,500', 'good'],
+  ['yael', 'יעל ברק', 'מאמן רגיל', 0, '—', ''],
+  ['amit', 'עמית נחמני', 'מאמן רגיל', 6, '80', 'bad'],
+  ['roni', 'אלכסנדרה־ויקטוריה בן אברהם־רוזנצווייג', 'מאמן בכיר', 20, '2,100', 'good'],
+] as const
+let opened: string | null = 'amit'
+
+const coaches = () =>
+  lineTable({
+    columns: [
+      {
+        name: 'מאמן',
+        cell: ([address, name, , many]) =>
+          html`<b>${name}</b><br><small>${address}@example.test<span class="only-phone"> · ${many} מתאמנים</span></small>`,
+      },
+      { name: 'דרגה', width: '7.5rem', onlyDesk: true, cell: ([, , role]) => role },
+      { name: 'מתאמנים', width: '5.5rem', isNumber: true, onlyDesk: true, cell: ([, , , many]) => many },
+      {
+        name: 'טוקנים',
+        width: '4rem',
+        isNumber: true,
+        cell: ([, , , , tokens, tone]) => html`<b class=${`tone ${tone}`}>${tokens}</b>`,
+      },
+    ],
+    rows,
+    keyOf: ([address]) => address,
+    opened,
+    open(address) {
+      opened = address
+      redraw()
+    },
+    body: () => html`
+      ${leads({ value: shekels(41_850), label: 'הכנסות' }, [{ value: 38, label: 'עסקאות' }])}
+      <div class="surface">${fold({ id: 'show-role', icon: '🎖️', title: 'דרגה', summary: 'מאמן רגיל', body: () => html`<p>מאמן רגיל</p>` })}</div>`,
+  })
