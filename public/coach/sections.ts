@@ -23,7 +23,7 @@ import { notesSection } from './trainee/notes/section.ts'
 import { profileSection } from './trainee/profile/section.ts'
 import { logSection } from './training/log/section.ts'
 import { trainingSection } from './training/plan/section.ts'
-import { openQuickGen } from './training/plan-builder/quick.ts'
+import { openQuickGen } from './training/second-coach/second-coach.ts'
 
 /** Small marks in the card's head, beside the trainee's name. */
 export const chips: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]

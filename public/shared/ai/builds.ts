@@ -20,6 +20,9 @@ type Name = Pick<Build, 'email' | 'kind'>
 const running = new Map<string, string>()
 const nameOf = ({ email, kind }: Name) => `${kind} ${email}`
 
+/** In words; empty where nobody pays. */
+export const priceOf = ({ cost }: Build): string => (cost ? `${cost.amount} טוקנים` : '')
+
 export const isBuilding = (build: Name): boolean => running.has(nameOf(build))
 
 /** Something was paid for that is lost when the page ends. */

@@ -6,7 +6,7 @@ import { textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { coin } from '../credits/coin.ts'
 import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
-import { type Build, isBuilding, progressOf } from './builds.ts'
+import { type Build, isBuilding, priceOf, progressOf } from './builds.ts'
 import './request-box.css'
 
 export interface Told {
@@ -29,9 +29,15 @@ export function tellIn(box: AiRequestBox, text: string, kind: Told['kind']): voi
   changed()
 }
 
+/** The button for files that go with a request, and what they may be. */
+export interface Attaching {
+  label: string
+  wanted: Wanted
+}
+
 interface Shown {
   placeholder: string
-  attach: { label: string; wanted: Wanted }
+  attach: Attaching
   /** What else is chosen before the button. */
   choices?: unknown
   button: string
@@ -67,4 +73,5 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
     ${!builds && box.told ? status(box.told.text, box.told.kind) : nothing}`
 }
 
-const price = ({ cost }: Build) => html`<span class="quiet">${coin} ${cost!.amount} טוקנים</span>`
+const price = (build: Build) =>
+  build.cost ? html`<span class="quiet">${coin} ${priceOf(build)}</span>` : nothing

@@ -1,27 +1,20 @@
-/**
- * The menus of the panel's trainees, one for each opening of a card.
- *
- * A builder takes the card at the press and keeps it. `mayTakeMenu(card)` says whether there is a menu to replace:
- * one that could not be read takes none. The finished menu goes to `handOver(card, plan)`, which knows whether the
- * trainee's card is open, also opened anew, and where the menu goes if it is not.
- */
+/** The menus of the panel's trainees, one for each opening of a card. */
 import { findFood } from '../../../../domain/nutrition/foods.ts'
-import { type Meal, stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
+import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import {
   type EditedMenu,
   type MenuPage,
   type MenuTargets,
   newMenu,
-  readMenu,
   replaceMenu,
 } from '../../../shared/menu-editor/menu.ts'
-import { saveNutrition, watchMenu } from '../../../shared/menu-editor/saving.ts'
+import { watchMenu } from '../../../shared/menu-editor/saving.ts'
 import { syncMenuToClientTargets } from '../../../shared/menu-editor/targets.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, mayEdit, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
 import { changeTrainee, panel } from '../../state.ts'
@@ -99,26 +92,3 @@ function menuTemplates(menu: EditedMenu): MenuItem[] {
 }
 
 watchMenu(() => (cardIsOpen() ? menuOf(openCard()) : null))
-
-export const mayTakeMenu = (card: Card): boolean => mayEdit() && menuOf(card).read === 'loaded'
-
-export type HandedOver =
-  /** It is stored. On his open card, if it is open, it stands in `menu`. */
-  | { how: 'saved'; menu: EditedMenu | null }
-  /** It stands on his open card and waits there for "שמור תפריט". */
-  | { how: 'waits'; menu: EditedMenu }
-  /** His card was left, and nothing is stored: pay the charge back, and name him. */
-  | { how: 'lost' }
-
-/** Puts a built menu in the place of the trainee's own, and saves it. Says nothing: that is the builder's. */
-export async function handOver(card: Card, plan: Meal[]): Promise<HandedOver> {
-  const open = openCardOf(card)
-  const menu = open && menuOf(open)
-  if (menu && menu.read !== 'loaded') await readMenu(menu) // his card was opened anew just now
-  if (menu?.read === 'loaded' && menu.page.isOpen()) {
-    replaceMenu(menu, plan)
-    return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
-  }
-  const { how } = await saveNutritionFor(card, { plan }, true)
-  return how === 'saved' ? { how, menu: null } : { how: 'lost' }
-}

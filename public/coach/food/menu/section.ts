@@ -6,8 +6,8 @@ import { menuGist } from '../../../shared/menu-editor/sums.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { menuBuilder } from '../menu-builder/box.ts'
-import { mayTakeMenu, menuOf } from './menu.ts'
+import { mayTakeMenu, menuBuilderOn } from './builder.ts'
+import { menuOf } from './menu.ts'
 
 export const menuSection: Section<Card> = {
   id: 'menu',
@@ -24,7 +24,7 @@ export const menuSection: Section<Card> = {
       // Without a menu the next step is to write one.
       asks: read === 'loaded' && !now.plan.length && page.mayEdit(),
       tools: menuTools(menu),
-      body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilder(card) : nothing],
+      body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })
   },
   load: (card) => readMenu(menuOf(card)),

@@ -3,6 +3,7 @@
  * the request.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { settings } from '../../../settings.ts'
@@ -14,26 +15,13 @@ import { money, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 
-interface Pack {
-  tokens: number
-  price: number
-  each: string
-  isPopular?: true
-}
-
-const TSHOP_PKGS: readonly Pack[] = [
-  { tokens: 500, price: 50, each: '0.10 ₪ לטוקן' },
-  { tokens: 1100, price: 100, each: '0.09 ₪ לטוקן', isPopular: true },
-  { tokens: 3000, price: 250, each: '0.08 ₪ לטוקן' },
-]
-
 /** One opening of it. */
 interface Opening {
   close(): unknown
 }
 
 interface Shop {
-  chosen: Pack | null
+  chosen: CreditPack | null
   state: 'choosing' | 'sending' | 'failed' | 'sent'
 }
 
@@ -44,7 +32,7 @@ export function shopView(opening: Opening): TemplateResult {
   const { chosen, state } = shop
   return html`
     <p class="row">${coin} <span>היתרה שלך: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b></span></p>
-    <div class="credits-packs" role="group" aria-label="חבילות">${TSHOP_PKGS.map((pack) => packButton(shop, pack))}</div>
+    <div class="credits-packs" role="group" aria-label="חבילות">${CREDIT_PACKS.map((pack) => packButton(shop, pack))}</div>
     ${chosen ? payment(chosen) : html`<p class="quiet">בוחרים חבילה, משלמים בביט ומבקשים אישור. הטוקנים נכנסים ליתרה אחרי שמנהל המערכת מאשר.</p>`}
     <footer class="buttons">
       <button
@@ -61,14 +49,14 @@ const words: Readonly<Record<Shop['state'], string>> = {
   sent: '✅ הבקשה נשלחה! האדמין יאשר בקרוב',
 }
 
-const packButton = (shop: Shop, pack: Pack) => html`
+const packButton = (shop: Shop, pack: CreditPack) => html`
   <button type="button" class="item pick" aria-pressed=${shop.chosen === pack} @click=${() => selectTokenPkg(shop, pack)}>
-    <span class="text"><b class="num">${number(pack.tokens)}</b><small>${pack.each}</small></span>
+    <span class="text"><b class="num">${number(pack.tokens)}</b><small>${(pack.price / pack.tokens).toFixed(2)} ₪ לטוקן</small></span>
     ${pack.isPopular ? html`<span class="chip gold">פופולרי</span>` : nothing}
     <b class="num">${money(pack.price)}</b>
   </button>`
 
-const payment = ({ price }: Pack) => html`
+const payment = ({ price }: CreditPack) => html`
   <div class="row wrap" role="status">
     <span class="grow">לתשלום בביט: <b class="num">${money(price)}</b></span>
     ${
@@ -79,7 +67,7 @@ const payment = ({ price }: Pack) => html`
   </div>`
 
 /** What has been asked for stays as it was asked. */
-function selectTokenPkg(shop: Shop, pack: Pack): void {
+function selectTokenPkg(shop: Shop, pack: CreditPack): void {
   if (shop.state === 'sending' || shop.state === 'sent') return
   Object.assign(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
   changed()

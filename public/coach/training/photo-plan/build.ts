@@ -2,6 +2,7 @@
  * A plan from photos: sent to the server function, and paid for once it is there. So what it costs, and whether that
  * much is left, is read right before.
  */
+import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
 import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
@@ -19,17 +20,15 @@ import { handOverDays, mayTakeDays } from '../plan/plan.ts'
 import { keepInAlbum } from './album.ts'
 import { areComplete, type Girths, noGirths } from './girths.ts'
 
-const FIRST_ONES = 5
-
-/** The first five of a coach cost less. Null: it could not be read. */
-export async function photoPlanCost(): Promise<number | null> {
+/** Null: it could not be read. */
+export async function readPhotoPlanCost(): Promise<number | null> {
   const { data } = await sb
     .from('token_usage')
     .select('id')
     .eq('coach_email', panel.coachEmail)
     .eq('kind', 'photo_plan')
-    .limit(FIRST_ONES)
-  return data && (data.length < FIRST_ONES ? 500 : 750)
+    .limit(PHOTO_PLAN.firstOnes)
+  return data && photoPlanCost(data.length)
 }
 
 /** Why nothing was built, or null. `lacksCredits`: then the window makes room for the shop. */
@@ -63,7 +62,7 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
   running = card
   changed()
   try {
-    const [price, isRead] = await Promise.all([photoPlanCost(), loadBalance(panel.coachEmail)])
+    const [price, isRead] = await Promise.all([readPhotoPlanCost(), loadBalance(panel.coachEmail)])
     if (price === null || !isRead) return { why: 'המחיר והיתרה לא נקראו, ולכן לא נשלח דבר. נסה שוב.' }
     if (wallet.balance! < price)
       return { why: `אין מספיק טוקנים (נדרש ${number(price)})`, lacksCredits: true }

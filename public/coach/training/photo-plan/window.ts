@@ -15,7 +15,7 @@ import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { nameOf } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
-import { offerCredits, photoPlanCost, photoPlanRuns, runPhotoPlan } from './build.ts'
+import { offerCredits, photoPlanRuns, readPhotoPlanCost, runPhotoPlan } from './build.ts'
 import { type Girths, girthsOf, noGirths } from './girths.ts'
 import './photo-plan.css'
 
@@ -56,7 +56,7 @@ export async function openPhotoPlanModal(card: Card): Promise<void> {
   void plan.sheet.closed.then(() => {
     for (const photo of plan.photos) if (photo) URL.revokeObjectURL(photo.url)
   })
-  plan.price = await photoPlanCost()
+  plan.price = await readPhotoPlanCost()
   changed()
 }
 

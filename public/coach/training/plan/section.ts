@@ -7,7 +7,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { loadCoachExNoteKeys } from '../exercises/notes.ts'
-import { planBuilder } from '../plan-builder/box.ts'
+import { planBuilders } from './builder.ts'
 import { mayTakeDays, planOf } from './plan.ts'
 
 export const trainingSection: Section<Card> = {
@@ -26,7 +26,7 @@ export const trainingSection: Section<Card> = {
       asks: read === 'loaded' && !now.active.length && page.mayEdit(),
       tools: planTools(plan),
       body: () =>
-        planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilder(card) : nothing]),
+        planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
     })
   },
   load: (card) => Promise.all([readTraining(planOf(card)), loadCoachExNoteKeys(card)]),

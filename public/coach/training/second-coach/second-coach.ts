@@ -1,9 +1,12 @@
 /** "המאמן השני": from three choices, a training plan and a menu at the same time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
 import type { Told } from '../../../shared/ai/request-box.ts'
+import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
+import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { saveTraining } from '../../../shared/training-editor/saving.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,15 +19,10 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, openCardOf } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { mayTakeMenu, menuOf } from '../../food/menu/menu.ts'
-import {
-  generateNutritionWithAI,
-  type MenuEnded,
-  menuBuild,
-  menuRequestOf,
-} from '../../food/menu-builder/build.ts'
+import { buildMenuFor, mayTakeMenu, menuRequestOf } from '../../food/menu/builder.ts'
+import { menuOf } from '../../food/menu/menu.ts'
+import { buildPlanFor, planRequestOf } from '../plan/builder.ts'
 import { mayTakeDays, planOf } from '../plan/plan.ts'
-import { generatePlanWithAI, planBuild, planRequestOf } from './build.ts'
 
 const GOALS = [
   ['mass', 'מסה'],
@@ -58,7 +56,7 @@ const secondsSince = (since: number): string => ((Date.now() - since) / 1000).to
 
 function view(quick: QuickGen): TemplateResult {
   const { card, since, told } = quick
-  const builds = since !== null || isBuilding(planBuild(card)) || isBuilding(menuBuild(card))
+  const builds = since !== null || isBuilding(planBuild(card.email)) || isBuilding(menuBuild(card.email))
   return html`
     <div class="grid">
       ${selectField({
@@ -99,7 +97,7 @@ function view(quick: QuickGen): TemplateResult {
       <button type="button" class="button main" aria-disabled=${builds} @click=${press(() => runQuickGen(quick))}>
         ${builds ? '⏳ בונה...' : '⚡ בנה תוכנית מלאה'}
       </button>
-      ${builds ? nothing : html`<span class="quiet">${planBuild(card).cost!.amount + menuBuild(card).cost!.amount} טוקנים</span>`}
+      ${builds ? nothing : html`<span class="quiet">${PLAN_COST + MENU_COST} טוקנים</span>`}
     </footer>`
 }
 
@@ -110,7 +108,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const began = Date.now()
   quick.since = began
   const ticker = setInterval(changed, 200)
-  const built = await Promise.all([generatePlanWithAI(card), generateNutritionWithAI(card)]).finally(() => {
+  const built = await Promise.all([buildPlanFor(card), buildMenuFor(card)]).finally(() => {
     clearInterval(ticker)
     quick.since = null
     changed()

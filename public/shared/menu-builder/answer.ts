@@ -1,9 +1,9 @@
 /**
- * From the coach's request to a menu that can be served: asked once, a second time when the answer can't be read,
+ * From a request in words to a menu that can be served: asked once, a second time when the answer can't be read,
  * and corrected once when its sums are off. It loads with the first build: the prompts are large.
  */
-import type { Foods } from '../../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import type { Foods } from '../../../domain/nutrition/foods.ts'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
 import {
   applyAgentAlternatives,
   betterCorrection,
@@ -14,19 +14,18 @@ import {
   normalizeAgentVariants,
   retryPrompt,
   signedPercent,
-} from '../../../../domain/nutrition/menu-answer.ts'
+} from '../../../domain/nutrition/menu-answer.ts'
 import {
   buildMenuPrompt,
   isPreserved,
   type MenuRequest,
   type Targets,
-} from '../../../../domain/nutrition/menu-prompt.ts'
-import { parseAiJson } from '../../../../domain/read-json.ts'
-import { askAi } from '../../../shared/ai/ask-ai.ts'
-import { type Attachment, withFiles } from '../../../shared/ai/attachments.ts'
+} from '../../../domain/nutrition/menu-prompt.ts'
+import { parseAiJson } from '../../../domain/read-json.ts'
+import { askAi } from '../ai/ask-ai.ts'
+import { type Attachment, withFiles } from '../ai/attachments.ts'
 
-/** All that a build needs, taken from the card before anything is waited for. */
-export interface AskedMenu extends Omit<MenuRequest, 'foods' | 'hasFile'> {
+interface Question extends Omit<MenuRequest, 'foods' | 'hasFile'> {
   files: readonly Attachment[]
   targets: Targets
 }
@@ -44,7 +43,7 @@ type Say = (how: string) => void
 const ask = (content: string | object[], max_tokens: number) =>
   askAi({ max_tokens, messages: [{ role: 'user', content }] })
 
-export async function buildMenu({ files, ...asked }: AskedMenu, foods: Foods, say: Say): Promise<BuiltMenu> {
+export async function buildMenu({ files, ...asked }: Question, foods: Foods, say: Say): Promise<BuiltMenu> {
   const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
   const isWritten = isPreserved(request)
   say(isWritten ? 'זוהה תפריט בבקשה — יישמר כלשונו...' : 'Claude בונה תפריט...')
@@ -53,7 +52,7 @@ export async function buildMenu({ files, ...asked }: AskedMenu, foods: Foods, sa
   const { plan: meals, dropped } = dropNonMeals(await read(answer, say))
   if (!meals.length) throw new Error('תפריט ריק')
 
-  // The targets are taken from a menu that he wrote himself, not the reverse.
+  // The targets are taken from a menu that was written by hand, not the reverse.
   const { plan, deviations, note } = isWritten
     ? { plan: meals, deviations: [], note: '' }
     : await corrected(meals, asked.targets, say)

@@ -1,27 +1,27 @@
-/** The coach's default week, in his own words. This browser keeps it; the AI follows it where a request has none. */
+/** The default week of whoever builds plans, in his own words. This browser keeps it; the AI follows it where a request has none. */
 import { html, type TemplateResult } from 'lit-html'
-import { remember, remembered } from '../../../device/memory.ts'
-import { changed } from '../../../ui/draw.ts'
-import { textArea } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
-import { recordOf } from '../../../ui/sections.ts'
-import { toast } from '../../../ui/toast.ts'
-import type { Card } from '../../card.ts'
+import { remember, remembered } from '../../device/memory.ts'
+import { changed } from '../../ui/draw.ts'
+import { textArea } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
 
 const KEY = 'ql_default_training_template'
 
 /** As it is stored: what is being typed counts once it is saved. */
 export const defaultTemplate = (): string => remembered(KEY) ?? ''
 
-const typedOf = recordOf((_card: Card) => ({ text: defaultTemplate(), isSaved: false }))
+const typedOf = recordOf((_opening: object) => ({ text: defaultTemplate(), isSaved: false }))
 
 const PLACEHOLDER = `יום א׳ — PUSH: חזה, כתפיים, יד אחורית
 יום ב׳ — PULL: גב, יד קדמית
 יום ג׳ — LEGS: רגליים וישבן
 יום ד׳ — UPPER: פלג גוף עליון`
 
-export function templateBox(card: Card): TemplateResult {
-  const typed = typedOf(card)
+/** `opening`: of the card that it stands on. */
+export function templateBox(opening: object): TemplateResult {
+  const typed = typedOf(opening)
   return fold({
     id: 'plan-template',
     level: 3,
@@ -41,14 +41,13 @@ export function templateBox(card: Card): TemplateResult {
           },
         })}
         <div class="row">
-          <button type="button" class="button" @click=${() => saveDefaultTemplate(card)}>${typed.isSaved ? '✓ נשמר' : 'שמור תבנית'}</button>
+          <button type="button" class="button" @click=${() => saveDefaultTemplate(typed)}>${typed.isSaved ? '✓ נשמר' : 'שמור תבנית'}</button>
         </div>
       </div>`,
   })
 }
 
-function saveDefaultTemplate(card: Card): void {
-  const typed = typedOf(card)
+function saveDefaultTemplate(typed: ReturnType<typeof typedOf>): void {
   const text = typed.text.trim()
   remember(KEY, text || null)
   if (defaultTemplate() !== text) {

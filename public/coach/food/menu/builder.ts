@@ -1,0 +1,71 @@
+/** The AI's part of a menu on a trainee's card. */
+import type { TemplateResult } from 'lit-html'
+import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import { menuBuilder } from '../../../shared/menu-builder/box.ts'
+import {
+  type Delivered,
+  generateNutritionWithAI,
+  type MenuEnded,
+  menuBuild,
+  newMenuRequest,
+} from '../../../shared/menu-builder/build.ts'
+import { readMenu, replaceMenu } from '../../../shared/menu-editor/menu.ts'
+import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { PDF_OR_IMAGES } from '../../ai-files.ts'
+import { tellAbout } from '../../ai-told.ts'
+import { type Card, openCardOf } from '../../card.ts'
+import { mayEdit, requireEdit } from '../../edit-rights.ts'
+import { ensureLibs } from '../../libraries.ts'
+import { nameOf } from '../../state.ts'
+import { formOf } from '../../trainee/profile/form.ts'
+import { foodLibrary } from '../foods/library.ts'
+import { menuOf } from './menu.ts'
+import { saveNutritionFor } from './save.ts'
+
+export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
+
+export const menuBuilderOn = (card: Card): TemplateResult =>
+  menuBuilder({
+    menu: menuOf(card),
+    request: menuRequestOf(card),
+    build: menuBuild(card.email),
+    attach: { label: '📎 צרף תפריט / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
+    run: () => buildMenuFor(card),
+  })
+
+/** Is there a menu to replace? One that could not be read takes none. */
+export const mayTakeMenu = (card: Card): boolean => mayEdit() && menuOf(card).read === 'loaded'
+
+/** Null: there is no new menu, and the coach knows why. */
+export async function buildMenuFor(card: Card): Promise<MenuEnded> {
+  if (!requireEdit() || !mayTakeMenu(card)) return null
+  return generateNutritionWithAI({
+    request: menuRequestOf(card),
+    build: menuBuild(card.email),
+    menu: menuOf(card),
+    weight: formOf(card).typed.current_weight,
+    async foods() {
+      await ensureLibs()
+      return foodLibrary().foods
+    },
+    deliver: (plan) => handOver(card, plan),
+    tell: (text, kind) => tellAbout(card, menuRequestOf, text, kind),
+  })
+}
+
+/** To the trainee's card, if it is open, also opened anew; else to where his menu is stored. */
+async function handOver(card: Card, plan: Meal[]): Promise<Delivered> {
+  const open = openCardOf(card)
+  const menu = open && menuOf(open)
+  if (menu) await readMenu(menu) // his card was opened anew just now
+  if (menu?.read === 'loaded' && menu.page.isOpen()) {
+    replaceMenu(menu, plan)
+    return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
+  }
+  const { how } = await saveNutritionFor(card, { plan }, true)
+  if (how !== 'saved') throw new Error('התפריט נבנה, אבל לא נשמר')
+  toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
+  return { how, menu: null }
+}

@@ -1,0 +1,61 @@
+/** The AI's part of a training plan on a trainee's card: by a request in words, or from photos of the body. */
+import { html, type TemplateResult } from 'lit-html'
+import { PHOTO_PLAN } from '../../../../domain/credits.ts'
+import { planBuilder } from '../../../shared/plan-builder/box.ts'
+import {
+  generatePlanWithAI,
+  newPlanRequest,
+  type PlanRequest,
+  planBuild,
+} from '../../../shared/plan-builder/build.ts'
+import { defaultTemplate, templateBox } from '../../../shared/plan-builder/template.ts'
+import { press } from '../../../ui/button.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { PDF_OR_IMAGES } from '../../ai-files.ts'
+import { tellAbout } from '../../ai-told.ts'
+import type { Card } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { ensureLibs } from '../../libraries.ts'
+import { formOf } from '../../trainee/profile/form.ts'
+import { exerciseLibrary } from '../exercises/library.ts'
+import { openPhotoPlanModal } from '../photo-plan/window.ts'
+import { handOverDays, mayTakeDays } from './plan.ts'
+
+export const planRequestOf = recordOf((card: Card): PlanRequest => newPlanRequest(card.trainee.gender))
+
+export const planBuilders = (card: Card): TemplateResult => html`
+  ${templateBox(card)}
+  ${planBuilder({
+    request: planRequestOf(card),
+    build: planBuild(card.email),
+    gender: card.trainee.gender,
+    attach: { label: '📎 צרף תוכנית / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
+    run: () => buildPlanFor(card),
+    more: fromPhotos(card),
+  })}`
+
+const fromPhotos = (card: Card) => html`
+  <hr>
+  <div class="row wrap">
+    <button type="button" class="button" @click=${press(() => openPhotoPlanModal(card))}>🖼️ בנה תוכנית לפי תמונות גוף</button>
+    <span class="quiet">${PHOTO_PLAN.first} טוקנים (${PHOTO_PLAN.firstOnes} ראשונות) · אח״כ ${PHOTO_PLAN.later}</span>
+  </div>`
+
+/** True: there is a new plan in the editor. If not, the coach knows why. */
+export async function buildPlanFor(card: Card): Promise<boolean> {
+  if (!requireEdit() || !mayTakeDays(card)) return false
+  return generatePlanWithAI({
+    request: planRequestOf(card),
+    build: planBuild(card.email),
+    goal: formOf(card).typed.goal,
+    template: defaultTemplate(),
+    async library() {
+      await ensureLibs()
+      return exerciseLibrary()
+    },
+    async deliver(days) {
+      if (!(await handOverDays(card, days))) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')
+    },
+    tell: (text, kind) => tellAbout(card, planRequestOf, text, kind),
+  })
+}

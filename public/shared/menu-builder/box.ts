@@ -1,0 +1,51 @@
+/** Under a menu: a request to the AI for a whole one. */
+import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../ui/draw.ts'
+import { checkField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
+import { type Attaching, requestBox } from '../ai/request-box.ts'
+import { renderGoalSwitch } from '../menu-editor/goal.ts'
+import type { EditedMenu } from '../menu-editor/menu.ts'
+import type { MenuRequest } from './build.ts'
+
+const PLACEHOLDER =
+  'תאר את המטרה, למשל "בניית מסה לגבר 3 ארוחות ביום". ה-AI יבנה תפריט מלא, עם חלופות למקורות החלבון, הפחמימה והשומן של כל ארוחה.'
+
+/** What the page hands in. */
+export interface MenuBuilder {
+  menu: EditedMenu
+  request: MenuRequest
+  build: Build
+  attach: Attaching
+  run(): unknown
+}
+
+export const menuBuilder = ({ menu, request, build, attach, run }: MenuBuilder): TemplateResult =>
+  fold({
+    id: 'menu-ai',
+    level: 3,
+    icon: '✨',
+    title: 'בניית תפריט עם AI',
+    summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
+    body: () => html`
+      <div class="stack">
+        ${renderGoalSwitch(menu)}
+        ${requestBox(request, {
+          placeholder: PLACEHOLDER,
+          attach,
+          choices: checkField({
+            label: '🔀 שהסוכן יבנה גם אופציות מלאות לכל ארוחה',
+            hint: '(ארוחה חלופית שלמה, לא רק החלפת מוצר)',
+            value: request.wantVariants,
+            change(wanted) {
+              request.wantVariants = wanted
+              changed()
+            },
+          }),
+          button: '✨ בנה תפריט',
+          build,
+          run,
+        })}
+      </div>`,
+  })

@@ -1,0 +1,36 @@
+/** From a request in words to the days of a plan. It loads with the first build: the prompt is large. */
+import { parseAiJson } from '../../../domain/read-json.ts'
+import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import { type AnsweredPlan, readPlanAnswer } from '../../../domain/training/plan-answer.ts'
+import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
+import { askAi } from '../ai/ask-ai.ts'
+import { type Attachment, withFiles } from '../ai/attachments.ts'
+
+interface Question {
+  request: string
+  /** The workouts a week and the emphasis that were picked. */
+  pickerLine: string
+  /** The default week; empty where the request has its own. */
+  template: string
+  isPL: boolean
+  files: readonly Attachment[]
+}
+
+export async function buildPlan(
+  { request, pickerLine, template, isPL, files }: Question,
+  library: readonly LibraryExercise[],
+): Promise<AnsweredPlan> {
+  const prompt = buildPlanPrompt({
+    prompt: request,
+    pickerLine,
+    templateSection: template && templateSection(template),
+    exerciseList: buildExerciseList(library, request),
+    hasFile: files.length > 0,
+    isPL,
+  })
+  const content = withFiles(prompt, files)
+  const answer = await askAi({ max_tokens: 4096, messages: [{ role: 'user', content }] })
+  const plan = readPlanAnswer(parseAiJson(answer, 'תוכנית אימון'), library)
+  if (!plan.days.length) throw new Error('תוכנית ריקה')
+  return plan
+}

@@ -1,0 +1,67 @@
+/** Under a training plan: a request to the AI for a whole one. */
+import { html, type TemplateResult } from 'lit-html'
+import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../domain/training/plan-request.ts'
+import { selectField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
+import { type Attaching, requestBox } from '../ai/request-box.ts'
+import type { PlanRequest } from './build.ts'
+
+const PLACEHOLDER =
+  'ימים, מטרה, ציוד, רמה ודגש שרירי. למשל: "4 ימים מסה, חדר כושר מלא, מתקדם, דגש על חזה עליון"'
+
+const focuses = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' })
+
+/** What the page hands in. */
+export interface PlanBuilder {
+  request: PlanRequest
+  build: Build
+  gender: string | null
+  attach: Attaching
+  run(): unknown
+  /** Other ways to a plan that it has. */
+  more?: unknown
+}
+
+export function planBuilder({ request, build, gender, attach, run, more }: PlanBuilder): TemplateResult {
+  const recommended = recommendedWorkouts(gender)
+  return fold({
+    id: 'plan-ai',
+    level: 3,
+    icon: '✨',
+    title: 'בנה תוכנית עם AI',
+    summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
+    body: () => html`
+      <div class="stack">
+        <div class="grid" style="--min: 176px">
+          ${selectField({
+            label: 'דגש',
+            value: request.focus,
+            choices: [['', 'ללא דגש'], ...focuses],
+            change: (focus) => {
+              request.focus = focus
+            },
+          })}
+          ${selectField({
+            label: 'אימונים בשבוע',
+            value: request.workouts,
+            choices: WORKOUTS_A_WEEK.map((count): [number, string] => [
+              count,
+              `${count} אימונים${count === recommended ? ' — מומלץ' : ''}`,
+            ]),
+            change: (count) => {
+              request.workouts = count
+            },
+          })}
+        </div>
+        ${requestBox(request, {
+          placeholder: PLACEHOLDER,
+          attach,
+          button: '✨ צור תוכנית',
+          build,
+          run,
+        })}
+        ${more}
+      </div>`,
+  })
+}
