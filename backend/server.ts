@@ -7,6 +7,7 @@ import postgres from 'postgres'
 import type { Backend } from './backend.ts'
 import { type Answerer, withCors } from './cors.ts'
 import { dataInterface } from './data/routes.ts'
+import { startFilling } from './database/filling.ts'
 import { failuresOf } from './failures.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
@@ -69,11 +70,13 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
 
   const stopRealtime = await startRealtime(backend)
   const stopScheduler = startScheduler(backend)
+  const stopFilling = startFilling(backend)
   const { server, port } = await listen(answerTo, settings)
   return {
     backend,
     url: `http://localhost:${port}`,
     async stop() {
+      stopFilling()
       await Promise.all([close(server), stopScheduler(), stopRealtime()])
       await sql.end({ timeout: 5 })
     },

@@ -84,11 +84,8 @@ end $$;
 create or replace trigger trg_find_best_sets after insert on clients
   for each row execute function private.find_best_sets();
 
-do $$ begin
-  if private.first_time('the best sets of earlier logs were found') then
-    perform private.add_best_sets(array(select id from workout_logs));
-  end if;
-end $$;
+call private.fill_later('the best sets of earlier logs were found', each => 'clients', portion =>
+  'select private.add_best_sets(array(select id from workout_logs where client_email = any ($1)))');
 
 -- The boards. What they tell of others has names and no addresses.
 
@@ -152,6 +149,10 @@ declare
     when 'trainees' then array(select my_trainees() union select deputy_trainees())
     else '{}' end;
 begin
+  -- On a board with gaps, anybody's set would be a record.
+  if not private.is_filled('the best sets of earlier logs were found') then
+    raise exception 'טבלת השיאים עוד מתעדכנת. אפשר לנסות שוב בעוד כמה דקות';
+  end if;
   return query
     select exercise_name, dense_rank() over (order by client_email collate "C")::int, client_email = me,
            shown, shown_coach, weight, reps, orm, log_date

@@ -56,6 +56,65 @@ begin
   return found;
 end $$;
 
+-- What goes through many rows, to fill a new table or a new column of an old one, would keep everybody waiting. It is
+-- noted here, and the server does it afterwards, some rows at a time, while people read and write:
+--   call private.fill_later('what happens', each => 'clients', portion => 'insert into … where email = any ($1)');
+-- `portion` gets the primary keys of some rows of `each`, as texts. It may come to the same rows twice, and triggers keep
+-- what is written meanwhile. Whoever reads what is not filled yet does without it: he asks private.is_filled first.
+create table if not exists private.fillings (
+  what    text primary key,
+  each    text not null,
+  portion text not null,
+  reached text                                         -- the last key that is done
+);
+
+create or replace procedure private.fill_later(p_what text, each regclass, portion text)
+language plpgsql as $$
+declare
+  is_empty boolean;
+begin
+  if private.is_filled(p_what) then return; end if;
+  execute format('select not exists (select from %s)', each) into is_empty;
+  if is_empty then
+    perform private.first_time(p_what);
+  else
+    insert into private.fillings as f values (p_what, each, portion)
+    on conflict (what) do update set portion = excluded.portion;
+  end if;
+end $$;
+
+create or replace function private.is_filled(p_what text) returns boolean
+language sql stable as
+$$ select exists (select from private.happened where what = p_what) $$;
+
+/* Does the next portion of what was noted. Tells what is at work; null when nothing is left. Of several servers, one
+   works and the others wait for it. */
+create or replace function private.fill_on(p_rows int) returns text
+language plpgsql as $$
+declare
+  f    private.fillings;
+  key  record;
+  keys text[];
+begin
+  select * into f from private.fillings order by what limit 1 for update;
+  if not found then return null; end if;
+  select quote_ident(attname) as name, atttypid::regtype as type into key
+  from pg_index join pg_attribute on attrelid = indrelid and attnum = indkey[0]
+  where indrelid = f.each::regclass and indisprimary;
+  execute format(
+    'select array_agg(%1$s::text order by %1$s) from (
+       select %1$s from %2$s where $1 is null or %1$s > $1::%3$s order by %1$s limit $2) next',
+    key.name, f.each, key.type) into keys using f.reached, p_rows;
+  if keys is null then
+    delete from private.fillings where what = f.what;
+    perform private.first_time(f.what);
+  else
+    execute f.portion using keys;
+    update private.fillings set reached = keys[cardinality(keys)] where what = f.what;
+  end if;
+  return f.what;
+end $$;
+
 -- People write only the columns that are meant for them. A table that says nothing has none.
 alter default privileges in schema public revoke insert, update on tables from signed_in;
 revoke insert, update on all tables in schema public from signed_in;

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import postgres from 'postgres'
 import { afterAll, expect, test } from 'vitest'
@@ -170,7 +171,7 @@ test('an older installation comes up to date by itself: every row stays, and wha
 test('a changed file is applied again with those behind it: all of them, or none', async () => {
   const before = await everything()
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
-  await db.sql`drop index idx_payments_coach`
+  await db.sql`drop function build_payment_schedule(text)`
   await db.sql`drop function freelancer_plan_spec(text)`
   await db.sql`create function freelancer_plan_spec(text) returns int language sql as 'select 1'`
   const damaged = await everything()
@@ -216,6 +217,54 @@ test('a column that was written into a table’s first statement later is told, 
   await expect(migrate(db.sql)).rejects.toThrow('alter table recipes add column if not exists prep_time')
   await db.sql`alter table recipes add column prep_time int`
   await migrate(db.sql)
+})
+
+test('while somebody keeps a table, everybody else reads and writes, and the migration waits for its moment', async () => {
+  await db.sql`update private.migrations set checksum = 'of an earlier version'`
+  const reader = await db.sql.reserve()
+  await reader`begin`
+  await reader`select from clients`
+  const migrating = migrate(db.sql)
+  const patient = postgres(db.url, { max: 1, connection: { statement_timeout: 5000 } })
+  for (let asked = 0; asked < 20; asked++) {
+    await patient`insert into recipes (name) values ('סלט')`
+    await patient`select from clients`
+    await wait(100)
+  }
+  await reader`commit`
+  reader.release()
+  expect(await migrating).toEqual(await migrationFiles())
+  await patient.end()
+}, 60_000)
+
+test('an index is made before all else waits, also one whose making was broken off', async () => {
+  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
+  await db.sql`update pg_index set indisvalid = false where indexrelid = 'idx_payments_client'::regclass`
+  await migrate(db.sql)
+  const [index] =
+    await db.sql`select indisvalid from pg_index where indexrelid = 'idx_payments_client'::regclass`
+  expect(index).toEqual({ indisvalid: true })
+})
+
+test('what goes through many rows is done afterwards: in portions, on from where it stood, and once', async () => {
+  const seen = async () => (await db.sql`select array_agg(name order by id) as names from seen`)[0]!.names
+  const isFilled = async () => (await db.sql`select private.is_filled('all were seen') as filled`)[0]!.filled
+  const later = () =>
+    db.sql`call private.fill_later('all were seen', each => 'listed',
+      portion => 'insert into seen (name) select name from listed where id = any ($1::int[])')`
+  await db.sql`create table listed (id int primary key, name text)`
+  await db.sql`create table seen (id serial, name text)`
+  await db.sql`insert into listed select n, 'no ' || n from generate_series(9, 12) n`
+  await later()
+  const fillOn = async () => (await db.sql`select private.fill_on(3) as what`)[0]!.what
+  expect(await fillOn()).toBe('all were seen')
+  await later() // the file is applied again
+  expect([await seen(), await isFilled()]).toEqual([['no 9', 'no 10', 'no 11'], false])
+  while (await fillOn());
+  await later()
+  expect([await seen(), await isFilled()]).toEqual([['no 9', 'no 10', 'no 11', 'no 12'], true])
+  expect(await fillOn()).toBeNull()
+  await db.sql`drop table listed, seen`
 })
 
 test('what may happen only once leaves a mark that it has', async () => {

@@ -1,10 +1,14 @@
 /**
  * Brings a database up to date. Each file of `migrations/` tells how its subject is now, and can be applied
  * again. The first one that is new here, or was changed, is applied with all behind it: they build on it.
+ *
+ * Other servers may be at work on this database, and their people wait while it changes. So indexes are made before,
+ * and what fills tables is done afterwards (`filling.ts`): in between, all that is left takes half a second.
  */
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import type { Sql, TransactionSql } from 'postgres'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ISql, Sql, TransactionSql } from 'postgres'
 import { missingRoles } from './roles.ts'
 
 const folder = new URL('../../migrations/', import.meta.url)
@@ -12,13 +16,24 @@ const folder = new URL('../../migrations/', import.meta.url)
 /** Any fixed number: it keeps two servers that start together from migrating at once. */
 const MIGRATION_LOCK = 7_301_944
 
-const DEADLOCK = '40P01'
+/** Two transactions waited for each other; a table was not free in time. */
+const IN_THE_WAY = new Set(['40P01', '57014'])
+/** Some twenty minutes: a backup keeps the tables for long. */
+const MOST_TRIES = 100
 /** Not allowed, and no such role: other errors are the migration's own. */
 const LACKS_ROLES = new Set(['42501', '42704'])
 
+interface File {
+  name: string
+  text: string
+  checksum: string
+}
+
 /** All of it is applied, or nothing. Tells which files those were. Nobody is served by a user without the roles. */
 export async function migrate(sql: Sql): Promise<string[]> {
-  const applied = await apply(sql).catch(async (error) => {
+  const files = await readFiles()
+  await buildIndexes(sql, files)
+  const applied = await apply(sql, files).catch(async (error) => {
     throw (LACKS_ROLES.has(error.code) && (await missingRoles(sql))) || error
   })
   const missing = await missingRoles(sql)
@@ -26,30 +41,62 @@ export async function migrate(sql: Sql): Promise<string[]> {
   return applied
 }
 
-async function apply(sql: Sql): Promise<string[]> {
+async function apply(sql: Sql, files: File[]): Promise<string[]> {
   for (let tries = 1; ; tries++) {
+    const patience = Math.min(500 * tries, 3000)
     try {
-      return await sql.begin(applyDue)
+      return await sql.begin((sql) => applyDue(sql, files, patience))
     } catch (error) {
-      // Other servers may be at work on this database: their requests hold some tables and wait for others.
-      if ((error as { code?: string }).code !== DEADLOCK || tries === 5) throw error
+      if (!IN_THE_WAY.has((error as { code: string }).code) || tries === MOST_TRIES) throw error
+      await wait(3 * patience)
     }
   }
 }
 
-async function applyDue(sql: TransactionSql): Promise<string[]> {
+/**
+ * New indexes of tables that are there, made while people write. An index that can't be made like this, because its
+ * column is as new as itself, is left to the migration.
+ */
+async function buildIndexes(sql: Sql, files: File[]) {
+  const [known] = await sql`select to_regclass('private.migrations') as migrations`
+  if (!known!.migrations) return
+  const indexes = (await dueOf(sql, files)).flatMap(({ text }) =>
+    [...text.matchAll(/^create (unique )?index if not exists (\w+)\s+on ([\w.]+)[^;]+/gm)].map(
+      ([statement, , name, table]) => ({ statement, name, table }),
+    ),
+  )
+  if (!indexes.length) return
+  const alone = await sql.reserve()
+  try {
+    // Not by waiting for it in the database: an index waits for whoever waits there.
+    while (!(await alone`select pg_try_advisory_lock(${MIGRATION_LOCK}) as got`)[0]!.got) await wait(200)
+    const missing = await alone<{ statement: string; name: string }[]>`
+      select statement, t.relnamespace::regnamespace || '.' || name as name
+      from json_to_recordset(${JSON.stringify(indexes)}::text::json) as listed (statement text, name text, "table" text)
+      join pg_class t on t.oid = to_regclass("table")
+      left join pg_class i on i.relname = name and i.relnamespace = t.relnamespace
+      left join pg_index on indexrelid = i.oid
+      where indisvalid is not true`
+    for (const { statement, name } of missing) {
+      await alone.unsafe(`drop index if exists ${name}`) // of a start that was broken off
+      await alone
+        .unsafe(statement.replace('index if', 'index concurrently if'))
+        .catch(() => alone.unsafe(`drop index if exists ${name}`))
+    }
+    await alone`select pg_advisory_unlock(${MIGRATION_LOCK})`
+  } finally {
+    alone.release()
+  }
+}
+
+async function applyDue(sql: TransactionSql, files: File[], patience: number): Promise<string[]> {
   await sql`set local client_min_messages = warning`
   await sql`select pg_advisory_xact_lock(${MIGRATION_LOCK})`
   await sql`create schema if not exists private`
   await sql`create table if not exists private.migrations (
     name text primary key, checksum text not null, applied_at timestamptz not null default now())`
-  const applied = await sql`select name, checksum from private.migrations`
-  const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
-
-  const files = await readFiles()
-  const isWhole = await hasItsRules(sql, files)
-  const first = isWhole ? files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum) : 0
-  const due = first < 0 ? [] : files.slice(first)
+  const due = await dueOf(sql, files)
+  if (due.length) await takeTables(sql, patience)
   for (const { name, text, checksum } of due) {
     try {
       await sql.unsafe(text)
@@ -65,8 +112,33 @@ async function applyDue(sql: TransactionSql): Promise<string[]> {
   return due.map(({ name }) => name)
 }
 
+/** The first file that is new or was changed, and all behind it. Of a database that lost its rules, all. */
+async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
+  const applied = await sql`select name, checksum from private.migrations`
+  const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
+  const isWhole = await hasItsRules(sql, files)
+  const first = isWhole ? files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum) : 0
+  return first < 0 ? [] : files.slice(first)
+}
+
+/**
+ * All tables at once, before any of them changes. Whoever comes meanwhile waits; so if somebody has one for long, all
+ * are given back, and the next try comes a moment later.
+ */
+async function takeTables(sql: TransactionSql, patience: number) {
+  const [tables] = await sql`
+    select string_agg(pg_class.oid::regclass::text, ', ') as names
+    from pg_class join pg_namespace on pg_namespace.oid = relnamespace
+    where nspname in ('public', 'private', 'identity', 'storage', 'scheduler') and relkind = 'r'
+      and pg_has_role(relowner, 'usage')`
+  if (!tables!.names) return
+  await sql.unsafe(`set local statement_timeout = ${patience}`)
+  await sql.unsafe(`lock table ${tables!.names} in access exclusive mode`)
+  await sql`set local statement_timeout = 0`
+}
+
 /** A dump that was loaded where the roles were missing has lost all that names them: row rules and rights. */
-async function hasItsRules(sql: TransactionSql, files: { text: string }[]): Promise<boolean> {
+async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
   const rules = files.flatMap(({ text }) =>
     [...text.matchAll(/^create policy "?(.+?)"? on (?:public\.)?(\w+) /gm)].map(
       ([, name, table]) => `${table}: ${name}`,
@@ -100,7 +172,7 @@ async function checkColumns(sql: TransactionSql, text: string) {
 Write a later column below its table: alter table ${missing.table} add column if not exists ${missing.name} …`)
 }
 
-async function readFiles() {
+async function readFiles(): Promise<File[]> {
   const names = await migrationFiles()
   return Promise.all(
     names.map(async (name) => {
