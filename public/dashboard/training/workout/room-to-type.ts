@@ -1,13 +1,15 @@
 /**
  * Some phones make the page smaller when the keyboard comes, and others lay it over the page. Either way the workout
- * ends above it, with the row in hand and the next one in sight.
+ * ends above it, with the row in hand and the next one in sight. Only who types needs that room: a list that moved
+ * for a button would slide it away from under the thumb.
  */
 export function roomToType(): () => void {
   const seen = window.visualViewport
   const screen = document.querySelector<HTMLElement>('.live-workout')
   if (!seen || !screen) return () => {}
 
-  const showRow = () => document.activeElement?.closest('.set')?.scrollIntoView({ block: 'nearest' })
+  const showRow = () =>
+    screen.querySelector('input:focus')?.closest('.set')?.scrollIntoView({ block: 'nearest' })
   const fit = () => {
     if (seen.scale > 1.01) return // he has come closer with two fingers
     screen.style.setProperty('--seen', `${seen.height}px`)
