@@ -1,6 +1,6 @@
 /** What comes up around the list of trainees: a new one, one who may leave, one in pain, one who wants to join. */
 import type { Page } from '@playwright/test'
-import { expect, newestLink, notice, test, trainee } from './road.ts'
+import { expect, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
 test('a new trainee is in the list at once, his friend is thanked, and he can sign in', async ({
   panel,
@@ -81,8 +81,7 @@ test('a questionnaire goes from payment to work, and from then on no tab gives t
   await form.getByRole('button', { name: 'אמת תשלום' }).click()
   await notice(panel, 'התשלום אומת ✓')
 
-  const other = await panel.context().newPage()
-  await other.goto('/coach/')
+  const other = await secondTab(panel)
   await expect(row(other)).toContainText('ניתן להחזר')
 
   await row(panel).getByRole('button', { name: 'התחלתי לעבוד' }).click()

@@ -3,12 +3,11 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** The same card once more. */
-async function secondTab(panel: Page, name: string) {
-  const tab = await panel.context().newPage()
-  await tab.goto('/coach/')
+async function cardBeside(panel: Page, name: string) {
+  const tab = await secondTab(panel)
   await expect(tab.getByRole('heading', { level: 1, name })).toBeVisible()
   return tab
 }
@@ -36,7 +35,7 @@ test('a freeze moves the end of coaching once, also from two tabs, and ending it
   const noam = 'noam@example.test'
   const { end } = await periodOf(sql, noam)
   await openTrainee(panel, 'נועם פרץ')
-  const other = await secondTab(panel, 'נועם פרץ')
+  const other = await cardBeside(panel, 'נועם פרץ')
 
   await freeze(panel, '10 ימים')
   await notice(panel, 'המנוי הוקפא ל-10 ימים ❄️')
@@ -108,7 +107,7 @@ test('a note is written, and deleted; what could not be read is not shown as an 
 
 test('injuries that were added in two tabs are both kept', async ({ panel }) => {
   await openTrainee(panel, 'עידו שפירא')
-  const other = await secondTab(panel, 'עידו שפירא')
+  const other = await cardBeside(panel, 'עידו שפירא')
   for (const [tab, injury] of [
     [panel, 'כתף שמאל'],
     [other, 'ברך ימין'],

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { expect, notice, openTrainee, test, trainee, unfold } from './road.ts'
+import { expect, hang, notice, openTrainee, test, trainee, unfold } from './road.ts'
 
 const uri = 'uri@example.test'
 const dana = 'dana@example.test'
@@ -104,13 +104,7 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
 })
 
 test("a late answer of one contact card does not show in another's", async ({ panel, sql }) => {
-  let answer = () => {}
-  await panel.route('**/rest/v1/clients/update', async (route) => {
-    await new Promise<void>((done) => {
-      answer = done
-    })
-    await route.continue()
-  })
+  const answer = await hang(panel, 'clients/update')
   const contact = panel.getByRole('dialog', { name: 'כרטיס קשר' })
   await openTrainee(panel, 'דנה לוי')
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()

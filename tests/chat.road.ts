@@ -3,7 +3,7 @@ import { mkdtemp, open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, notice, test } from './road.ts'
+import { expect, hang, notice, test } from './road.ts'
 
 test.use({
   launchOptions: {
@@ -44,19 +44,12 @@ test('a held file and a slow message stay with the trainee they were meant for, 
   await expect(withItay.getByRole('article')).toHaveText([/^\s*לאיתי/])
 
   const withDana = await chatWith(page, 'דנה מזרחי')
-  let go = () => {}
-  const line = new Promise<void>((done) => {
-    go = done
-  })
-  await page.route('**/storage/v1/files/**', async (route) => {
-    await line
-    await route.continue()
-  })
+  const mend = await hang(page, 'storage/v1/files')
   await field(page).press('Enter')
   await field(page).press('Enter')
   await sendButton(page).click()
   await chatWith(page, 'איתי פרץ')
-  go()
+  mend()
   await expect(withItay.getByRole('article')).toHaveCount(1)
   await chatWith(page, 'דנה מזרחי')
   await expect(withDana.getByRole('article').filter({ hasText: 'לדנה' })).toHaveCount(1)

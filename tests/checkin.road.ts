@@ -5,7 +5,7 @@ import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { todayStr } from '../domain/calendar.ts'
 import { mondayOf } from '../domain/week.ts'
-import { expect, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 const section = (page: Page) => page.locator('#checkin-section')
@@ -93,14 +93,11 @@ test('a check-in whose answer got lost stands once, and the coach is told once',
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
     await openForm(page)
     await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
-    await page.route('**/rest/v1/checkins/insert', async (route) => {
-      await route.fetch()
-      await route.abort()
-    })
+    const mend = await loseAnswer(page, 'checkins/insert')
     await send(page).click()
     await notice(page, 'שגיאה בשליחה — ')
     await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
-    await page.unrouteAll()
+    mend()
     await goOn()
     await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
     await expect.poll(() => count(sql)).toEqual([1, 1])
@@ -125,8 +122,7 @@ test('a large photo goes up small, and one that hangs holds back neither it nor 
     return canvas.toDataURL('image/jpeg', 0.95).split(',')[1]!
   })
   const buffer = Buffer.from(photo, 'base64')
-  // A line on which one of them takes for ever.
-  await page.route('**/*_ci1.webp?overwrite', () => {})
+  await hang(page, '_ci1.webp')
   const chooser = page.waitForEvent('filechooser')
   await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
   const small = await readFile('example/pictures/woman-2-side.webp')

@@ -1,5 +1,5 @@
 /** What a coach does with the workouts of his trainees: parts of one, lighter weeks, lost films, and a report. */
-import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, loseAnswer, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 const lior = 'lior@example.test'
 
@@ -91,13 +91,10 @@ test('a report is sent once, also when the answer got lost; what is no report is
   await panel.unroute('**/functions/v1/ai')
   await report.getByRole('button', { name: 'נסה שוב' }).click()
 
-  await panel.route('**/rest/v1/messages/insert', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  const mend = await loseAnswer(panel, 'messages/insert')
   await send.click()
   await notice(panel, 'הדוח לא נשלח')
-  await panel.unroute('**/rest/v1/messages/insert')
+  mend()
   await send.click()
   await notice(panel, 'הדוח נשלח ללקוח ✓')
   await expect(panel.getByText('📊 דוח נשלח לפני 0 ימים ✓')).toBeVisible()

@@ -1,7 +1,7 @@
 /** A trainee logs his day in passing, on a line that comes and goes. */
 import type { Page } from '@playwright/test'
 import { todayStr } from '../domain/calendar.ts'
-import { expect, notice, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, test } from './road.ts'
 
 const uri = 'uri@example.test'
 const tile = (page: Page, name: string) => page.locator('.meals .door').filter({ hasText: name })
@@ -35,7 +35,7 @@ test('the menu waits for no foods; what is eaten without a line is stored once i
     where client_email = ${uri} and meal_type = 'plan__צהריים' and created_at > now() - interval '1 hour' group by 1`
   const page = await pageOf('trainee')
   await page.clock.install()
-  await page.route('**/rest/v1/food_items/**', () => {}) // a line on which they take for ever
+  await hang(page, 'food_items')
   await openMenu(page)
   await chooseLunch(page)
   const day = await page.evaluate(() => new Date().toLocaleDateString('sv'))
@@ -57,13 +57,10 @@ test('a meal whose answer got lost stands there once, also after the page was cl
   const page = await pageOf('trainee')
   await openMenu(page)
   await chooseLunch(page)
-  await page.route('**/rest/v1/food_logs/upsert', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  const mend = await loseAnswer(page, 'food_logs/upsert')
   await eat(page).click()
   await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
-  await page.unrouteAll()
+  mend()
   await openMenu(page)
   await expect(tile(page, 'צהריים')).toContainText('✓ נאכל')
   const rows = () => sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__צהריים'

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, notice, openTrainee, test } from './road.ts'
+import { expect, hang, notice, openTrainee, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -18,19 +18,6 @@ async function askFor(page: Page, request: string): Promise<void> {
   }
   await menu(page).getByLabel('בקשה').fill(request)
   await menu(page).getByRole('button', { name: 'בנה תפריט' }).click()
-}
-
-/** The AI's answers wait until this is called. */
-async function holdAnswers(page: Page): Promise<() => void> {
-  let answer = () => {}
-  const held = new Promise<void>((done) => {
-    answer = done
-  })
-  await page.route('**/functions/v1/ai', async (route) => {
-    await held
-    await route.continue()
-  })
-  return answer
 }
 
 const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
@@ -56,7 +43,7 @@ for (const [name, screen] of Object.entries(screens))
         menuOf(sql, 'dana@example.test'),
         menuOf(sql, 'noam@example.test'),
       ])
-      const answer = await holdAnswers(panel)
+      const answer = await hang(panel, 'functions/v1/ai')
       await openTrainee(panel, 'דנה לוי')
       await askFor(panel, 'חיטוב, בלי לחם')
       await expect(status(panel)).toHaveText('Claude בונה תפריט...')
@@ -93,7 +80,7 @@ for (const [name, screen] of Object.entries(screens))
   })
 
 test('his card takes the menu also when it was opened anew meanwhile', async ({ panel }) => {
-  const answer = await holdAnswers(panel)
+  const answer = await hang(panel, 'functions/v1/ai')
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, 'חיטוב')
   await openTrainee(panel, 'נועם פרץ')
@@ -162,7 +149,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   expect(await balanceOf(sql)).toBe(before - 150)
 
   await panel.route(writes, (route) => route.abort())
-  const answer = await holdAnswers(panel)
+  const answer = await hang(panel, 'functions/v1/ai')
   await askFor(panel, 'חיטוב')
   await openTrainee(panel, 'נועם פרץ')
   answer()

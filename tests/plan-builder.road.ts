@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
-import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 import type { Town } from './town.ts'
 
 const status = (page: Page) => page.locator('#plan-ai').getByRole('status')
@@ -76,14 +76,7 @@ test('a plan whose trainee was left goes to nobody, and is paid back; on his car
   sql,
 }) => {
   const before = await balanceOf(sql)
-  let answer = () => {}
-  const held = new Promise<void>((done) => {
-    answer = done
-  })
-  await panel.route('**/functions/v1/ai', async (route) => {
-    await held
-    await route.continue()
-  })
+  const answer = await hang(panel, 'functions/v1/ai')
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, 'חיטוב')
   await expect(status(panel)).toContainText('Claude חושב... (100 טוקנים)')

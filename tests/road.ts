@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { copyOf, type Installation, install, openTown, remove, type Town } from './town.ts'
+import { copyOf, openTown, remove, type Town } from './town.ts'
 
 export { expect }
 
@@ -23,19 +23,10 @@ interface Road {
   panel: Page
 }
 
-export const test = base.extend<Road, { first: Installation }>({
-  first: [
-    // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
-    async ({}, use) => {
-      const first = await install()
-      await use(first)
-      await remove(first)
-    },
-    { scope: 'worker' },
-  ],
-
-  async town({ first }, use) {
-    const installation = await copyOf(first)
+export const test = base.extend<Road>({
+  // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
+  async town({}, use) {
+    const installation = await copyOf(JSON.parse(process.env.FIRST_TOWN!))
     const town = await openTown(installation)
     await use(town)
     await town.stop()
@@ -50,14 +41,15 @@ export const test = base.extend<Road, { first: Installation }>({
   async pageOf({ browser, town }, use) {
     const contexts: BrowserContext[] = []
     await use(async (role) => {
-      const kept = Object.entries(await signedIn(town, role))
-      const localStorage = kept.map(([name, value]) => ({ name, value }))
-      const storageState = { cookies: [], origins: [{ origin: town.url, localStorage }] }
-      const context = await browser.newContext({ storageState })
+      const context = await browser.newContext()
       contexts.push(context)
+      await context.addInitScript(remember, await signedIn(town, role))
       return context.newPage()
     })
-    for (const context of contexts) await context.close()
+    for (const context of contexts) {
+      for (const page of context.pages()) await page.unrouteAll({ behavior: 'ignoreErrors' })
+      await context.close()
+    }
   },
 
   panelOf: ({ pageOf }, use) =>
@@ -69,6 +61,14 @@ export const test = base.extend<Road, { first: Installation }>({
 
   panel: async ({ panelOf }, use) => use(await panelOf('senior')),
 })
+
+/** On the first page of a browser, before its own scripts. Whoever signs out there later stays so. */
+function remember(kept: Record<string, string>) {
+  if (document.cookie.includes('remembered')) return
+  // biome-ignore lint/suspicious/noDocumentCookie: the other way to write one is only done after the page has begun
+  document.cookie = 'remembered=1; path=/'
+  Object.assign(localStorage, kept)
+}
 
 /** What a browser's local storage keeps of somebody who has signed in. */
 export async function signedIn(town: Town, role: string): Promise<Record<string, string>> {
@@ -83,6 +83,44 @@ export async function signedIn(town: Town, role: string): Promise<Record<string,
   const { error } = await auth.signIn(email, password)
   if (error) throw new Error(error.message)
   return Object.fromEntries(kept)
+}
+
+/**
+ * A line on which answers get lost, for requests with these words in their address (`food_logs/upsert`,
+ * `rpc/book_class`, `functions/v1/ai`): what they ask for is done, and the page hears nothing of it. Gives what mends it.
+ */
+export async function loseAnswer(page: Page, words: string): Promise<() => void> {
+  let isMended = false
+  await page.route(withWords(words), async (route) => {
+    if (isMended) return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  return () => {
+    isMended = true
+  }
+}
+
+/** A line on which such requests hang: no answer, no error. Once mended, it carries also those that hang on it. */
+export async function hang(page: Page, words: string): Promise<() => void> {
+  let mend = () => {}
+  const mended = new Promise<void>((done) => {
+    mend = done
+  })
+  await page.route(withWords(words), async (route) => {
+    await mended
+    await route.fallback()
+  })
+  return mend
+}
+
+const withWords = (words: string) => (address: URL) => address.pathname.includes(words)
+
+/** The same page once more beside it, as somebody has it who forgot the first one. */
+export async function secondTab(page: Page): Promise<Page> {
+  const tab = await page.context().newPage()
+  await tab.goto(page.url())
+  return tab
 }
 
 /** The short line at the foot of the page. */

@@ -42,8 +42,14 @@ export async function install(folder?: string): Promise<Installation> {
   return installation
 }
 
+/** What names an installation to another process. */
+export interface Original {
+  database: Pick<TemporaryDatabase, 'server' | 'name'>
+  folder: string
+}
+
 /** Much quicker than another `install`; nobody may be connected to the first one meanwhile. */
-export async function copyOf({ database, folder }: Installation): Promise<Installation> {
+export async function copyOf({ database, folder }: Original): Promise<Installation> {
   const copy = { database: await temporaryDatabase('town', database), folder: await newFolder() }
   await cp(folder, copy.folder, { recursive: true })
   return copy

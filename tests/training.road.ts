@@ -1,6 +1,6 @@
 /** A coach builds training plans with his hands, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
-import { expect, notice, openPlan, openTrainee, test, trainee } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, secondTab, test, trainee } from './road.ts'
 
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 
@@ -151,8 +151,7 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
       await sql`select jsonb_path_query_array(plan, '$.active[*].day') as days from training_plans where client_email = ${NOAM}`
     )[0]!.days as string[]
   const before = await days()
-  const other = await panel.context().newPage()
-  await other.goto('/coach/')
+  const other = await secondTab(panel)
   const add = async (tab: Page, day: string) => {
     const plan = tab.locator('#training')
     await press(plan, 'הוסף יום')
@@ -189,13 +188,7 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
 test('a card that is reopened while its plan is being saved shows the saved one', async ({ panel }) => {
   await openTrainee(panel, 'נועם פרץ')
   const plan = await openPlan(panel)
-  let store = () => {}
-  await panel.route('**/rest/v1/training_plans/update', async (route) => {
-    await new Promise<void>((done) => {
-      store = done
-    })
-    await route.continue()
-  })
+  const store = await hang(panel, 'training_plans/update')
   await press(plan, 'הוסף יום')
   await panel.keyboard.type('יום חדש')
   await press(plan, 'שמור תוכנית')
@@ -205,7 +198,6 @@ test('a card that is reopened while its plan is being saved shows the saved one'
   await expect(plan.getByRole('article')).toHaveCount(0)
   store()
   await expect(plan).toContainText('יום חדש')
-  await panel.unroute('**/rest/v1/training_plans/update')
 
   // And the next save does not take it for somebody else's.
   await press(plan, 'הוסף יום')

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { repsSet } from '../domain/training/sets.ts'
-import { expect, test } from './road.ts'
+import { expect, hang, loseAnswer, secondTab, test } from './road.ts'
 
 test.describe.configure({ timeout: 120_000 }) // they wait for clocks
 
@@ -87,8 +87,7 @@ test('a tab that is closed right after a key leaves a workout to go on with', as
   const next = await page.context().newPage()
   await page.close()
 
-  await next.route('**/auth/**', () => {}) // on a dead line nobody answers
-  await next.route('**/rest/**', () => {})
+  for (const part of ['auth/', 'rest/']) await hang(next, part)
   await next.goto('/dashboard/')
   await expect(next.getByText('2 סטים מולאו · לא נשלח עדיין')).toBeVisible()
   await next.getByRole('button', { name: 'המשך ▶' }).click()
@@ -114,16 +113,10 @@ test('a log whose answer got lost is there once, with one notice and its records
     and created_at > now() - interval '1 minute' and data -> 'prs' <> '[]'`
   const noticesBefore = (await notices()).length
 
-  await page.route(
-    '**/rest/v1/workout_logs/upsert',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  const mend = await loseAnswer(page, 'workout_logs/upsert')
   await finish(page)
   await page.getByRole('button', { name: 'הבנתי' }).click()
+  mend()
   await finish(page)
   await expect(page.getByRole('heading', { name: 'שיא אישי חדש!' })).toBeVisible()
   expect(await sql`select from workout_logs where client_email = ${uri}`).toHaveLength(before.length + 1)
@@ -183,13 +176,7 @@ test('while a film is on its way, his coach has heard already, and the next work
   const choice = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '🎥 תיעוד' }).first().click()
   await (await choice).setFiles({ name: 'סט כבד.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(2000) })
-  let arrive = () => {}
-  await page.route('**/storage/v1/files/**', async (route) => {
-    await new Promise<void>((done) => {
-      arrive = done
-    })
-    await route.continue()
-  })
+  const arrive = await hang(page, 'storage/v1/files')
   await finish(page)
   await expect(page.getByRole('button', { name: '🎥 שולח סרטונים למאמן...' })).toBeVisible()
   await expect
@@ -217,8 +204,7 @@ test('two tabs show one workout, and what one has finished the other does not ke
   await openPlan(page)
   await start(page)
   await fill(page, 0, '20', '5')
-  const other = await page.context().newPage()
-  await other.goto('/dashboard/')
+  const other = await secondTab(page)
   await other.getByRole('button', { name: 'המשך ▶' }).click()
   await field(other, 1, 0).fill('30')
   await expect(field(page, 1, 0)).toHaveValue('30')
