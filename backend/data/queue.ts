@@ -10,6 +10,7 @@ import { availableParallelism } from 'node:os'
 import type { PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
 import { onceMore, takeOn } from '../database/transaction.ts'
+import { isPrepared } from './prepared.ts'
 import type { Statement } from './statement.ts'
 
 /** Connections that work at once. Processors are left for this process and for whoever else lives here. */
@@ -17,6 +18,9 @@ const AT_ONCE = Math.max(3, availableParallelism() - 3)
 
 /** After so many milliseconds a connection no longer counts as one of them. */
 const LONG = 50
+
+/** PostgreSQL's number for the type in which every value travels. */
+const TEXT = 25
 
 /** What a caller asks in one transaction, and who waits for the answers: a JSON text for each statement. */
 interface Waiting {
@@ -79,10 +83,12 @@ function newQueue(sql: Sql): Ask {
 async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
     const [, ...results] = await onceMore(() => {
-      const queries = statements.map(
-        ({ text, values }) =>
-          sql.unsafe(text, values, { prepare: true }).raw() as unknown as PendingQuery<Buffer[][]>,
-      )
+      const queries = statements.map(({ text, values }) => {
+        const prepare = isPrepared(text, caller)
+        // Of what isn't prepared PostgreSQL would be asked first which types it takes.
+        const given = prepare ? values : values.map((value) => sql.typed(value, TEXT))
+        return sql.unsafe(text, given, { prepare }).raw() as unknown as PendingQuery<Buffer[][]>
+      })
       return sql.batch([takeOn(sql, caller), ...queries])
     })
     answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null')))

@@ -57,7 +57,7 @@ function select(table: Table, { columns, where, order, limit }: Question): State
       : `order by ${list(order, 'order')
           .map((one) => ordering(table, one))
           .join()}`,
-    limit === undefined ? '' : `limit ${count(limit)}`,
+    limit === undefined ? '' : `limit $${values.push(String(count(limit)))}::text::bigint`,
   ]
   return { text: asJson(text.filter(Boolean).join(' ')), values }
 }
