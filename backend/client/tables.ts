@@ -103,7 +103,7 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
     return new Query(this.connection, this.table, this.action, { ...this.asked, columns: names(columns) })
   }
 
-  /** None is null, two are an error. */
+  /** None is null. Two are an error, unless only the first was asked for (`limit(1)`). */
   maybeOne(): Query<R, P, P | null> {
     return new Query(this.connection, this.table, this.action, this.asked, 'maybe')
   }
@@ -123,7 +123,8 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
   private async ask(): Promise<Answer<D>> {
     const { rows, asked } = this
     const isSingle = rows !== 'all'
-    const body = isSingle && this.action === 'select' ? { ...asked, limit: 2 } : asked
+    const body =
+      isSingle && this.action === 'select' ? { ...asked, limit: Math.min(asked.limit ?? 2, 2) } : asked
     const answer = await this.connection.ask<P[]>(
       `/rest/v1/${encodeURIComponent(this.table)}/${this.action}`,
       { body },

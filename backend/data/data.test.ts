@@ -189,6 +189,7 @@ test('one row, none and two', async () => {
   expect(await coaches().eq('email', 'nobody@example.test').maybeOne()).toEqual({ data: null, error: null })
   expect((await coaches().eq('email', 'nobody@example.test').one()).error).toMatchObject({ code: 'PGRST116' })
   expect((await coaches().maybeOne()).error).toMatchObject({ code: 'PGRST116' })
+  expect((await coaches().limit(1).maybeOne()).data).toEqual({ email: expect.any(String) })
 })
 
 describe('changing rows', () => {
