@@ -70,6 +70,9 @@ declare
     when coalesce(new.sessions_remaining, 0) <> coalesce(old.sessions_remaining, 0) then 'sessions_remaining'
   end;
 begin
+  if old.studio_owner_email <> new.studio_owner_email and not is_admin() then
+    raise exception 'המתאמן רשום בסטודיו אחר'; -- his card holds what he paid there
+  end if;
   if field is not null and new.studio_owner_email <> caller_email() and not is_admin()
      and new.studio_owner_email not in (select coached_studios()) then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;

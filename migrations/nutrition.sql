@@ -97,6 +97,41 @@ grant select on food_reference to guest;
 drop policy if exists foodref_read on food_reference;
 create policy foodref_read on food_reference for select to guest, signed_in using (true);
 
+-- A new edition is loaded here first, in portions, and takes the place of the old one when it is whole.
+create table if not exists food_reference_next (
+  load       uuid not null,                            -- of one run of the loader
+  name       text not null,
+  name_en    text,
+  kcal       int not null,
+  protein    numeric,
+  carbs      numeric,
+  fat        numeric,
+  fiber      numeric,
+  sodium     int,
+  created_at timestamptz not null default now()
+);
+create index if not exists idx_food_reference_next on food_reference_next (load);
+alter table food_reference_next enable row level security;
+
+/* Answers the number of foods. Whoever searches meanwhile finds the old ones. */
+create or replace function swap_food_reference(p_load uuid) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  foods int;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('national foods', 0));
+  if not exists (select from food_reference_next where load = p_load) then
+    raise exception 'There are no foods to load: the old ones stay';
+  end if;
+  delete from food_reference;
+  insert into food_reference (name, name_en, kcal, protein, carbs, fat, fiber, sodium)
+  select name, name_en, kcal, protein, carbs, fat, fiber, sodium from food_reference_next where load = p_load;
+  get diagnostics foods = row_count;
+  delete from food_reference_next where load = p_load or created_at < now() - interval '1 day';
+  return foods;
+end $$;
+grant execute on function swap_food_reference(uuid) to server;
+
 /* National foods whose names hold words of the question: most words first, then the plainer food. Only the
    listed signs part words: a class like \W takes Hebrew letters away under some locales. Every word costs a
    look at every food, and guests may ask: no more than a page is read. */

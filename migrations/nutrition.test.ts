@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, trainee } from '../tests/people.ts'
@@ -15,6 +16,14 @@ whoMay(db, {
     row: { name: 'טחינה גולמית', kcal: 640 },
     change: { kcal: 645 },
     read: everybody,
+    insert: 'nobody',
+    update: 'nobody',
+    delete: 'nobody',
+  },
+  food_reference_next: {
+    row: { load: '00000000-0000-4000-8000-000000000001', name: 'טחינה', kcal: 640 },
+    change: { kcal: 645 },
+    read: 'nobody',
     insert: 'nobody',
     update: 'nobody',
     delete: 'nobody',
@@ -69,6 +78,33 @@ test('a question finds the foods that hold most of its words, the plainer one fi
     { name: 'חזה עוף עם אורז', hits: 2 },
     { name: 'עוף', hits: 1 },
   ])
+})
+
+test('a new edition of the national foods takes the place of the old one at once, and an empty one never', async () => {
+  const swap = (load: string) =>
+    db.as('server', async (sql) => (await sql`select swap_food_reference(${load}) as foods`)[0]!.foods)
+  const load = async (...names: string[]) => {
+    const id = randomUUID()
+    await db.as(
+      'server',
+      (sql) =>
+        sql`insert into food_reference_next ${sql(names.map((name) => ({ load: id, name, kcal: 1 })))}`,
+    )
+    return id
+  }
+  const stored = async () =>
+    (await db.sql`select name from food_reference order by name`).map(({ name }) => name)
+  const before = await stored()
+  const brokenOff = await load('חצי')
+  await expect(swap(randomUUID())).rejects.toThrow('the old ones stay')
+  expect(await stored()).toEqual(before)
+  const [one, other] = [await load('א', 'ב'), await load('ג', 'ד')]
+  expect(await Promise.all([swap(one), swap(other)])).toEqual([2, 2])
+  expect([
+    ['א', 'ב'],
+    ['ג', 'ד'],
+  ]).toContainEqual(await stored())
+  expect(await db.sql`select load from food_reference_next`).toContainEqual({ load: brokenOff })
 })
 
 test("the days of a streak are the caller's own, with each meal of the menu that he ate, once", async () => {

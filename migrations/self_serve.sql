@@ -20,8 +20,8 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
-/* A visitor asks for the track. He gets one answer whether his address is new or known, so that nobody learns
-   here who is registered. */
+/* A visitor asks for the track, anew when nobody answered him in time. He gets one answer whether his address is new or
+   known, so that nobody learns here who is registered. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -45,7 +45,13 @@ begin
   from private.settings
   where lower(admin_email) <> address and address not in (select email from coaches)
     and not private.is_folder_taken(address)
-  on conflict (email) do nothing;
+  on conflict (email) do update set
+    name = excluded.name, phone = excluded.phone, coaching_start = excluded.coaching_start,
+    coaching_end = excluded.coaching_end, freelancer_status = excluded.freelancer_status,
+    freelancer_plan = excluded.freelancer_plan, pending_since = excluded.pending_since,
+    enhancement_status = excluded.enhancement_status, waiver_signed_at = excluded.waiver_signed_at,
+    waiver_version = excluded.waiver_version
+  where clients.freelancer_status = 'expired' and private.is_open_request(clients);
   return json_build_object('ok', true, 'status', 'received');
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;

@@ -40,6 +40,26 @@ describe('a visitor who asks to train without a coach', () => {
     })
   })
 
+  test('asks anew when nobody answered him in time, and not before', async () => {
+    const email = 'again@example.test'
+    await request({ email, plan: 'm1' })
+    await request({ email, plan: 'm6' })
+    expect(await row(email)).toMatchObject({ freelancer_plan: 'm1' })
+    await db.sql`update clients set freelancer_status = 'expired', pending_since = ${day(-9)} where email = ${email}`
+    await request({ email, plan: 'm6', waiver: 'v4' })
+    const asked = {
+      freelancer_status: 'pending',
+      freelancer_plan: 'm6',
+      pending_since: day(0),
+      waiver_version: 'v4',
+    }
+    expect(await row(email)).toMatchObject(asked)
+    await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'expired' where email = ${email}`
+    await request({ email, plan: 'm1' })
+    expect(await row(email)).toMatchObject({ freelancer_status: 'expired', freelancer_plan: 'm6' })
+    await db.sql`delete from clients where email = ${email}`
+  })
+
   test('learns nothing of coaches and of the owner, and makes no trainee of them', async () => {
     for (const email of [coach, owner]) {
       expect(await request({ email })).toMatchObject({ status: 'received' })

@@ -21,6 +21,8 @@ create table if not exists studio_class_types (
   created_at          timestamptz not null default now()
 );
 create index if not exists idx_class_types_owner on studio_class_types (owner_email);
+alter table studio_class_types add column if not exists entry uuid;
+create unique index if not exists idx_studio_class_types_once on studio_class_types (owner_email, entry);
 alter table studio_class_types enable row level security;
 call private.people_write('studio_class_types');
 
@@ -39,6 +41,8 @@ create table if not exists studio_recurring_classes (
 );
 create index if not exists idx_recurring_owner on studio_recurring_classes (owner_email, weekday);
 create index if not exists idx_recurring_class_type on studio_recurring_classes (class_type_id);
+alter table studio_recurring_classes add column if not exists entry uuid;
+create unique index if not exists idx_studio_recurring_classes_once on studio_recurring_classes (owner_email, entry);
 alter table studio_recurring_classes enable row level security;
 call private.people_write('studio_recurring_classes');
 
@@ -63,6 +67,8 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 -- One class per template row and day, whoever opens the week first.
 create unique index if not exists uq_slot_recurring_date
   on studio_slots (recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
+alter table studio_slots add column if not exists entry uuid;
+create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
 alter table studio_slots enable row level security;
 call private.people_write('studio_slots', but => 'booked_count');
 
@@ -146,3 +152,24 @@ create policy scb_upd on studio_coach_bookings for update to signed_in using (
 drop policy if exists scb_del on studio_coach_bookings;
 create policy scb_del on studio_coach_bookings for delete to signed_in using (
   coach_email = (select caller_email()) or owner_email = (select caller_email()) or (select is_admin()));
+
+/* A studio's owner brings in a coach: his panel, his place in the studio and his account, all or nothing. The account has
+   no password yet; the server sets it next. False for an address that stands for somebody, or already signs in. Asked
+   again before anybody has used the account, it is still a yes: the next step may have failed. */
+create or replace function add_studio_coach(p_studio text, p_email text, p_name text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  address constant text := private.plain_address(p_email);
+begin
+  if exists (select from studio_coaches s join identity.accounts a on a.email = s.coach_email
+             where s.studio_owner_email = p_studio and s.coach_email = address
+               and a.password_hash is null and a.last_sign_in_at is null) then
+    return true;
+  end if;
+  if is_known_address(address) or exists (select from identity.accounts where email = address) then return false; end if;
+  insert into coaches (email, name, role) values (address, coalesce(nullif(btrim(p_name), ''), split_part(address, '@', 1)), 'regular');
+  insert into studio_coaches (studio_owner_email, coach_email) values (p_studio, address);
+  insert into identity.accounts (email) values (address);
+  return true;
+end $$;
+grant execute on function add_studio_coach(text, text, text) to server;

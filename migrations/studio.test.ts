@@ -1,12 +1,16 @@
-import { expect, test } from 'vitest'
+import { randomUUID } from 'node:crypto'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+import { coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 await db.sql`update clients set sessions_remaining = 10`
 await db.sql`insert into studio_class_types (id, owner_email, name) overriding system value values (900, ${coach}, 'פילאטיס')`
 await db.sql`insert into studio_slots (id, owner_email, slot_start) overriding system value values (900, ${coach}, now() + interval '2 days')`
+// A full one.
+await db.sql`insert into studio_slots (id, owner_email, slot_start) overriding system value values (901, ${coach}, now() + interval '3 days')`
+await db.sql`insert into studio_bookings (slot_id, owner_email, client_email) values (901, ${coach}, 'somebody@example.test')`
 await db.sql`insert into studio_packages (id, owner_email, name, kind, sessions, price)
   overriding system value values (900, ${coach}, 'כרטיסייה', 'sessions', 10, 450)`
 
@@ -57,7 +61,7 @@ whoMay(db, {
     delete: 'nobody',
   },
   studio_waitlist: {
-    row: { slot_id: 900, owner_email: coach, client_email: trainee },
+    row: { slot_id: 901, owner_email: coach, client_email: trainee },
     change: { client_email: otherTrainee },
     read: 'trainee coach studio-coach owner',
     insert: 'trainee coach owner',
@@ -178,4 +182,138 @@ test('the classes of a week are numbered through the whole week and carry the da
   await expect(db.as('guest', (sql) => sql`select studio_week_workouts(now(), now())`)).rejects.toThrow(
     'permission denied',
   )
+})
+
+describe('a package', () => {
+  const member = 'member@example.test' // trains with another coach
+  const change = (who: string, row: object) => db.sql`update clients set ${db.sql(row)} where email = ${who}`
+  const now = async (who: string) =>
+    (
+      await db.sql`select sessions_remaining as sessions, coaching_end::text as ends, client_type as type,
+      studio_owner_email as studio from clients where email = ${who}`
+    )[0]
+  const packageOf = async (kind: string, row: object) => {
+    const [added] =
+      await db.sql`insert into studio_packages ${db.sql({ owner_email: coach, name: kind, kind, ...row })} returning id::int`
+    return added!.id as number
+  }
+  const give = (who: string, id: number, entry: string | null = null, me = coach) =>
+    db.as(
+      me,
+      (sql) =>
+        sql`select sessions_remaining as sessions, coaching_end::text as ends from give_package(${who}, ${id}, ${entry})`,
+    )
+  const request = async (who: string, id: number) => {
+    const row = { client_email: who, package_id: id, status: 'requested' }
+    const [order] = await db.as(
+      who,
+      (sql) => sql`insert into studio_package_orders ${sql(row)} returning id::int`,
+    )
+    return order!.id as number
+  }
+  const approve = (id: number, me = coach) =>
+    db.as(me, (sql) => sql`select sessions_remaining as sessions from approve_package_order(${id})`)
+
+  let ten: number
+  let month: number
+  beforeAll(async () => {
+    ten = await packageOf('sessions', { sessions: 10 })
+    month = await packageOf('period', { months: 1 })
+    await db.sql`insert into clients ${db.sql({ email: member, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-31' })}`
+  })
+  beforeEach(async () => {
+    const row = { sessions_remaining: 3, coaching_end: '2099-01-31' }
+    await change(trainee, { ...row, studio_owner_email: null, client_type: 'coaching' })
+    await change(member, { ...row, studio_owner_email: coach, client_type: 'studio' })
+  })
+
+  test('adds to what the card holds, and makes an own trainee a member', async () => {
+    expect(await give(trainee, ten)).toEqual([{ sessions: 13, ends: '2099-01-31' }])
+    expect(await give(trainee, month)).toEqual([{ sessions: 13, ends: '2099-03-03' }])
+    expect(await now(trainee)).toMatchObject({ type: 'both', studio: coach })
+    await change(trainee, { coaching_end: '2020-01-01' })
+    const [renewed] = await give(trainee, month)
+    expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
+  })
+
+  test('that was asked for is applied once, from two panels at once; one that was pressed twice as well', async () => {
+    const order = await request(member, ten)
+    const answers = await Promise.all([approve(order), approve(order)])
+    expect(answers.flat()).toEqual([{ sessions: 13 }])
+    const entry = randomUUID()
+    const [first, again] = await Promise.all([give(member, ten, entry), give(member, ten, entry)])
+    expect([first, again]).toEqual([[{ sessions: 23, ends: '2099-01-31' }], first])
+    expect(
+      await db.sql`select status, applied from studio_package_orders where client_email = ${member}`,
+    ).toEqual(Array(2).fill({ status: 'active', applied: true }))
+  })
+
+  test('is for own trainees and present members, and months for own trainees alone', async () => {
+    await expect(give(member, month)).rejects.toThrow('חבילת ליווי מוחלת רק על מתאמנים שלך')
+    await expect(give(otherTrainee, ten)).rejects.toThrow('המתאמן כבר לא רשום בסטודיו')
+    await expect(give('nobody@example.test', ten)).rejects.toThrow('לקוח לא נמצא')
+    await expect(give(member, ten, null, otherCoach)).rejects.toThrow('החבילה לא נמצאה')
+    const order = await request(member, ten)
+    expect(await approve(order, otherCoach)).toEqual([])
+    await change(member, { studio_owner_email: null })
+    await expect(approve(order)).rejects.toThrow('המתאמן כבר לא רשום בסטודיו')
+    await change(trainee, { studio_owner_email: otherCoach })
+    await expect(give(trainee, ten)).rejects.toThrow('המתאמן רשום בסטודיו אחר')
+    const take = db.as(
+      coach,
+      (sql) => sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`,
+    )
+    await expect(take).rejects.toThrow('המתאמן רשום בסטודיו אחר')
+    expect((await db.sql`select status from studio_package_orders where id = ${order}`)[0]!.status).toBe(
+      'requested',
+    )
+  })
+
+  test('may be corrected by hand: what was typed is added, never written over', async () => {
+    const correct = (by: number, entry: string | null = null, me = coach, who = member) =>
+      db.as(
+        me,
+        async (sql) => (await sql`select change_sessions(${who}, ${by}, ${entry}) as holds`)[0]!.holds,
+      )
+    const entry = randomUUID()
+    expect((await Promise.all([correct(2), correct(-1), correct(5, entry), correct(5, entry)])).length).toBe(
+      4,
+    )
+    expect([(await correct(5, entry)) > 0, (await now(member))!.sessions]).toEqual([true, 9])
+    expect(await correct(-20)).toBe(0)
+    expect(await db.sql`select sum(delta)::int as sum from studio_punch_log where reason = 'manual'`).toEqual(
+      [{ sum: -3 }],
+    )
+    for (const [me, who] of [
+      [otherCoach, member],
+      [coach, otherTrainee],
+      [member, member],
+    ] as const)
+      await expect(correct(1, null, me, who)).rejects.toThrow('המתאמן לא רשום בסטודיו שלך')
+  })
+})
+
+test('the owner of a studio knows his members at the door, and nobody else’s', async () => {
+  await db.sql`update clients set studio_owner_email = ${coach}, phone = '050-1234567' where email = ${trainee}`
+  const people = (me: string) =>
+    db.as(me, (sql) => sql`select email, name, phone from studio_people() order by email`)
+  expect(await people(coach)).toContainEqual({ email: trainee, name: 'דנה מזרחי', phone: '050-1234567' })
+  expect([await people(otherCoach), await people(studioCoach), await people(trainee)]).toEqual([[], [], []])
+})
+
+test('a new coach of a studio comes in whole, and never under an address that is taken', async () => {
+  const add = (email: string) =>
+    db.as(
+      'server',
+      async (sql) => (await sql`select add_studio_coach(${coach}, ${email}, ' נועם ') as added`)[0]!.added,
+    )
+  expect([await add(' Noam@Example.test'), await add('noam@example.test')]).toEqual([true, true])
+  expect(
+    await db.sql`select name, role, studio_owner_email from coaches c
+      join studio_coaches on coach_email = c.email join identity.accounts a on a.email = c.email where c.email = 'noam@example.test'`,
+  ).toEqual([{ name: 'נועם', role: 'regular', studio_owner_email: coach }])
+  await db.sql`update identity.accounts set password_hash = 'x'`
+  await db.sql`insert into identity.accounts (email) values ('visitor@example.test')`
+  for (const email of ['noam@example.test', 'visitor@example.test', trainee, otherCoach, coach])
+    expect([email, await add(email)]).toEqual([email, false])
 })

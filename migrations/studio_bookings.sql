@@ -24,8 +24,11 @@ create index if not exists idx_bookings_slot on studio_bookings (slot_id);
 -- Who cancelled may book again; the cancelled row stays.
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
+-- Placed from the waiting list: his phone has not rung yet.
+alter table studio_bookings add column if not exists moved_up boolean not null default false;
+create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
 alter table studio_bookings enable row level security;
-call private.people_write('studio_bookings');
+call private.people_write('studio_bookings', but => 'moved_up');
 
 create table if not exists studio_waitlist (
   id           bigint generated always as identity primary key,
@@ -192,11 +195,12 @@ begin
     delete from studio_waitlist where slot_id = class.id and client_email = waiting;
     continue when not found; -- he has just left the list
 
-    insert into studio_bookings (slot_id, owner_email, client_email, punched)
-    values (class.id, class.owner_email, waiting, paid);
+    insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up)
+    values (class.id, class.owner_email, waiting, paid, true);
+    -- He reads one thread, that of his own coach.
     insert into messages (coach_email, client_email, sender_email, content)
-    values (class.owner_email, waiting, class.owner_email,
-            '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪');
+    select coach, waiting, coach, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
+    from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) his;
   end loop;
   return null;
 end $$;
@@ -226,6 +230,33 @@ create trigger trg_no_show after insert or update of attended on studio_bookings
 drop trigger if exists trg_studio_of_class on studio_waitlist;
 create trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
+
+/* One waits for a full class that is to come. Whoever waited beside a free place would never be moved up. */
+create or replace function fn_studio_wait() returns trigger
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  class studio_slots;
+begin
+  if (new.owner_email = caller_email() or is_admin()
+      or new.client_email = caller_email() and new.owner_email = my_studio()) is not true then
+    return new; -- the row rule refuses him, and he learns nothing of the class
+  end if;
+  select * into class from studio_slots where id = new.slot_id for no key update;
+  if exists (select from clients where email = new.client_email and frozen_until >= current_date) then
+    raise exception 'המנוי מוקפא ❄️';
+  elsif class.slot_start <= now() then
+    raise exception 'לא ניתן להשתבץ — השיעור כבר התחיל';
+  elsif class.status = 'cancelled' or not class.visible then
+    raise exception 'השיעור לא פתוח להרשמה';
+  elsif private.taken_places(class.id) < class.max_trainees then
+    raise exception 'יש מקום בשיעור — אפשר להשתבץ';
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_studio_wait on studio_waitlist;
+create trigger trg_studio_wait before insert on studio_waitlist
+  for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
 -- Bookings. Nobody deletes one: it goes with its class.
 drop policy if exists sb_sel on studio_bookings;
@@ -269,8 +300,34 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   or owner_email = (select caller_email()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-/* The owner of a studio takes back all that somebody has in it, whoever his coach is: his place there, his card and the
-   classes to come. Answers whether there was anything. */
+-- Leaving a studio gives back the places in classes to come, which would cost him, and his turns on waiting lists. What
+-- he has paid stays on his card.
+
+create or replace function private.leave_classes(p_studio text, p_client text) returns void
+language sql set search_path = public, pg_temp as $$
+  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or he would be booked again
+  update studio_bookings b set status = 'cancelled', cancelled_at = now()
+  from studio_slots s
+  where s.id = b.slot_id and s.slot_start > now()
+    and b.owner_email = p_studio and b.client_email = p_client and b.status <> 'cancelled';
+$$;
+
+create or replace function private.leave_studio() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.leave_classes(old.studio_owner_email, old.email); return null; end $$;
+
+drop trigger if exists trg_leave_studio on clients;
+create trigger trg_leave_studio after update of studio_owner_email on clients
+  -- A studio's new address is no leaving: people themselves change the row when somebody leaves.
+  for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
+                     and old.studio_owner_email is not null)
+  execute function private.leave_studio();
+
+drop trigger if exists trg_leave_studio_removed on clients;
+create trigger trg_leave_studio_removed after delete on clients
+  for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
+
+/* The owner of a studio takes somebody out of it, whoever his coach is. Answers whether he was in it. */
 create or replace function remove_from_studio(p_client text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -280,12 +337,101 @@ begin
   select studio_owner_email into studio from clients
   where email = p_client and (studio_owner_email = caller_email() or is_admin()) for update;
   if studio is null then return false; end if;
-  delete from studio_waitlist where owner_email = studio and client_email = p_client; -- or he would be booked again
-  update studio_bookings b set status = 'cancelled', cancelled_at = now()
-  from studio_slots s
-  where s.id = b.slot_id and s.slot_start > now()
-    and b.owner_email = studio and b.client_email = p_client and b.status <> 'cancelled';
-  update clients set studio_owner_email = null, sessions_remaining = 0, client_type = 'coaching' where email = p_client;
+  perform private.leave_classes(studio, p_client);
+  update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;
   return true;
 end $$;
 grant execute on function remove_from_studio(text) to signed_in;
+
+/* What the owner of a studio needs to know of its members at the door. The rest of their rows is their coaches'. */
+create or replace function studio_people() returns table (
+  email text, name text, phone text, plan_type text, coaching_end date, coach_email text, sessions_remaining int,
+  frozen_until date
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
+  from clients c where c.studio_owner_email = caller_email()
+$$;
+grant execute on function studio_people() to signed_in;
+
+/* Deletes a class with its bookings and its waiting list. One of the weekly template stays as a mark, or the template
+   would bring it back. What was paid for it is not given back. False: it isn't his, or is gone. */
+create or replace function delete_class(p_slot bigint) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me    constant text := private.must_be_signed_in();
+  class studio_slots;
+begin
+  -- Held first: whoever books at this moment finds it closed.
+  select * into class from studio_slots where id = p_slot and (owner_email = me or is_admin()) for update;
+  if not found then return false; end if;
+  if class.recurring_id is null then
+    delete from studio_slots where id = p_slot;
+  else
+    update studio_slots set status = 'cancelled' where id = p_slot;
+    delete from studio_waitlist where slot_id = p_slot;
+    update studio_bookings set status = 'cancelled', cancelled_at = now() where slot_id = p_slot and status <> 'cancelled';
+  end if;
+  return true;
+end $$;
+grant execute on function delete_class(bigint) to signed_in;
+
+/* Adds sessions to a member's card, or takes some away, by hand. Answers what it holds now. */
+create or replace function change_sessions(p_client text, p_by int, p_entry uuid default null) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('change_sessions', p_entry);
+  held   int;
+  holds  int;
+begin
+  if before is not null then return before::int; end if;
+  select coalesce(sessions_remaining, 0) into held from clients
+  where email = p_client and (studio_owner_email = me or studio_owner_email is null and coach_email = me or is_admin())
+  for no key update;
+  if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
+  holds := greatest(0, held + coalesce(p_by, 0));
+  update clients set sessions_remaining = holds where email = p_client;
+  insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
+  select me, p_client, holds - held, 'manual', me where holds <> held;
+  return private.keep_answer('change_sessions', p_entry, to_jsonb(holds))::int;
+end $$;
+grant execute on function change_sessions(text, int, uuid) to signed_in;
+
+-- Every hour the bookings of the coming 24 hours are paid from their cards.
+
+/* Those that are due, also of classes that have just begun. */
+create or replace function due_punches() returns setof bigint
+language sql stable security definer set search_path = public, pg_temp as $$
+  select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id
+  where s.slot_start between now() - interval '3 hours' and now() + interval '24 hours'
+    and b.status = 'booked' and not b.punched
+  order by s.slot_start, b.id
+$$;
+
+/* Takes one session off the card, once: punched, frozen (he is tried again while the class is due), or gone: cancelled or
+   punched by somebody else. */
+create or replace function punch_booking(p_booking bigint) returns text
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  booking studio_bookings;
+begin
+  select * into booking from studio_bookings where id = p_booking and status = 'booked' and not punched for no key update;
+  if not found then return 'gone'; end if;
+  if exists (select from clients where email = booking.client_email and frozen_until >= current_date) then return 'frozen'; end if;
+  update studio_bookings set punched = true where id = p_booking;
+  update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1) where email = booking.client_email;
+  insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email)
+  values (booking.owner_email, booking.client_email, p_booking, -1, 'auto_punch_24h', 'system');
+  return 'punched';
+end $$;
+
+/* Whoever was moved up from a waiting list and has not been rung yet. Each is given out once. */
+create or replace function claim_moved_up() returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
+language sql security definer set search_path = public, pg_temp as $$
+  with told as (update studio_bookings set moved_up = false where moved_up returning id, slot_id, client_email, status)
+  select told.id, told.client_email, s.slot_start, coalesce(t.name, nullif(s.title, ''), 'שיעור')
+  from told join studio_slots s on s.id = told.slot_id left join studio_class_types t on t.id = s.class_type_id
+  where told.status <> 'cancelled' and s.slot_start > now()
+$$;
+grant execute on function due_punches(), punch_booking(bigint), claim_moved_up() to server;

@@ -117,7 +117,7 @@ test('who cancelled may book again, and a session that was taken for the class i
   await db.sql`update studio_bookings set punched = true`
   await db.sql`update clients set sessions_remaining = 0 where email = ${trainee}`
   await cancel(trainee, slot)
-  await wait(slot, trainee)
+  await db.sql`insert into studio_waitlist ${db.sql({ slot_id: slot, owner_email: coach, client_email: trainee })}`
   await book(trainee, slot)
   expect(await db.sql`select status, punched from studio_bookings order by id`).toEqual([
     { status: 'cancelled', punched: true },
@@ -171,12 +171,112 @@ test('a freed place goes to the oldest who may take it; the others keep their tu
   expect(await waiting(slot)).toEqual([first, second])
   expect(await db.sql`select coach_email, client_email, sender_email, content from messages`).toEqual([
     {
-      coach_email: coach,
+      coach_email: otherCoach, // his own, whose thread he reads
       client_email: third,
-      sender_email: coach,
+      sender_email: otherCoach,
       content: '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪',
     },
   ])
+})
+
+test('whoever was moved up is rung once, whoever asks for him', async () => {
+  const slot = await newClass()
+  await book(trainee, slot)
+  await wait(slot, first)
+  await cancel(trainee, slot)
+  const claim = () => db.as('server', (sql) => sql`select client_email, class from claim_moved_up()`)
+  expect((await Promise.all([claim(), claim()])).flat()).toEqual([{ client_email: first, class: 'שיעור' }])
+})
+
+test('one waits for a full class to come, while one is not frozen', async () => {
+  const slot = await newClass()
+  await expect(wait(slot, first)).rejects.toThrow('יש מקום בשיעור')
+  await book(trainee, slot)
+  await db.sql`update clients set frozen_until = current_date + 1 where email = ${first}`
+  await expect(wait(slot, first)).rejects.toThrow('המנוי מוקפא')
+  for (const [state, refusal] of [
+    [{ visible: false }, 'לא פתוח'],
+    [{ slot_start: new Date() }, 'כבר התחיל'],
+  ] as const) {
+    await db.sql`update studio_slots set ${db.sql(state)} where id = ${slot}`
+    await expect(wait(slot, second)).rejects.toThrow(refusal)
+    await db.sql`update studio_slots set visible = true where id = ${slot}`
+  }
+  expect(await waiting(slot)).toEqual([])
+})
+
+test('a class of the template that its owner deletes holds nobody, and stays as a mark', async () => {
+  const slot = await newClass(1, '2 days', { recurring_id: 7 })
+  await book(trainee, slot)
+  await wait(slot, first)
+  const remove: Work = (sql) => sql`select delete_class(${slot}) as done`
+  expect(await db.as(otherCoach, remove)).toEqual([{ done: false }])
+  expect(await atOnce([coach, remove], [second, booking(second, slot)])).toContain('לא פתוח')
+  expect([await seats(slot), await waiting(slot)]).toEqual([[], []])
+  expect(await db.sql`select status from studio_slots`).toEqual([{ status: 'cancelled' }])
+  expect(await db.sql`select from messages`).toHaveLength(0)
+  const single = await newClass()
+  await db.as(coach, (sql) => sql`select delete_class(${single})`)
+  expect(await db.sql`select from studio_slots where id = ${single}`).toHaveLength(0)
+})
+
+test('a booking costs one session, however many punch it, and nothing while he is frozen', async () => {
+  const [soon, later, begun, over] = [await newClass(), await newClass(), await newClass(), await newClass()]
+  for (const slot of [soon, later, begun, over]) await book(trainee, slot)
+  for (const [slot, start] of [
+    [soon, '23 hours'],
+    [later, '25 hours'],
+    [begun, '-2 hours'],
+    [over, '-4 hours'],
+  ] as const)
+    await db.sql`update studio_slots set slot_start = now() + ${start}::interval where id = ${slot}`
+  const run = () =>
+    db
+      .as('server', (sql) => sql`select punch_booking(id) as done, id from due_punches() id`)
+      .then((rows) => rows.map(({ done }) => done))
+  await db.sql`update clients set frozen_until = current_date + 1`
+  expect(await run()).toEqual(['frozen', 'frozen'])
+  await db.sql`update clients set frozen_until = null, sessions_remaining = 1`
+  expect((await Promise.all([run(), run()])).flat().filter((done) => done === 'punched')).toHaveLength(2)
+  expect(await run()).toEqual([])
+  expect(await db.sql`select sessions_remaining from clients where email = ${trainee}`).toEqual([
+    { sessions_remaining: 0 },
+  ])
+  expect(await db.sql`select delta, reason, by_email from studio_punch_log`).toEqual(
+    Array(2).fill({ delta: -1, reason: 'auto_punch_24h', by_email: 'system' }),
+  )
+})
+
+test('who leaves a studio gives back his places to come and keeps what he paid, however he leaves', async () => {
+  const leave: [string, (who: string) => Promise<unknown>][] = [
+    ['his studio lets him go', (who) => db.as(coach, (sql) => sql`select remove_from_studio(${who})`)],
+    [
+      'his coach takes him out',
+      (who) =>
+        db.as(otherCoach, (sql) => sql`update clients set studio_owner_email = null where email = ${who}`),
+    ],
+    [
+      'his coach deletes him',
+      (who) => db.as(otherCoach, (sql) => sql`delete from clients where email = ${who}`),
+    ],
+  ]
+  for (const [[how, go], who] of leave.map((way, n) => [way, [first, second, third][n]!] as const)) {
+    const [taken, waited] = [await newClass(), await newClass()]
+    await book(who, taken)
+    await book(trainee, waited)
+    await wait(waited, who)
+    await go(who)
+    expect([how, await seats(taken), await waiting(waited)]).toEqual([how, [], []])
+    await cancel(trainee, waited)
+  }
+  expect(await db.sql`select sessions_remaining from clients where email in (${first}, ${second})`).toEqual(
+    Array(2).fill({ sessions_remaining: 10 }),
+  )
+  const kept = await newClass()
+  await book(trainee, kept)
+  await db.as('server', (sql) => sql`select rename_coach_email(${coach}, 'renamed@example.test')`)
+  expect(await seats(kept)).toEqual([trainee])
+  await db.as('server', (sql) => sql`select rename_coach_email('renamed@example.test', ${coach})`)
 })
 
 test.each([

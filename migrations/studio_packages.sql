@@ -12,6 +12,8 @@ create table if not exists studio_packages (
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_studio_packages_owner on studio_packages (owner_email);
+alter table studio_packages add column if not exists entry uuid;
+create unique index if not exists idx_studio_packages_once on studio_packages (owner_email, entry);
 alter table studio_packages enable row level security;
 call private.people_write('studio_packages');
 
@@ -33,6 +35,8 @@ create table if not exists studio_package_orders (
 );
 create index if not exists idx_package_orders_owner on studio_package_orders (owner_email, status);
 create index if not exists idx_package_orders_client on studio_package_orders (client_email);
+alter table studio_package_orders add column if not exists entry uuid;
+create unique index if not exists idx_studio_package_orders_once on studio_package_orders (client_email, entry);
 alter table studio_package_orders enable row level security;
 call private.people_write('studio_package_orders');
 
@@ -81,3 +85,74 @@ create policy spo_upd on studio_package_orders for update to signed_in using (
 drop policy if exists spo_del on studio_package_orders;
 create policy spo_del on studio_package_orders for delete to signed_in using (
   owner_email = (select caller_email()) or (select is_admin()));
+
+-- A package changes a trainee here and nowhere else, together with the order that records it.
+
+create or replace function private.apply_package(p_studio text, p_order studio_package_orders)
+returns table (sessions_remaining int, coaching_end date)
+language plpgsql set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+#variable_conflict use_column
+declare
+  trainee clients;
+  starts  date;
+begin
+  select * into trainee from clients where email = p_order.client_email for no key update;
+  if not found then raise exception 'לקוח לא נמצא'; end if;
+  if trainee.studio_owner_email <> p_studio then raise exception 'המתאמן רשום בסטודיו אחר'; end if;
+  if trainee.coach_email is distinct from p_studio then
+    if p_order.kind = 'period' then raise exception 'חבילת ליווי מוחלת רק על מתאמנים שלך'; end if;
+    if trainee.studio_owner_email is null then raise exception 'המתאמן כבר לא רשום בסטודיו'; end if;
+  end if;
+
+  starts := greatest(trainee.coaching_end, current_date);
+  return query update clients set
+    sessions_remaining = coalesce(sessions_remaining, 0) + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
+    -- A day that the month lacks runs over: 31 January and a month is 3 March.
+    coaching_end = case p_order.kind when 'period'
+      then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
+      else coaching_end end,
+    client_type = case
+      when p_order.kind = 'sessions' and client_type = 'coaching' or p_order.kind = 'period' and client_type = 'studio' then 'both'
+      when client_type is null then case p_order.kind when 'sessions' then 'studio' else 'coaching' end
+      else client_type end,
+    studio_owner_email = p_studio
+  where email = p_order.client_email
+  returning sessions_remaining, coaching_end;
+end $$;
+
+/* The studio's owner approves what a trainee asked for, as it was when he asked. Answers what the trainee has now; nothing
+   when the request was decided already. */
+create or replace function approve_package_order(p_order bigint) returns table (sessions_remaining int, coaching_end date)
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me    constant text := private.must_be_signed_in();
+  asked studio_package_orders;
+begin
+  update studio_package_orders set status = 'active', applied = true, approved_at = now()
+  where id = p_order and status = 'requested' and (owner_email = me or is_admin())
+  returning * into asked;
+  if found then return query select * from private.apply_package(asked.owner_email, asked); end if;
+end $$;
+
+/* The studio's owner gives a trainee a package out of his catalogue. */
+create or replace function give_package(p_client text, p_package bigint, p_entry uuid default null)
+returns table (sessions_remaining int, coaching_end date)
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me    constant text := private.must_be_signed_in();
+  given studio_package_orders;
+begin
+  insert into studio_package_orders
+    (owner_email, client_email, package_id, name, kind, sessions, months, price, status, applied, approved_at, entry)
+  select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0), coalesce(price, 0), 'active', true, now(), p_entry
+  from studio_packages where id = p_package and owner_email = me and active
+  on conflict (client_email, entry) do nothing
+  returning * into given;
+  if found then return query select * from private.apply_package(me, given); return; end if;
+  -- The same press again: what he has now.
+  return query select c.sessions_remaining, c.coaching_end from clients c
+    join studio_package_orders o on o.client_email = c.email and o.owner_email = me and o.entry = p_entry
+    where c.email = p_client;
+  if not found then raise exception 'החבילה לא נמצאה'; end if;
+end $$;
+grant execute on function approve_package_order(bigint), give_package(text, bigint, uuid) to signed_in;

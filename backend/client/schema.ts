@@ -649,6 +649,21 @@ export interface Tables {
     }
     needed: 'name' | 'kcal'
   }
+  food_reference_next: {
+    row: {
+      load: string
+      name: string
+      name_en: string | null
+      kcal: number
+      protein: number | null
+      carbs: number | null
+      fat: number | null
+      fiber: number | null
+      sodium: number | null
+      created_at: string
+    }
+    needed: 'load' | 'name' | 'kcal'
+  }
   group_messages: {
     row: {
       id: number
@@ -984,6 +999,7 @@ export interface Tables {
       attended: boolean | null
       created_at: string
       cancelled_at: string | null
+      moved_up: boolean
     }
     needed: 'slot_id' | 'owner_email' | 'client_email'
   }
@@ -997,6 +1013,7 @@ export interface Tables {
       default_capacity: number
       duration_min: number
       created_at: string
+      entry: string | null
     }
     needed: 'owner_email' | 'name'
   }
@@ -1036,6 +1053,7 @@ export interface Tables {
       applied: boolean
       created_at: string
       approved_at: string | null
+      entry: string | null
     }
     needed: 'owner_email' | 'client_email'
   }
@@ -1050,6 +1068,7 @@ export interface Tables {
       price: number | null
       active: boolean | null
       created_at: string
+      entry: string | null
     }
     needed: 'owner_email' | 'name' | 'kind'
   }
@@ -1078,6 +1097,7 @@ export interface Tables {
       max_trainees: number
       active: boolean
       created_at: string
+      entry: string | null
     }
     needed: 'owner_email' | 'weekday' | 'start_time'
   }
@@ -1096,6 +1116,7 @@ export interface Tables {
       visible: boolean
       booked_count: number
       created_at: string
+      entry: string | null
     }
     needed: 'owner_email' | 'slot_start'
   }
@@ -1292,6 +1313,10 @@ export interface Procedures {
     args: { p_client: string | null; p_note: string | null }
     result: unknown[]
   }
+  add_studio_coach: {
+    args: { p_studio: string | null; p_email: string | null; p_name: string | null }
+    result: boolean | null
+  }
   add_to_package: {
     args: { p_id: number | null; p_sessions?: number | null; p_paid?: number | null; p_entry?: string | null }
     result: Tables['client_packages']['row'][]
@@ -1303,6 +1328,10 @@ export interface Procedures {
   approve_freelancer: {
     args: { p_client: string | null; p_tokens?: number | null }
     result: unknown
+  }
+  approve_package_order: {
+    args: { p_order: number | null }
+    result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   build_payment_schedule: {
     args: { p_client: string | null }
@@ -1323,6 +1352,19 @@ export interface Procedures {
   cancel_receipt: {
     args: { p_id: number | null; p_reason?: string | null }
     result: string | null
+  }
+  change_sessions: {
+    args: { p_client: string | null; p_by: number | null; p_entry?: string | null }
+    result: number | null
+  }
+  claim_moved_up: {
+    args: object
+    result: {
+      booking_id: number | null
+      client_email: string | null
+      slot_start: string | null
+      class: string | null
+    }[]
   }
   claim_replies: {
     args: object
@@ -1347,6 +1389,10 @@ export interface Procedures {
     args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
     result: string | null
   }
+  delete_class: {
+    args: { p_slot: number | null }
+    result: boolean | null
+  }
   delete_client_data: {
     args: { p_email: string | null }
     result: unknown
@@ -1363,6 +1409,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  due_punches: {
+    args: object
+    result: number[]
+  }
   end_cycle: {
     args: { p_client: string | null }
     result: Tables['cycle_history']['row'][]
@@ -1378,6 +1428,10 @@ export interface Procedures {
   freelancer_plan_spec: {
     args: { p_plan: string | null }
     result: { tokens: number | null; label: string | null }[]
+  }
+  give_package: {
+    args: { p_client: string | null; p_package: number | null; p_entry?: string | null }
+    result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   grant_client_tokens: {
     args: { p_client: string | null; p_tokens: number | null }
@@ -1474,6 +1528,10 @@ export interface Procedures {
   plan_months: {
     args: { p_plan: string | null }
     result: number | null
+  }
+  punch_booking: {
+    args: { p_booking: number | null }
+    result: string | null
   }
   raise_activity_alert: {
     args: {
@@ -1665,6 +1723,19 @@ export interface Procedures {
     }
     result: number | null
   }
+  studio_people: {
+    args: object
+    result: {
+      email: string | null
+      name: string | null
+      phone: string | null
+      plan_type: string | null
+      coaching_end: string | null
+      coach_email: string | null
+      sessions_remaining: number | null
+      frozen_until: string | null
+    }[]
+  }
   studio_trainees: {
     args: object
     result: string[]
@@ -1678,6 +1749,10 @@ export interface Procedures {
       split_total: number | null
       label: string | null
     }[]
+  }
+  swap_food_reference: {
+    args: { p_load: string | null }
+    result: number | null
   }
   team_steps: {
     args: { p_day: string | null }
