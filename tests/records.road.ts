@@ -135,5 +135,5 @@ test('a log that could not be deleted stays, with the reason; a deleted one goes
   await page.route('**/workout_logs/select', (route) => route.abort())
   await remove()
   await expect(logs).toHaveCount(1)
-  await expect(logs).toContainText('02.03.2026')
+  await expect(logs).toContainText('2.3.2026')
 })

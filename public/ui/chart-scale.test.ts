@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { curve, type Point, runsOf, scaleOf } from './chart-scale.ts'
+import { curve, type Point, runsOf, scaleBeside, scaleOf } from './chart-scale.ts'
 
 test.each([
   [
@@ -29,6 +29,15 @@ test.each([
 
 test('without any value there is a scale without steps', () => {
   expect(scaleOf([null, null])).toEqual({ low: 0, high: 1, steps: [] })
+})
+
+test('the leading line keeps its scale; one that lies elsewhere is as steep beside it', () => {
+  const lead = scaleOf([66.2, 69.4])
+  expect(scaleBeside(lead, [67, null, 68])).toBe(lead)
+  const lean = scaleBeside(lead, [49.1, 49.6])
+  expect(lean.low).toBeLessThan(49.1)
+  expect(lean.high).toBeGreaterThan(49.6)
+  expect((lean.high - lean.low) / (lead.high - lead.low)).toBeCloseTo(1, 0)
 })
 
 test('a missing value parts the line, unless it is drawn across', () => {

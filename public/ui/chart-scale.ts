@@ -22,6 +22,20 @@ export function scaleOf(values: readonly (number | null)[]): Scale {
   return { low: tidy(low), high: tidy(high), steps }
 }
 
+/**
+ * The scale of a line that stands beside the leading one and is measured like it. What lies elsewhere is moved to
+ * the chart's foot, where a kilo is as high as on the leading scale.
+ */
+export function scaleBeside(lead: Scale, values: readonly (number | null)[]): Scale {
+  const known = values.filter((value) => value !== null)
+  const least = Math.min(...known)
+  const most = Math.max(...known)
+  if (!known.length || (least >= lead.low && most <= lead.high)) return lead
+  const span = Math.max(lead.high - lead.low, most - least)
+  const low = least - span * 0.08
+  return { low, high: low + span * 1.08, steps: [] }
+}
+
 /** 1, 2, 2.5 or 5 times a power of ten. */
 function roundStep(rough: number): number {
   const power = 10 ** Math.floor(Math.log10(rough))

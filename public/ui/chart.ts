@@ -4,7 +4,7 @@
  */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
-import { curve, runsOf, type Scale, scaleOf, xOf } from './chart-scale.ts'
+import { curve, runsOf, type Scale, scaleBeside, scaleOf, xOf } from './chart-scale.ts'
 import { number } from './numbers.ts'
 import { PointedChart } from './pointed-chart.ts'
 
@@ -43,10 +43,10 @@ class LineChart extends PointedChart<Chart> {
   pointAt = (part: number, count: number) => Math.round(part * (count - 1))
 
   view({ label, points, series, note, height = 200 }: Chart, chosen: number): TemplateResult {
-    const scales = [false, true].map((second) =>
-      scaleOf(series.filter((one) => !!one.second === second).flatMap((one) => one.values)),
-    )
-    const scaleFor = (one: Series) => scales[one.second ? 1 : 0]!
+    // What a scale measures is the first of its series; the others stand beside that one.
+    const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
+    const scales = leading.map((one) => scaleOf(one?.values ?? []))
+    const scaleFor = (one: Series) => scaleBeside(scales[one.second ? 1 : 0]!, one.values)
     const said = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
     return html`
       <figure class="chart">

@@ -8,10 +8,10 @@ test('a calendar day keeps its date wherever it is read', async () => {
       process.env.TZ = zone
       vi.resetModules()
       const there = await import('./dates.ts')
-      expect([zone, there.date('2026-12-05'), there.fullDate('2026-12-05')]).toEqual([
+      expect([zone, there.date('2026-12-05'), there.dayMonth('2026-12-05')]).toEqual([
         zone,
         '5.12.2026',
-        '05.12.2026',
+        '05.12',
       ])
     }
   } finally {

@@ -14,8 +14,6 @@ const two = '2-digit'
 
 /** 5.12.2026 */
 export const date = style({})
-/** 05.12.2026 */
-export const fullDate = style({ day: two, month: two, year: 'numeric' })
 /** 05.12.26 */
 export const shortDate = style({ day: two, month: two, year: two })
 /** 05.12 */

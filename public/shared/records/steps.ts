@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
 import { press } from '../../ui/button.ts'
-import { fullDate } from '../../ui/dates.ts'
+import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { numberInput } from '../../ui/field.ts'
 import { number } from '../../ui/numbers.ts'
@@ -31,7 +31,7 @@ export function stepsView(board: StepsBoard): TemplateResult {
   const own = board.walkers.find(({ is_me }) => is_me)
   const ranked = board.walkers.toSorted((a, b) => b.steps - a.steps).slice(0, board.places)
   return html`
-    <p class="quiet">📅 היום — ${fullDate(board.day)}</p>
+    <p class="quiet">📅 היום — ${date(board.day)}</p>
     <form class="own-steps" @submit=${press(() => logSteps(board))}>
       ${numberInput({
         label: 'הצעדים שלי היום',

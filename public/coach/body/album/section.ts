@@ -6,7 +6,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import type { Failure, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { showPhotos } from '../../../shared/photos/show-photos.ts'
-import { date, fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../../ui/loading.ts'
@@ -71,7 +71,7 @@ function setView({ uploaded_at, source, measurements, weak_points, photo_paths }
   return html`
     <li class="stack">
       <header class="row wrap">
-        <b>📅 ${fullDate(uploaded_at)}</b>
+        <b>📅 ${date(uploaded_at)}</b>
         ${source === 'client' ? html`<span class="chip">📤 הועלה ע״י הלקוח</span>` : nothing}
       </header>
       ${sizes.length ? html`<p class="quiet">${sizes.join(' · ')}</p>` : nothing}

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
-import { dayMonth, fullDate } from '../../../ui/dates.ts'
+import { date, dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -92,7 +92,7 @@ function table(card: Card, rows: readonly Measurement[]): TemplateResult {
         <tbody>${rows.map(
           (row, place) => html`
           <tr>
-            <th scope="row">${fullDate(row.date)}</th>
+            <th scope="row">${date(row.date)}</th>
             ${cols.map(([girth]) => html`<td>${value(row[girth], rows[place + 1]?.[girth])}</td>`)}
             <td class="quiet note" dir="auto">${row.notes}</td>
             <td>${

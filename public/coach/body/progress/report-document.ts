@@ -1,7 +1,7 @@
 /** The weigh report on black A4 sheets, all of it in one colour: weigh-ins, then circumferences and a word of the coach. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
-import { date, fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { printButton } from '../../panel/print/printable.ts'
 import type { getMeasCols, Measurement } from '../measurements/girths.ts'
 import type { EntryType } from './entries.ts'
@@ -51,7 +51,7 @@ const page = (
       <div>
         <small>${[app, coachName].filter(Boolean).join(' · ')}</small>
         <h1>${title}</h1>
-        <p>${trainee} · ${fullDate(rows[0]!.date)} – ${fullDate(rows.at(-1)!.date)}</p>
+        <p>${trainee} · ${date(rows[0]!.date)} – ${date(rows.at(-1)!.date)}</p>
       </div>
       <img src=${logo} alt="">
     </header>
@@ -126,7 +126,7 @@ const table = (rows: readonly ReportRow[], measurements: readonly Measurement[])
     <tbody>${rows.map(
       (row) => html`
       <tr>
-        <td>${fullDate(row.date)}</td>
+        <td>${date(row.date)}</td>
         <td><span class=${row.type}>${row.type === 'meeting' ? 'פגישה' : 'שקילה ביתית'}</span></td>
         <td><b>${row.weight}</b></td>
         <td>${row.body_fat_pct ? html`${row.body_fat_pct}%${row.type === 'home' ? html`<small> משוער</small>` : nothing}` : '—'}</td>
@@ -151,7 +151,7 @@ function measurementSheet({ measurements, cols, note }: Report): Sheet[] {
   }
   const girths = html`
     <table>
-      <thead><tr><th>מדד (ס״מ)</th>${shown.map((row) => html`<th>${fullDate(row.date)}</th>`)}<th>שינוי</th></tr></thead>
+      <thead><tr><th>מדד (ס״מ)</th>${shown.map((row) => html`<th>${date(row.date)}</th>`)}<th>שינוי</th></tr></thead>
       <tbody>${taken.map(
         ([girth, label]) => html`
         <tr><td>${label}</td>${shown.map((row) => html`<td>${row[girth] ?? '—'}</td>`)}<td><b dir="ltr">${change(girth)}</b></td></tr>`,

@@ -1,6 +1,6 @@
 /** A questionnaire of somebody who wants to be coached: where it stands, and what it says. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { fullDate, time } from '../../../ui/dates.ts'
+import { date, time } from '../../../ui/dates.ts'
 
 export type Questionnaire = Tables['intake_forms']['row']
 type Standing = Pick<Questionnaire, 'payment_status' | 'work_started_at'>
@@ -24,8 +24,7 @@ export const mayStart = ({ payment_status, work_started_at }: Standing): boolean
 export const mayRefund = ({ payment_status, work_started_at }: Standing): boolean =>
   payment_status !== 'refunded' && !work_started_at
 
-export const arrivedAt = ({ created_at }: Questionnaire): string =>
-  `${fullDate(created_at)}, ${time(created_at)}`
+export const arrivedAt = ({ created_at }: Questionnaire): string => `${date(created_at)}, ${time(created_at)}`
 
 /** The details that he gave, with their names. */
 export function factsOf({ phone, email, plan_label, payment_ref }: Questionnaire): [string, string][] {

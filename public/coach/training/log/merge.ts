@@ -4,7 +4,7 @@ import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -74,6 +74,6 @@ function mergeQuestion(parts: readonly WorkoutLog[]): string {
 
 function partLine({ log_date, day_name, exercises, notes }: WorkoutLog): string {
   const minutes = notes?.match(/משך אימון:\s*(\d+)/)?.[1]
-  const words = [fullDate(log_date), day_name || '—', `${readExercises(exercises).length} תרגילים`]
+  const words = [date(log_date), day_name || '—', `${readExercises(exercises).length} תרגילים`]
   return `· ${[...words, ...(minutes ? [`${minutes} דקות`] : [])].join(' · ')}`
 }

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
 import { type LoggedSet, readExercises, type Typed } from '../../../../domain/training/logged-set.ts'
 import { press } from '../../../ui/button.ts'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../../ui/loading.ts'
@@ -122,7 +122,7 @@ function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
   return fold({
     id: `workout-${id}`,
     level: 3,
-    title: html`<span class="num">${fullDate(log_date)}</span> <bdi>${day_name}</bdi>`,
+    title: html`<span class="num">${date(log_date)}</span> <bdi>${day_name}</bdi>`,
     action: card.isDeputy ? nothing : mergeTick(card, log),
     held: {
       isOpen: shown.opened === id,
@@ -143,7 +143,7 @@ function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
 const mergeTick = (card: Card, { id, log_date }: WorkoutLog) => html`
   <label class="tick check" title="סמן למיזוג">
     <input
-      type="checkbox" aria-label=${`סמן למיזוג: ${fullDate(log_date)}`} .checked=${logOf(card).picked.includes(id)}
+      type="checkbox" aria-label=${`סמן למיזוג: ${date(log_date)}`} .checked=${logOf(card).picked.includes(id)}
       @change=${(event: Event) => toggleMergePick(card, id, (event.currentTarget as HTMLInputElement).checked)}
     >
   </label>`

@@ -1,6 +1,6 @@
 /** On top of every tab: how much of his coaching is left. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
@@ -20,7 +20,7 @@ function view(): TemplateResult | null {
       ${ring({ label: `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
         <b>${days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
-        <small class="quiet">מ-${fullDate(trainee.coaching_start)} עד ${fullDate(trainee.coaching_end)}</small>
+        <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
       <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>
       ${days ? nothing : renewLink('🔄 חדש ליווי', 'button small')}

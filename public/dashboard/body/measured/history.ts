@@ -1,6 +1,6 @@
 /** The days on which he was weighed or measured, newest first: the end of his history. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
@@ -46,7 +46,7 @@ const day = (entry: Entry): TemplateResult =>
   fold({
     id: `measured-${entry.date}`,
     level: 3,
-    title: html`<b>${fullDate(entry.date)}</b> <span class="quiet">${words(entry)}</span>`,
+    title: html`<b>${date(entry.date)}</b> <span class="quiet">${words(entry)}</span>`,
     held: {
       isOpen: openDay === entry.date,
       toggle() {

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -23,7 +23,7 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
   const rows = eatenFoods(today.date)
   return html`
     ${modes}
-    <p class="quiet">📅 ${fullDate(today.date)}</p>
+    <p class="quiet">📅 ${date(today.date)}</p>
     ${unreadLine(today.date)}
     ${bars(today, macroSum(rows))}
     <button type="button" class="button" @click=${press(() => openChat(today))}>🤖 תמליץ לי על ארוחה לפי הערכים שנשארו</button>

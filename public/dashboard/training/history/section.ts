@@ -7,7 +7,7 @@ import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../session/answers.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { fullDate } from '../../../ui/dates.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../../ui/loading.ts'
@@ -56,7 +56,7 @@ const workout = (log: WorkoutLog): TemplateResult =>
   fold({
     id: `workout-${log.id}`,
     level: 3,
-    title: html`${fullDate(log.log_date)}<small dir="auto">${log.day_name}</small>`,
+    title: html`${date(log.log_date)}<small dir="auto">${log.day_name}</small>`,
     action: html`<button class="button bare" @click=${press(() => deleteLog(log.id))}>מחק</button>`,
     held: { isOpen: open.has(log.id), toggle: () => toggle(log.id) },
     body: () => html`
