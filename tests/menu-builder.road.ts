@@ -24,6 +24,9 @@ const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
   (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
 const menuOf = async (sql: Sql, email: string) =>
   (await sql`select plan, day_targets from nutrition_plans where client_email = ${email}`)[0]
+/** What the menu replaced last. */
+const beforeIt = async (sql: Sql, email: string) =>
+  (await sql`select archive->-1->'plan' as plan from nutrition_plans where client_email = ${email}`)[0]!.plan
 
 const screens = {
   phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
@@ -55,6 +58,7 @@ for (const [name, screen] of Object.entries(screens))
       expect(built.plan).toHaveLength(5)
       expect(built.plan[0].items[0].alternatives.length).toBeGreaterThan(2)
       expect(built.day_targets).toEqual(first!.day_targets)
+      expect(await beforeIt(sql, 'dana@example.test')).toEqual(first!.plan)
       expect(await menuOf(sql, 'noam@example.test')).toEqual(second)
       expect(await balanceOf(sql)).toBe(before - 150)
       await expect(panel.locator('#menu-ai')).not.toContainText('ארוחות ·')
@@ -65,12 +69,14 @@ for (const [name, screen] of Object.entries(screens))
       town,
       sql,
     }) => {
+      const before = await menuOf(sql, 'noam@example.test')
       ai(town).next({ spoil: 'off', of: 'menu' })
       await openTrainee(panel, 'נועם פרץ')
       await askFor(panel, 'מסה')
       await notice(panel, 'התפריט והיעדים נשמרו ✓')
       await expect(status(panel)).toHaveText(/^✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/)
       expect(ai(town).sent).toHaveLength(2)
+      expect(await beforeIt(sql, 'noam@example.test')).toEqual(before!.plan)
       const [row] = await sql`select target_calories from clients where email = 'noam@example.test'`
       const shown = await menu(panel).locator('.menu-sums b').first().innerText()
       expect(shown.replace(',', '')).toBe(String(row!.target_calories))

@@ -3,9 +3,14 @@ import { type ArchivedMenu, type Meal, stripNonMeals } from './menu.ts'
 
 const KEPT = 10
 
-/** The menu that another one is about to replace. An empty one leaves nothing behind. */
-const archived = (archive: readonly ArchivedMenu[], plan: readonly Meal[], label: string, now: Date) =>
-  plan.length ? [...archive, { label, plan, archived_at: now.toISOString() }] : archive
+/** With the menu that another one is about to replace. An empty one leaves nothing behind. */
+export const withReplaced = (
+  archive: readonly ArchivedMenu[],
+  plan: readonly Meal[],
+  label: string,
+  now = new Date(),
+): ArchivedMenu[] =>
+  plan.length ? [...archive, { label, plan, archived_at: now.toISOString() }].slice(-KEPT) : [...archive]
 
 /**
  * An archived menu comes back, and the one that it replaces goes in. The archive may have changed since the entry
@@ -20,8 +25,8 @@ export function restoredMenu(
 ): { plan: Meal[]; archive: ArchivedMenu[] } | null {
   const entry = archive.find((other) => other.archived_at === archived_at && other.label === label)
   if (!entry) return null
-  const left = archived(archive, current, replacedAs, now).filter((other) => other !== entry)
-  return { plan: stripNonMeals(entry.plan).plan, archive: left.slice(-KEPT) }
+  const left = archive.filter((other) => other !== entry)
+  return { plan: stripNonMeals(entry.plan).plan, archive: withReplaced(left, current, replacedAs, now) }
 }
 
 /** What its line says of it. */

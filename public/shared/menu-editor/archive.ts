@@ -12,14 +12,14 @@ import type { EditedMenu } from './menu.ts'
 import { storeInstead } from './saving.ts'
 
 export const renderNutriArchive = (menu: EditedMenu): TemplateResult | typeof nothing =>
-  menu.archive.length
+  menu.now.archive.length
     ? fold({
         id: 'menu-archive',
         level: 3,
         icon: '🗄️',
         title: 'תפריטים קודמים',
-        summary: `${menu.archive.length}`,
-        body: () => html`<ul class="list">${menu.archive.map((entry) => row(menu, entry))}</ul>`,
+        summary: `${menu.now.archive.length}`,
+        body: () => html`<ul class="list">${menu.now.archive.map((entry) => row(menu, entry))}</ul>`,
       })
     : nothing
 

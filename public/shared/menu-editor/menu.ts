@@ -24,6 +24,8 @@ import type { Saved, StoredPlan } from '../plans/stored.ts'
 export interface MenuDocument {
   plan: Meal[]
   dayTargets: DayTargets | null
+  /** The menus before it. */
+  archive: ArchivedMenu[]
 }
 
 /** A save that was not asked for by a press may not be his to make: then nothing is stored. */
@@ -57,8 +59,8 @@ export interface MenuPage {
   setTargets(targets: Values): Promise<string | null>
   /** What else can be done with the whole menu there. */
   tools?(menu: EditedMenu): MenuItem[]
-  /** Stores the menu, or proposes it. `silent`: nothing is said about how it went. */
-  save(menu: MenuDocument, silent: boolean): Promise<MenuSaved>
+  /** Stores the menu, or proposes it. An archive that has not changed stays at home. `silent`: nothing is said about how it went. */
+  save(menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>, silent: boolean): Promise<MenuSaved>
 }
 
 export interface EditedMenu {
@@ -68,7 +70,6 @@ export interface EditedMenu {
   now: MenuDocument
   /** As it was last read or saved. */
   stored: MenuDocument
-  archive: ArchivedMenu[]
   /** The menu before its last merge of options. */
   mergeUndo: Meal[] | null
   open: Open
@@ -92,14 +93,13 @@ interface Open {
 
 const nothingOpen: Open = { meal: 0, fields: 0, option: 0, role: null, merge: '', goal: null, amount: null }
 
-const noMenu: MenuDocument = { plan: [], dayTargets: null }
+const noMenu: MenuDocument = { plan: [], dayTargets: null, archive: [] }
 
 export const newMenu = (page: MenuPage): EditedMenu => ({
   page,
   read: 'loading',
   now: noMenu,
   stored: noMenu,
-  archive: [],
   mergeUndo: null,
   open: nothingOpen,
 })
@@ -119,9 +119,12 @@ export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archiv
 
 /** Takes over a menu as it is stored: nothing, where he has none. */
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
-  const now = { plan: stripNonMeals(row?.plan).plan, dayTargets: row?.day_targets as DayTargets | null }
-  const archive = !menu.page.isOwn && Array.isArray(row?.archive) ? row.archive : []
-  Object.assign(menu, { now, stored: now, archive, mergeUndo: null })
+  const now = {
+    plan: stripNonMeals(row?.plan).plan,
+    dayTargets: row?.day_targets as DayTargets | null,
+    archive: !menu.page.isOwn && Array.isArray(row?.archive) ? row.archive : [],
+  }
+  Object.assign(menu, { now, stored: now, mergeUndo: null })
 }
 
 export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
@@ -154,8 +157,8 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
   )
 
 /** Another menu takes the place of the whole. An undo of the last merge would bring back the one that it replaced. */
-export function replaceMenu(menu: EditedMenu, plan: Meal[]): void {
-  changePlan(menu, () => plan, 'placed')
+export function replaceMenu(menu: EditedMenu, plan: Meal[], archive = menu.now.archive): void {
+  changeMenu(menu, (now) => ({ ...now, plan, archive }), 'placed')
   Object.assign(menu, { mergeUndo: null, open: { ...nothingOpen, goal: menu.open.goal } })
 }
 

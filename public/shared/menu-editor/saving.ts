@@ -102,9 +102,10 @@ export const saveNutrition = async (menu: EditedMenu, silent = false): Promise<b
 
 const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
   inTurn(menu, async () => {
-    const { now } = menu
+    const { now, stored } = menu
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
-    const answer = await menu.page.save(now, silent)
+    const archive = now.archive === stored.archive ? undefined : now.archive
+    const answer = await menu.page.save({ ...now, archive }, silent)
     if (answer.how === 'saved') menu.stored = now
     return answer
   })
@@ -121,8 +122,8 @@ export async function storeInstead(
     if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
     if (answer.how !== 'saved') return answer
     const written = menu.now
-    replaceMenu(menu, plan)
-    Object.assign(menu, { stored: menu.now, archive })
+    replaceMenu(menu, plan, archive)
+    menu.stored = menu.now
     if (written !== before) offerBack(menu, written)
     return answer
   })
@@ -170,7 +171,11 @@ function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
 
 const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
   toast('נפתח התפריט השמור', 'info', {
-    action: { label: 'החזר את שלי', run: () => changeMenu(menu, () => mine), stands: menu.page.isOpen },
+    action: {
+      label: 'החזר את שלי',
+      run: () => changeMenu(menu, ({ archive }) => ({ ...mine, archive })),
+      stands: menu.page.isOpen,
+    },
   })
 
 /** Said once by a page: which menu is on its screen. Whoever leaves that screen then asks about it. */

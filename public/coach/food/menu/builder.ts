@@ -1,6 +1,7 @@
 /** The AI's part of a menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -22,7 +23,7 @@ import { nameOf } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { foodLibrary } from '../foods/library.ts'
 import { menuOf } from './menu.ts'
-import { saveNutritionFor } from './save.ts'
+import { beforeBuild, replaceNutritionOf } from './save.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
 
@@ -61,11 +62,13 @@ async function handOver(card: Card, plan: Meal[]): Promise<Delivered> {
   const menu = open && menuOf(open)
   if (menu) await readMenu(menu) // his card was opened anew just now
   if (menu?.read === 'loaded' && menu.page.isOpen()) {
-    replaceMenu(menu, plan)
+    const { now } = menu
+    // A deputy's proposal archives what it replaces once his senior agrees.
+    const archive = card.isDeputy ? now.archive : withReplaced(now.archive, now.plan, beforeBuild())
+    replaceMenu(menu, plan, archive)
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
-  const { how } = await saveNutritionFor(card, { plan }, true)
-  if (how !== 'saved') throw new Error('התפריט נבנה, אבל לא נשמר')
+  if (!(await replaceNutritionOf(card, plan))) throw new Error('התפריט נבנה, אבל לא נשמר')
   toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
-  return { how, menu: null }
+  return { how: 'saved', menu: null }
 }

@@ -40,7 +40,7 @@ function pageOf(card: Card): MenuPage {
     targets: () => targetsOf(card),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
-    save: (menu, silent) => saveNutritionFor(card, menu, silent, document),
+    save: (menu, silent) => saveNutritionFor(card, document, menu, silent),
   }
 }
 

@@ -1,6 +1,9 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
-import type { MenuDocument, MenuSaved } from '../../../shared/menu-editor/menu.ts'
+import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
+import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
+import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -10,18 +13,15 @@ import { proposeChange } from '../../team/deputies/proposals.ts'
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>
   storedPlan('nutrition_plans', { email, name: nameOf(trainee) })
 
-/** Day targets that are not handed in stay as they are stored. */
-type Values = Pick<MenuDocument, 'plan'> & Partial<MenuDocument>
-
 /**
- * Without a `document`, as for a trainee whose card was left, it goes over what is stored now. `silent`: the caller
- * says how it went, and nothing is proposed, or each edit that saves itself would send the senior another proposal.
+ * `silent`: the caller says how it went, and nothing is proposed, or each edit that saves itself would send the senior
+ * another proposal.
  */
 export async function saveNutritionFor(
   card: Card,
-  { plan, dayTargets }: Values,
-  silent = false,
-  document?: StoredPlan<'nutrition_plans'>,
+  document: StoredPlan<'nutrition_plans'>,
+  { plan, dayTargets, archive }: Parameters<MenuPage['save']>[0],
+  silent: boolean,
 ): Promise<MenuSaved> {
   if (!(silent ? panel.canEdit || card.isDeputy : requireEdit())) return { how: 'failed' }
   if (card.isDeputy) {
@@ -30,22 +30,23 @@ export async function saveNutritionFor(
     return { how: (await proposeChange(card, proposal)) ? 'saved' : 'failed' }
   }
 
-  const saved = await store(document ?? (await readFirst(card)), { plan, dayTargets })
+  const saved = await document.save({ plan, day_targets: dayTargets, archive })
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')
   if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')
   return saved
 }
 
-async function readFirst(card: Card): Promise<StoredPlan<'nutrition_plans'> | null> {
-  const document = storedMenu(card)
-  return (await document.read()).error ? null : document
-}
+/** What the archive calls a menu that the AI's took the place of. */
+export const beforeBuild = (): string => `לפני בניית AI · ${date(new Date())}`
 
-async function store(
-  document: StoredPlan<'nutrition_plans'> | null,
-  { plan, dayTargets }: Values,
-): Promise<MenuSaved> {
-  if (!document) return { how: 'failed' }
-  return document.save({ plan, ...(dayTargets !== undefined && { day_targets: dayTargets }) })
+/** For a trainee whose card was left: over what is stored now. True when it was stored. */
+export async function replaceNutritionOf(card: Card, plan: Meal[]): Promise<boolean> {
+  if (!panel.canEdit || card.isDeputy) return false
+  const document = storedMenu(card)
+  const { data, error } = await document.read()
+  if (error) return false
+  const before = Array.isArray(data?.archive) ? data.archive : []
+  const archive = withReplaced(before, stripNonMeals(data?.plan).plan, beforeBuild())
+  return (await document.save({ plan, archive })).how === 'saved'
 }
