@@ -8,9 +8,9 @@ const counted = async () => (await db.sql`select count(*)::int as rows from food
 
 test('the food library is filled once, each food on its shelf; what the owner empties stays empty', async () => {
   await fillLibraries(db.sql)
-  expect(await counted()).toBe(1389)
+  expect(await counted()).toBe(1393)
   const names = [
-    'פרגית',
+    'פרגית לפני בישול',
     'קוטג׳',
     'ביצה',
     'טופו',
@@ -41,6 +41,19 @@ test('the food library is filled once, each food on its shelf; what the owner em
   await db.sql`delete from food_items`
   await fillLibraries(db.sql)
   expect(await counted()).toBe(0)
+})
+
+test('a library that was filled from an earlier file is corrected where the owner has left it so', async () => {
+  await db.sql`delete from private.happened`
+  await db.sql`insert into food_items (name, calories, protein, carbs, fat) values
+    ('סינטה', 166, 19.4, 0, 6.8), ('שייטל', 130, 21.5, 0.3, 3.4), ('סלמון', 208, 20.4, 0, 13.4)`
+  await fillLibraries(db.sql)
+  const rows = await db.sql`select name, calories::int from food_items order by name`
+  expect(rows.map(({ name, calories }) => `${name} ${calories}`)).toEqual([
+    ...['סינטה לפני בישול 139', 'סלמון לפני בישול 208', 'שייטל 130'],
+    ...['שייק חלבון בחלב 87', 'שייק חלבון במים 32', 'תה 1', 'תפוח 52'],
+  ])
+  await db.sql`delete from food_items`
 })
 
 test('a library that somebody has begun is left as it is', async () => {

@@ -132,21 +132,38 @@ begin
 end $$;
 grant execute on function swap_food_reference(uuid) to server;
 
-/* National foods whose names hold words of the question: most words first, then the plainer food. Only the
-   listed signs part words: a class like \W takes Hebrew letters away under some locales. Every word costs a
-   look at every food, and guests may ask: no more than a page is read. */
+/* National foods whose names hold words of the question: most words first, whole ones before parts of others, then
+   the plainer food. "בתפוח" asks for "תפוח", too. Only the listed signs part words: a class like \W takes Hebrew
+   letters away under some locales. Every word costs a look at every food, and guests may ask: no more than a page is
+   read. */
 create or replace function search_food(q text, lim int default 10)
 returns table (name text, kcal int, protein numeric, carbs numeric, fat numeric, hits int)
 language sql stable parallel safe set search_path = public, pg_temp as $$
-  with words as (
-    select distinct '%' || regexp_replace(word, '([%_\\])', '\\\1', 'g') || '%' as pattern
+  with asked as (
+    select distinct word
     from string_to_table(lower(translate(left(q, 200), E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
     where length(word) >= 2
+  ), words as (
+    select word, said = word as is_full, regexp_replace(said, '([%_\\])', '\\\1', 'g') as said
+    from asked, lateral (
+      select word as said
+      union all
+      select substr(word, 2) where length(word) >= 4 and left(word, 1) in ('ב', 'ה', 'ו', 'כ', 'ל', 'מ', 'ש')
+    ) as forms
   )
-  select food.name, food.kcal, food.protein, food.carbs, food.fat, count(*)::int as hits
-  from words join food_reference food on food.name ilike words.pattern
+  select food.name, food.kcal, food.protein, food.carbs, food.fat, count(distinct words.word)::int as hits
+  from words
+  join food_reference food on food.name ilike '%' || words.said || '%'
+  cross join lateral (
+    select ' ' || translate(lower(food.name), E',.?!;:()[]"''/\\-', repeat(' ', 15)) || ' ' as words
+  ) as named
+  where words.is_full or named.words like '% ' || words.said || '%'
   group by food.id
-  order by hits desc, length(food.name), food.id
+  order by
+    hits desc,
+    count(distinct words.word) filter (where named.words like '% ' || words.said || ' %') desc,
+    length(food.name),
+    food.id
   limit lim
 $$;
 grant execute on function search_food(text, int) to guest, signed_in, server;

@@ -107,6 +107,17 @@ test('a new edition of the national foods takes the place of the old one at once
   expect(await db.sql`select load from food_reference_next`).toContainEqual({ load: brokenOff })
 })
 
+test('what is asked for comes before what only holds its letters, also with a letter before it', async () => {
+  const names = ['חלבה', 'חלב 3% שומן, בקרטון', 'פיצה', 'ביצה קשה', 'חביתה']
+  await db.sql`insert into food_reference ${db.sql(names.map((name) => ({ name, kcal: 100 })))}`
+  const found = async (question: string) => {
+    const rows = await db.as('guest', (sql) => sql`select name, hits from search_food(${question})`)
+    return rows.map(({ name, hits }) => `${name} ${hits}`)
+  }
+  expect(await found('חלב')).toEqual(['חלב 3% שומן, בקרטון 1', 'חלבה 1'])
+  expect(await found('כמה קלוריות בביצה?')).toEqual(['ביצה קשה 1'])
+})
+
 test("the days of a streak are the caller's own, with each meal of the menu that he ate, once", async () => {
   const eaten = (client_email: string, ago: number, meal_type: string) =>
     db.sql`insert into food_logs (client_email, log_date, meal_type)

@@ -1,5 +1,6 @@
 /** A coach writes menus with his hands, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
+import type { MealItem } from '../domain/nutrition/menu.ts'
 import { expect, notice, openTrainee, test } from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -22,38 +23,60 @@ for (const [name, screen] of Object.entries(screens)) {
   test.describe(`on a ${name}`, () => {
     test.use(screen)
 
-    test('a first menu is written in grams and spoons, and saves itself', async ({ panel }) => {
+    test('a first meal of four foods is typed with Enter alone, in grams and spoons, and saves itself', async ({
+      panel,
+      sql,
+    }) => {
       await openTrainee(panel, 'בן רביבו')
       await press(menu(panel), 'הוסף ארוחה')
-      await panel.keyboard.type('ארוחת בוקר')
-      await press(menu(panel), 'הוסף מזון')
-      await panel.keyboard.type('טחינה גול')
-      await panel.keyboard.press('ArrowDown')
-      await panel.keyboard.press('Enter')
-      await expect(menu(panel).getByLabel('כמות')).toHaveValue('100 גרם')
-      const hundred = Number(await sum(panel).innerText())
-
-      // The sums follow each key, and the field shows what is typed.
-      await panel.keyboard.press('Enter')
-      await panel.keyboard.type('2')
-      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.02)))
-      await panel.keyboard.type('0')
-      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.2)))
-      await expect(menu(panel).getByLabel('כמות')).toHaveValue('20')
+      const typed = [
+        'ארוחת בוקר',
+        'חזה עוף',
+        '150',
+        'אורז',
+        '200',
+        'טחינה גול',
+        '2 כפות',
+        'עגבנייה',
+        '120',
+        '',
+      ]
+      for (const text of typed) {
+        await panel.keyboard.type(text)
+        await panel.keyboard.press('Enter')
+      }
+      await expect(menu(panel).getByRole('button', { name: 'הוסף ארוחה' }).last()).toBeFocused()
+      await expect(sum(panel)).toHaveText('729')
       await expect(menu(panel)).toContainText('✓ נשמר')
+      const [row] = await sql`select plan from nutrition_plans where client_email = 'ben@example.test'`
+      const stored = row!.plan[0].items.map((item: MealItem) => [item.food, item.quantity, item.calories])
+      expect(stored).toEqual([
+        ['חזה עוף צלוי', '150 גרם', 247.5],
+        ['אורז לבן מבושל', '200 גרם', 260],
+        ['טחינה גולמית', '2 כף (30g)', 199.5],
+        ['עגבניה', '120 גרם', 21.6],
+      ])
 
-      await menu(panel).getByLabel('מידה', { exact: true }).selectOption('כף (15g)')
-      await menu(panel).getByLabel('כמה כף').fill('2')
-      await expect(menu(panel).getByLabel('כמות')).toHaveValue('2 כף (30g)')
-      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.3)))
+      // The sums follow each key, and the field shows what is typed. A word that weighs nothing known changes nothing.
+      await press(menu(panel), 'טחינה גולמית')
+      const amount = menu(panel).getByLabel('כמות')
+      await amount.click()
+      await panel.keyboard.type('4')
+      await expect(sum(panel)).toHaveText('928')
+      await panel.keyboard.type(' חופנים')
+      await expect(sum(panel)).toHaveText('729')
+      await expect(amount).toHaveValue('4 חופנים')
+      await menu(panel).getByLabel('מידה', { exact: true }).selectOption('כפית (5g)')
+      await menu(panel).getByLabel('כמה כפית').fill('2')
+      await expect(amount).toHaveValue('2 כפית (10g)')
       const width = await panel.evaluate(() => document.documentElement.scrollWidth - innerWidth)
       expect(width).toBeLessThanOrEqual(0)
       await expect(menu(panel)).toContainText('✓ נשמר')
 
       await panel.reload()
       await openMenu(panel, 'ארוחת בוקר')
-      await expect(menu(panel)).toContainText('2 כף (30g)')
-      await expect(sum(panel)).toHaveText(String(Math.round(hundred * 0.3)))
+      await expect(menu(panel)).toContainText('2 כפית (10g)')
+      await expect(sum(panel)).toHaveText('596')
     })
 
     test('an option is brought to the values of the first one', async ({ panel }) => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { fileFoods, findFood } from '../../domain/nutrition/foods.ts'
+import { findFood } from '../../domain/nutrition/food-names.ts'
+import { fileFoods } from '../../domain/nutrition/foods.ts'
 import { type MealItem, macroSum, type Values } from '../../domain/nutrition/menu.ts'
 import {
   betterCorrection,

@@ -3,6 +3,7 @@
  * calories, and never meat beside dairy. A food is classified once, when its list is first asked.
  */
 import { valuesIn } from './amounts.ts'
+import { searchFoods } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
 import { energyShares, shareScore } from './macro-score.ts'
@@ -104,11 +105,10 @@ function mainMacro(item: MealItem): Role {
 /** What the picker lists for an item: what was typed for, else what suits it. */
 export function alternativesFor(item: MealItem, meal: Meal, typed: string, library: Library): Choice[] {
   const text = typed.trim()
-  if (text)
-    return best(candidates(item, meal, library, ({ food }) => food.name.includes(text))).slice(
-      0,
-      library.found,
-    )
+  if (text) {
+    const found = new Set(searchFoods(text, library.foods))
+    return best(candidates(item, meal, library, ({ food }) => found.has(food))).slice(0, library.found)
+  }
 
   const role = mainMacro(item)
   if (role !== 'protein' || !LIGHT_MEAL.test(meal.meal))

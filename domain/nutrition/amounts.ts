@@ -1,7 +1,7 @@
 /** A food of a meal in another amount: its values and its text follow from the food and its unit. */
 import type { Food } from './foods.ts'
 import type { MealItem, Values } from './menu.ts'
-import { GRAM, gramsNamed, typedNumber, type Unit } from './units.ts'
+import { GRAM, gramsNamed, typedAmount, type Unit } from './units.ts'
 
 const scaled = (per100: number, grams: number) => (per100 * grams) / 100
 const tenths = (value: number) => Math.round(value * 10) / 10
@@ -33,16 +33,25 @@ export function recalcItemMacros(item: MealItem, food: Food | null, units: reado
   }
 }
 
-/** A typed amount counts the chosen unit; unit words in it are not read. Without a number only the text changes. */
+/**
+ * A typed amount counts the unit that it names, else the chosen one. Where it tells no weight only the text changes,
+ * so give the item as it was before the first key: on the way to "5 חופנים" stood 5 grams.
+ */
 export function onQuantityInput(
   item: MealItem,
   text: string,
   food: Food | null,
   units: readonly Unit[],
 ): MealItem {
-  const typed = { ...item, quantity: text }
-  const count = typedNumber(text)
-  return count ? setItemQty({ ...typed, _unit: item._unit || GRAM.name }, count, food, units) : typed
+  const written = { ...item, quantity: text }
+  const typed = typedAmount(text, units)
+  if (!typed) return written
+  return setItemQty(
+    { ...written, _unit: typed.unit?.name ?? (item._unit || GRAM.name) },
+    typed.count,
+    food,
+    units,
+  )
 }
 
 export const setItemUnit = (item: MealItem, unit: string, food: Food | null, units: readonly Unit[]) =>

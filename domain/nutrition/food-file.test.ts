@@ -1,8 +1,10 @@
 /** The food file that ships with the site: its form, its measures, and that names find what people mean by them. */
 import { expect, test } from 'vitest'
 import file from '../../public/data/food_all.json'
+import { commonFoods } from './common-foods.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
-import { _normFood, type FoodFileRecord, fileFoods, findFood, suggestedFoods } from './foods.ts'
+import { _normFood, findFood, foodNamed, suggestedFoods } from './food-names.ts'
+import { type FoodFileRecord, fileFoods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import { FOOD_UNITS_MAP } from './units.ts'
 
@@ -10,10 +12,10 @@ const records: FoodFileRecord[] = file
 const foods = fileFoods(records)
 const names = foods.map(({ name }) => name)
 
-test('1,389 foods, each with an id and a Hebrew name of its own, and every number a decimal text', () => {
-  expect(foods).toHaveLength(1389)
+test('1,393 foods, each with an id and a Hebrew name of its own, and every number a decimal text', () => {
+  expect(foods).toHaveLength(1393)
   expect(records.every(({ product_id }, i) => !i || product_id > records[i - 1]!.product_id)).toBe(true)
-  expect(new Set(names.map(_normFood)).size).toBe(1389)
+  expect(new Set(names.map(_normFood)).size).toBe(1393)
   expect(names.filter((name) => /[a-z]/i.test(name))).toEqual(['מעדן GO'])
 
   const texts = /^(product_id|description|energy_unit|is_verified|added_by_.*|.*_description)$/
@@ -30,44 +32,75 @@ test('1,389 foods, each with an id and a Hebrew name of its own, and every numbe
 })
 
 test('calories go with protein, carbohydrates and fat', () => {
-  // Alcohol is energy too; of cocoa, gum, bran and the like much is not digested.
-  const apart = /בירה|יין|ליקר|ברנדי|ויסקי|ג'ין|רום|וודקה|קקאו|מסטיק|סובין|חרובים|ספירולינה|סיבי/
+  // Acid and alcohol are energy too; of cocoa, gum, bran and the like much is not digested.
+  const apart =
+    /חומץ|בירה|יין|ליקר|ברנדי|ויסקי|ג'ין|רום|וודקה|קקאו|מסטיק|סובין|חרובים|ספירולינה|סיבי|בלי סוכר|אצות/
   const strange = foods.filter(({ name, calories, protein, carbs, fat, fiber }) => {
-    const gap = Math.abs(4 * protein + 4 * carbs + 9 * fat + 2 * (fiber ?? 0) - calories)
-    return gap > Math.max(30, calories * 0.3) && !apart.test(name)
+    const energy = 4 * protein + 4 * carbs + 9 * fat
+    const gap = Math.max(energy - calories, calories - energy - 2 * (fiber ?? 0))
+    return gap > Math.max(15, calories * 0.12) && !apart.test(name)
   })
   expect(strange).toEqual([])
 })
 
+test('a food has the same values here and in the printed table', () => {
+  const tables = commonFoods.flatMap((category) => category.foods)
+  const differ = tables.filter(({ name, kcal, protein, carbs, fat }) => {
+    const food = foods.find((food) => _normFood(food.name) === _normFood(name))
+    const gaps =
+      food &&
+      [kcal, protein, carbs, fat].map((value, i) =>
+        Math.abs(Number(value) - [food.calories, food.protein, food.carbs, food.fat][i]!),
+      )
+    return gaps?.some((gap, i) => gap > (i ? 0.11 : 1))
+  })
+  expect(differ).toEqual([])
+})
+
+test('raw and cooked are told apart by name', () => {
+  const raw = file.filter(
+    ({ description, english_description }) =>
+      /\braw\b/.test(english_description) && foodKosherType(description) === 'meat',
+  )
+  expect(raw.filter(({ description }) => !/לפני בישול|קפוא/.test(description))).toEqual([])
+})
+
 test('foods that are counted in household units stand in front and weigh the same here', () => {
   for (const [name, units] of FOOD_UNITS_MAP) {
-    const place = names.indexOf(name)
-    expect([name, place >= 0 && place < 200]).toEqual([name, true])
-    const { unit_g, tbsp_g, tsp_g, cup_g, portion_g } = foods[place]!
+    const food = foodNamed(name, foods)!
+    expect([name, foods.indexOf(food) < 200]).toEqual([name, true])
+    const { unit_g, tbsp_g, tsp_g, cup_g, portion_g } = food
     const weights = units.map(({ grams }) => grams)
     const shared = [unit_g, tbsp_g, tsp_g, cup_g, portion_g].filter((grams) => weights.includes(grams ?? 0))
     expect([name, shared.length > 0]).toEqual([name, true])
-    expect(suggestedFoods(name, foods).map((food) => food.name)).toContain(name)
+    expect(suggestedFoods(name, foods)).toContain(food)
   }
 })
 
 test.each([
   ['עוף', 'חזה עוף צלוי'],
-  ['ביצים', 'ביצים מקושקשות'],
-  ['קוטג', "קוטג' 3%"],
-  ['קוטג’ 5% שומן', "קוטג' 5%"],
-  ['גבינה לבנה 5% שומן', 'גבינה לבנה 5%'],
-  ['חלב 3% שומן', 'חלב 3%'],
+  ['ביצים', 'ביצה'],
+  ['קוטג', 'קוטג׳'],
+  ['חלב', 'חלב'],
   ['טונה', 'טונה במים'],
   ['אורז', 'אורז לבן מבושל'],
   ['פסטה', 'פסטה מבושלת'],
-  ['תפוח', 'תפוח עץ'],
-  ['תפוח אדמה קטן', 'תפוח אדמה'],
-  ['פיתה מלאה קלה', 'פיתה מלאה'],
+  ['תפוחים', 'תפוח'],
+  ['תפו"א', 'תפוח אדמה מבושל', 'תפוח אדמה לפני בישול'],
+  ['פרגיות', 'סטייק פרגית צלוי', 'פרגית לפני בישול'],
+  ['סלמון', 'סלמון בתנור', 'סלמון לפני בישול'],
+  ['עגבנייה', 'עגבניה'],
+  ['טורטייה', 'טורטיה'],
+  ['שייק חלבון', 'שייק חלבון במים'],
   ['שמן', 'שמן זית'],
-  ['קוואקר', 'קוואקר דק'],
-])('%s means %s', (typed, name) => {
-  expect(findFood(typed, foods)?.name).toBe(name)
+  ['תה', 'תה'],
+])('%s means %s', (typed, first, named = first) => {
+  expect(suggestedFoods(typed, foods)[0]?.name).toBe(first)
+  expect(findFood(typed, foods)?.name).toBe(named)
+})
+
+test('what has no values of its own gets those of no other food', () => {
+  expect(['מים', 'סודה', 'מלח', 'מרק בצל'].filter((name) => findFood(name, foods))).toEqual([])
 })
 
 test('breakfasts and suppers have their proteins', () => {
@@ -94,7 +127,9 @@ test('the AI is offered what it builds menus from', () => {
     ],
   ]
   // With a measure behind its values: trainees don't weigh.
-  expect(approved.filter((name) => !new RegExp(`^${name}\\|[\\d.|]+ \\{`, 'm').test(offered))).toEqual([])
+  expect(
+    approved.filter((name) => !new RegExp(`^${name}( לפני בישול)?\\|[\\d.|]+ \\{`, 'm').test(offered)),
+  ).toEqual([])
 })
 
 test('no food counts as meat or dairy because such a word lies inside another', () => {

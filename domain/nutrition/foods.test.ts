@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { fileFoods, findFood, foodFrom, rowFood, suggestedFoods, withOwnFoods } from './foods.ts'
+import { findFood } from './food-names.ts'
+import { fileFoods, rowFood, withOwnFoods } from './foods.ts'
 
 const record = (product_id: number, description: string, rest: object = {}) => ({
   product_id,
@@ -41,37 +42,4 @@ test('own foods stand behind the file’s under negative ids, and merging again 
   ])
   expect(withOwnFoods(file, rows)).toEqual(foods)
   expect(findFood('אורז', foods)?.id).toBe(7)
-})
-
-const names = ['גבינת קוטג׳ ביתית', "קוטג' 5% שומן", 'חלב', 'סטייק 200 גר״', 'אורז לבן מבושל', 'אורז', 'לחם']
-
-test.each([
-  ['קוטג׳  5% שומן ', "קוטג' 5% שומן"],
-  ['סטייק 200 גר"', 'סטייק 200 גר״'],
-  ['אורז', 'אורז'],
-  // The first that contains it or lies inside it, not the closest.
-  ['קוטג’', 'גבינת קוטג׳ ביתית'],
-  ['חלבון ביצה', 'חלב'],
-  ['לחם מלא', 'לחם'],
-  ['טופו', undefined],
-  [' ', undefined],
-  [undefined, undefined],
-])('%j means %j', (name, found) => {
-  const foods = names.map((text, i) => row(i + 1, text))
-  expect(findFood(name, foods)?.name).toBe(found)
-  expect(findFood(name, [])).toBeNull()
-})
-
-test('from several lists the first exact name with calories is taken', () => {
-  const table = [row(1, 'טופו', 0), row(2, 'אורז')]
-  const own = [row(-1, 'טופו'), row(-2, 'אורז')]
-  expect(foodFrom('טופו', table, own)?.id).toBe(-1)
-  expect(foodFrom('אורז', table, own)?.id).toBe(2)
-  expect(foodFrom('אור', table, own)).toBeNull()
-})
-
-test('at most 8 foods that contain the typed text are suggested, in their order', () => {
-  const foods = Array.from({ length: 12 }, (_, i) => row(i, i % 4 ? `גבינה ${i}` : 'לחם'))
-  expect(suggestedFoods(' גבינה', foods).map(({ id }) => id)).toEqual([1, 2, 3, 5, 6, 7, 9, 10])
-  expect(suggestedFoods(' ', foods)).toEqual([])
 })

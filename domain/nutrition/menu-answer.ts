@@ -1,5 +1,6 @@
 /** From the AI's answer to a menu that can be served: what is no meal goes, sums are held against the targets. */
-import { type Foods, findFood } from './foods.ts'
+import { findFood } from './food-names.ts'
+import type { Foods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import { type Alternative, type Meal, macroSum, stripNonMeals, VALUES, type Values } from './menu.ts'
 import { type Targets, targetWords } from './menu-prompt.ts'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { findFood, rowFood } from './foods.ts'
+import { findFood } from './food-names.ts'
+import { rowFood } from './foods.ts'
 import { type MealItem, newItem } from './menu.ts'
 import { balanceVariant, convertByRole, fatExcess, swapVariantItem, trimFat } from './option-items.ts'
 

@@ -7,7 +7,7 @@ import {
   formatChipQty,
   getUnitsForFood,
   gramsNamed,
-  typedNumber,
+  typedAmount,
   unitDisplay,
 } from './units.ts'
 
@@ -56,31 +56,40 @@ test.each([
 })
 
 test.each([
-  ['150 גרם', 150, 150],
-  ['1,500 גרם', 1, 1500],
-  ['2 כפות (40 גרם)', 2, 40],
-  ['1.5 כף (23g)', 1.5, 23],
-  ['2 פרוסות 60 ג׳', 2, 60],
-  ['150 גרם (5 כפות)', 150, 150],
-  ['125g', 125, 125],
-  ['80', 80, 80],
-  ['3 ביצים', 3, null],
-  ['2 גביעים', 2, null],
-  ['0.5 ק"ג', 0.5, null],
+  ['150 גרם', '150 גרם', 150],
+  ['1,500 גרם', '1500 גרם', 1500],
+  ['1,5 כף', '1.5 כף', null],
+  ['2 כפות (40 גרם)', '2 כף', 40],
+  ['1.5 כפית (8g)', '1.5 כפית', 8],
+  ['2 כפות של טחינה', '2 כף', null],
+  ['200 מ״ל', '200 גרם', null],
+  ['80', '80', 80],
+  ['3 חופנים', null, null],
+  ['2 פרוסות 60 ג׳', null, 60],
+  ['0.5 ק"ג', null, null],
   ['לפי הטעם', null, null],
   ['0', null, null],
 ])('%j is typed as %j and names %j grams', (text, typed, grams) => {
-  expect([typedNumber(text), gramsNamed(text)]).toEqual([typed, grams])
+  const said = typedAmount(text, getUnitsForFood('טחינה', []))
+  expect(said && [said.count, said.unit?.name].join(' ').trim()).toBe(typed)
+  expect(gramsNamed(text)).toBe(grams)
+})
+
+test('a unit is named in short, and of several the first one is meant', () => {
+  const unitOf = (text: string) => typedAmount(text, getUnitsForFood('קוטג׳', []))?.unit?.name
+  expect(['3 כפות', '3 כפות גדושות', '1 כפית'].map(unitOf)).toEqual(['כף שטוחה', 'כף גדושה', 'כפית'])
 })
 
 test('an amount counts the chosen unit, and its text and values follow', () => {
   const units = getUnitsForFood('טחינה', [])
   const spoons = setItemQty(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
   expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
+  expect(onQuantityInput(spoons, '3', tahini, units)).toMatchObject({ quantity: '3 כף (45g)', calories: 288 })
   expect(onQuantityInput(spoons, '3 כפיות', tahini, units)).toMatchObject({
-    quantity: '3 כף (45g)',
-    calories: 288,
+    quantity: '3 כפית (15g)',
+    calories: 96,
   })
+  expect(onQuantityInput(spoons, '3 חופנים', tahini, units)).toEqual({ ...spoons, quantity: '3 חופנים' })
   expect(onQuantityInput(item, '150', tahini, units)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
   expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
   expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })

@@ -2,7 +2,8 @@
  * Household units: what a spoon, a slice or a piece of a food weighs, how a unit is named when there are
  * several, and what a written amount says. Trainees don't weigh their food.
  */
-import { type Food, type Foods, foodNamed } from './foods.ts'
+import { _normFood, foodNamed, withoutState } from './food-names.ts'
+import type { Food, Foods } from './foods.ts'
 
 export interface Unit {
   name: string
@@ -131,7 +132,7 @@ export const unitDisplay = (name: string, count: number): string =>
 
 /** What an amount of this food can be counted in, grams first. */
 export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
-  const units = FOOD_UNITS_MAP.get(name) ?? measuresOf(foodNamed(name, foods))
+  const units = FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(foodNamed(name, foods))
   return units.length ? [GRAM, ...units] : GENERIC_UNITS
 }
 
@@ -166,11 +167,34 @@ export function formatChipQty(name: string, food: Food | null, calories: number)
   return `${weight}g`
 }
 
-/** The number that is typed into an amount: its first one, whatever words stand around it. None, or 0: null. */
-export function typedNumber(text: string): number | null {
-  const number = Number.parseFloat(/[\d.]+/.exec(text)?.[0] ?? '')
-  return number > 0 ? number : null
+interface TypedAmount {
+  count: number
+  /** Null: a bare number counts what was counted before. */
+  unit: Unit | null
 }
+
+/** Drinks weigh as much as they fill. */
+const GRAM_WORD = /^(גרם|גרמים|גר|ג|grams?|gr|g|מ"?ל|ml)'?$/i
+
+/**
+ * What is typed into an amount: "150", "5 כפות", "2 כף (30g)". Null: there is no number, or 0, or it counts something
+ * whose weight nobody knows.
+ */
+export function typedAmount(text: string, units: readonly Unit[]): TypedAmount | null {
+  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(_normFood(text)) ?? []
+  const count = Number.parseFloat(number.replace(/,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
+  const word = words.trim()
+  if (!(count > 0)) return null
+  if (!word) return { count, unit: null }
+  const unit = GRAM_WORD.test(word) ? GRAM : units.find(({ name }) => isSaid(name, word))
+  return unit ? { count, unit } : null
+}
+
+/** "כפות" says "כף שטוחה", and "כף של טחינה" says "כף". */
+const isSaid = (unit: string, word: string): boolean =>
+  [unit, unitDisplay(unit, 2)].some(
+    (name) => `${name} `.startsWith(`${word} `) || `${word} `.startsWith(`${name} `),
+  )
 
 const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
 const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')

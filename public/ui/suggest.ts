@@ -5,6 +5,8 @@ interface Suggestion {
   text: unknown
   /** A quiet word beside it: the muscle, the calories. */
   note?: unknown
+  /** Enter takes it, though nobody has chosen it. */
+  isMeant?: boolean
   pick(): void
 }
 
@@ -48,7 +50,8 @@ export function suggest(
     ],
     open.list,
   )
-  for (const option of optionsOf(open)) option.ariaSelected = 'false'
+  for (const [index, option] of optionsOf(open).entries())
+    option.ariaSelected = String(!!suggestions[index]!.isMeant)
   place()
 }
 

@@ -5,11 +5,15 @@ interface Walk {
   fields: string
   /** Selects the rows among which the arrows keep the column. */
   row: string
+  /** Selects what Enter passes by, such as what is filled in already. From one of them it goes on to the next. */
+  passed?: string
+  /** What Enter does behind the last of them. */
+  goOn?(): void
 }
 
 /** A `keydown` listener for what holds the fields. */
 export const walkFields =
-  ({ fields, row }: Walk) =>
+  ({ fields, row, passed, goOn }: Walk) =>
   (event: KeyboardEvent): void => {
     const field = event.target as HTMLElement
     // Enter may just have picked a suggestion.
@@ -18,11 +22,16 @@ export const walkFields =
     const here = field.closest(row)
     const column = fieldsOf(here).indexOf(field)
     const all = fieldsOf(event.currentTarget as Element)
+    const behind = all.slice(all.indexOf(field) + 1)
     const next = {
-      Enter: all[all.indexOf(field) + 1],
+      Enter: behind.find((other) => !passed || field.matches(passed) || !other.matches(passed)),
       ArrowDown: fieldsOf(here?.nextElementSibling)[column],
       ArrowUp: fieldsOf(here?.previousElementSibling)[column],
     }[event.key]
+    if (event.key === 'Enter' && !next && goOn) {
+      event.preventDefault()
+      goOn()
+    }
     if (!next) return
     event.preventDefault()
     if (isFolded(next)) {

@@ -9,16 +9,18 @@ import {
   unitOf,
   withFood,
 } from '../../../domain/nutrition/amounts.ts'
-import { suggestedFoods } from '../../../domain/nutrition/foods.ts'
-import type { Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
+import { isMeant, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
+import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, type Unit } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
+import { redraw } from '../../ui/draw.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, downIcon } from '../../ui/icons.ts'
 import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { alternativesPart } from './alternatives.ts'
+import { placeOf } from './in-place.ts'
 import { removeItem, toggleFields } from './meal-changes.ts'
 import { changeItem, type EditedMenu, idOf, isOpen, setOpen } from './menu.ts'
 import './item.css'
@@ -66,7 +68,7 @@ function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
 }
 
 const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
-  <div class="menu-food">
+  <div class=${VALUES.some((value) => item[value]) ? 'menu-food filled' : 'menu-food'}>
     ${foodField(menu, meal, item)}
     ${amountField(menu, meal, item)}
     ${values.map(
@@ -96,11 +98,16 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
     changeItem(menu, meal, item, (now) => ({ ...now, food: field.value }))
     suggest(
       field,
-      suggestedFoods(field.value, menu.page.library().foods).map((food) => ({
+      suggestedFoods(field.value, menu.page.library().foods).map((food, index) => ({
+        isMeant: !index && isMeant(field.value, food),
         text: html`
           ${food.name}<br>
           <small class="quiet"><bdi>${food.calories}קק"ל</bdi> | <bdi dir="ltr">P${food.protein}g C${food.carbs}g F${food.fat}g</bdi></small>`,
-        pick: () => changeItem(menu, meal, item, (now) => withFood(now, food)),
+        pick: () => {
+          changeItem(menu, meal, item, (now) => withFood(now, food))
+          redraw()
+          placeOf(item)?.querySelector<HTMLElement>('.amount input')?.focus()
+        },
       })),
     )
   }
@@ -116,20 +123,25 @@ function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResu
   const { amount } = menu.open
   const type = ({ currentTarget }: Event) => {
     const { value } = currentTarget as HTMLInputElement
-    setOpen(menu, { amount: { item: keyOf(item), text: value } })
-    changeItem(menu, meal, item, (now) => onQuantityInput(now, value, ...foodOf(menu, now)))
+    const { before } = menu.open.amount ?? { before: item }
+    setOpen(menu, { amount: { item: keyOf(item), text: value, before } })
+    changeItem(menu, meal, item, () => onQuantityInput(before, value, ...foodOf(menu, before)))
   }
   return html`
     <label class="amount">
       <small class="only-phone" aria-hidden="true">כמות</small>
       <input
         class="input" placeholder="כמות" aria-label="כמות" autocomplete="off" enterkeyhint="next"
+        inputmode=${isWeighed(item) ? 'decimal' : 'text'}
         .value=${live(amount?.item === keyOf(item) ? amount.text : item.quantity)}
         @focus=${({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select()}
         @input=${type} @blur=${() => setOpen(menu, { amount: null })}
       >
     </label>`
 }
+
+/** Grams are typed as digits alone; spoons and slices take their words along. */
+const isWeighed = ({ quantity }: MealItem): boolean => !quantity || /^[\d.]+\s*(גרם|g)?$/.test(quantity)
 
 /** The food as the library has it, and what it can be counted in. */
 const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>

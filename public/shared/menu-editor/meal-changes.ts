@@ -36,12 +36,22 @@ export function removeMeal(menu: EditedMenu, meal: Meal): void {
 
 export function addItem(menu: EditedMenu, meal: Meal): void {
   const item = newItem()
-  changeMeal(menu, meal, (now) => ({ ...now, items: [...now.items, item] }))
-  setOpen(menu, { fields: keyOf(item) })
+  setOpen(menu, { meal: keyOf(meal), fields: keyOf(item), added: item })
   fillInAtOnce(item)
 }
 
+/** On to what comes next: another meal, or back to this one's foods. */
+export function endMeal(menu: EditedMenu, meal: Meal): void {
+  setOpen(menu, { fields: 0 })
+  redraw()
+  const place = placeOf(meal)
+  const isLast = indexOf(menu.now.plan, meal) === menu.now.plan.length - 1
+  const next = isLast ? place?.parentElement?.querySelector<HTMLElement>('.menu-end .button') : null
+  ;(next ?? place?.querySelector<HTMLElement>('.add-food'))?.focus()
+}
+
 export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
+  setOpen(menu, { fields: 0 })
   const { items } = latest(menu, meal)
   const index = indexOf(items, item)
   const removed = items[index]

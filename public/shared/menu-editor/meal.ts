@@ -23,15 +23,29 @@ import { chipRows } from './chips.ts'
 import { copyMeal } from './clipboards.ts'
 import { inPlace } from './in-place.ts'
 import { isFoldedFood, itemRow } from './item.ts'
-import { addItem, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
-import { changeMeal, type EditedMenu, idOf, isOpen } from './menu.ts'
+import { addItem, endMeal, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
+import { changeMeal, type EditedMenu, idOf, isOpen, itemsOf } from './menu.ts'
 import { mergeDown, optionPart, optionTabs, shownOption, split } from './options.ts'
 import './meal.css'
 
-const walk = walkFields({
-  fields: '.meal-name, .menu-food[aria-expanded="false"], :is(.menu-food, .option-food) .input, .add-food',
-  row: '.food',
-})
+/** A meal is typed with Enter alone: name, amount, the next name; one without a name ends it. */
+function walk(menu: EditedMenu, meal: Meal) {
+  const go = walkFields({
+    fields: '.meal-name, .menu-food[aria-expanded="false"], :is(.menu-food, .option-food) .input',
+    row: '.food',
+    passed: '.filled .num',
+    goOn: () => shownOption(menu, meal) || addItem(menu, meal),
+  })
+  return (event: KeyboardEvent): void => {
+    const isUnnamed = itemsOf(menu, meal) !== meal.items
+    if (event.key === 'Enter' && isUnnamed && !event.defaultPrevented) {
+      event.preventDefault()
+      endMeal(menu, meal)
+    } else {
+      go(event)
+    }
+  }
+}
 
 const mealKinds = [['', 'סוג ארוחה…'], ...Object.entries(MEAL_KINDS)] as [string, string][]
 const dayKinds = [['any', 'כל יום'], ...Object.entries(DAY_KINDS)] as [string, string][]
@@ -103,7 +117,7 @@ const mealTools = (menu: EditedMenu, meal: Meal): MenuItem[] => [
 function mealBody(menu: EditedMenu, meal: Meal): TemplateResult {
   const option = shownOption(menu, meal)
   return html`
-    <div class="menu-meal" @keydown=${walk}>
+    <div class="menu-meal" @keydown=${menu.page.mayEdit() ? walk(menu, meal) : nothing}>
       ${menu.page.mayEdit() && menu.open.fields === keyOf(meal) ? about(menu, meal) : nothing}
       ${optionTabs(menu, meal)}
       ${option ? optionPart(menu, meal, option - 1) : ownFood(menu, meal)}
@@ -113,9 +127,10 @@ function mealBody(menu: EditedMenu, meal: Meal): TemplateResult {
 function ownFood(menu: EditedMenu, meal: Meal): unknown {
   const library = menu.page.library()
   const mayEdit = menu.page.mayEdit()
+  const items = itemsOf(menu, meal)
   return [
-    meal.items.length ? titles : nothing,
-    repeat(meal.items, keyOf, (item) => {
+    items.length ? titles : nothing,
+    repeat(items, keyOf, (item) => {
       const folded = isFoldedFood(menu, item)
       // An open one shows what the rest of the meal allows, too.
       return guard([item, folded, mayEdit, folded || meal, folded || menu.open.amount, library], () =>

@@ -87,11 +87,22 @@ interface Open {
   merge: string
   /** The goal that was chosen for this menu, and the card's own at that time. */
   goal: { chosen: string; cardGoal: string } | null
-  /** The amount that is being typed: what is stored is written in full already. */
-  amount: { item: number; text: string } | null
+  /** The amount that is being typed, while what is stored is written in full already; and its food before that. */
+  amount: { item: number; text: string; before: MealItem } | null
+  /** A food that is to be named: it joins the open meal with its first letter. */
+  added: MealItem | null
 }
 
-const nothingOpen: Open = { meal: 0, fields: 0, option: 0, role: null, merge: '', goal: null, amount: null }
+const nothingOpen: Open = {
+  meal: 0,
+  fields: 0,
+  option: 0,
+  role: null,
+  merge: '',
+  goal: null,
+  amount: null,
+  added: null,
+}
 
 const noMenu: MenuDocument = { plan: [], dayTargets: null, archive: [] }
 
@@ -168,7 +179,14 @@ export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): 
 
 /** Changes a food of a meal's first option. */
 export const changeItem = (menu: EditedMenu, meal: Meal, item: MealItem, change: Change<MealItem>): void =>
-  changeMeal(menu, meal, (now) => ({ ...now, items: replaced(now.items, item, change) }))
+  changeMeal(menu, meal, (now) => ({ ...now, items: replaced(itemsOf(menu, now), item, change) }))
+
+/** The food of a meal, and the one that is being added to it. */
+export function itemsOf({ open }: EditedMenu, meal: Meal): MealItem[] {
+  const { added, fields } = open
+  const joins = added && open.meal === keyOf(meal) && fields === keyOf(added)
+  return joins && indexOf(meal.items, added) < 0 ? [...meal.items, added] : meal.items
+}
 
 /** The meal as it is now: what a line was drawn with may be older. */
 export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexOf(now.plan, meal)] ?? meal

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { searchFoods } from '../../../domain/nutrition/food-names.ts'
 import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
 import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
 import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
@@ -39,8 +40,10 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
   const label = ROLE_LABEL[role]
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
-    const typed = field.value.trim()
-    const foods = roleFoods(role, menu.page.library().foods).filter(({ name }) => name.includes(typed))
+    const library = menu.page.library().foods
+    const sources = roleFoods(role, library)
+    const found = field.value.trim() && new Set(searchFoods(field.value, library))
+    const foods = found ? sources.filter((food) => found.has(food)) : sources
     suggest(
       field,
       foods.slice(0, 30).map((food) => ({

@@ -1,5 +1,5 @@
 /** The menus of the panel's trainees, one for each opening of a card. */
-import { findFood } from '../../../../domain/nutrition/foods.ts'
+import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import {

@@ -3,7 +3,8 @@
  * is read once; one that fails is read again when the line is back.
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
-import { type Food, type Foods, fileFoods, foodFrom, rowFood } from '../../../../domain/nutrition/foods.ts'
+import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
+import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { readFoodFile } from '../../../shared/libraries.ts'
@@ -14,7 +15,7 @@ export type Recipe = Tables['recipes']['row']
 
 /** Null: not read yet. */
 export const libraries = {
-  /** The platform's foods, by name. */
+  /** The platform's foods, its staples in front. */
   foodItems: null as Foods | null,
   recipes: null as readonly Recipe[] | null,
   /** What only an alternative may need: the foods of his coach, then those of the food file. */
@@ -39,7 +40,7 @@ async function readMissing(): Promise<void> {
 }
 
 async function readFoodItems(): Promise<void> {
-  const answer = await sb.from('food_items').select('id,name,calories,protein,carbs,fat').order('name')
+  const answer = await sb.from('food_items').select('id,name,calories,protein,carbs,fat').order('id')
   libraries.foodItems = foodsOf(answer)
 }
 

@@ -1,7 +1,8 @@
 /** A food of the library, by name and grams. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { type Food, suggestedFoods } from '../../../../domain/nutrition/foods.ts'
+import { isMeant, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
+import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
@@ -51,7 +52,8 @@ function listFoods({ currentTarget }: Event): void {
   const found = typed.search.food ? [] : suggestedFoods(field.value, libraries.foodItems ?? [])
   suggest(
     field,
-    found.map((food) => ({
+    found.map((food, index) => ({
+      isMeant: !index && isMeant(field.value, food),
       text: html`<b>${food.name}</b><br><small class="quiet">ל-<bdi>100g</bdi>: ${food.calories}קק"ל · ${macros(food, String)}</small>`,
       pick: () => pickFood(food),
     })),
@@ -63,8 +65,10 @@ function listFoods({ currentTarget }: Event): void {
 function pickFood(food: Food): void {
   change({ food, name: food.name })
   redraw()
-  document.querySelector<HTMLElement>('#food-search .num')?.focus()
+  fillIn('.num')
 }
+
+const fillIn = (field: string): void => document.querySelector<HTMLElement>(`#food-search ${field}`)?.focus()
 
 const macros = ({ protein, carbs, fat }: Values, shown: (value: number) => string): TemplateResult =>
   html`<bdi>P${shown(protein)}g</bdi> · <bdi>C${shown(carbs)}g</bdi> · <bdi>F${shown(fat)}g</bdi>`
@@ -82,7 +86,7 @@ async function addFoodLog({ date }: Today): Promise<void> {
   const sent = typed.search
   const { food, grams } = sent
   const food_name = sent.name.trim()
-  if (!food_name || !grams || grams <= 0) return
+  if (!food_name || !grams || grams <= 0) return fillIn(food_name ? '.num' : '[type="search"]')
   const tenths = (per100: number) => Math.round((per100 * grams) / 10) / 10
   const of = food?.name === food_name ? food : null
   const values = Object.fromEntries(

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { findFood, foodFrom, isMeant, suggestedFoods } from './food-names.ts'
+import { rowFood } from './foods.ts'
+
+const row = (id: number, name: string, calories = 100) =>
+  rowFood({ id, name, calories, protein: 1, carbs: 0, fat: 0 })
+const listed = (...names: string[]) => names.map((name, id) => row(id, name))
+
+const foods = listed(
+  ...[
+    'טונה במים',
+    'חזה עוף צלוי',
+    'סלמון בתנור',
+    'סלמון לפני בישול',
+    'ביצה',
+    'חביתה',
+    'גבינה צהובה',
+    'פיתה',
+    'פיתה מלאה',
+  ],
+  ...[
+    'תפוח אדמה לפני בישול',
+    'תפוח',
+    'חטיף גרנולה תפוחים',
+    'עגבניה',
+    'בצל',
+    'חלב',
+    'שמן זית',
+    'חמאה',
+    "קוטג' 5%",
+    'בייגל',
+  ],
+)
+
+test.each([
+  // Other marks, spelling, number and gender.
+  ['קוטג׳  5%', "קוטג' 5%"],
+  ['עגבנייה', 'עגבניה'],
+  ['תפוחים', 'תפוח'],
+  ['ביצים', 'ביצה'],
+  // Less or more than its name.
+  ['עוף', 'חזה עוף צלוי'],
+  ['שמן', 'שמן זית'],
+  ['פיתה מלאה קטנה', 'פיתה מלאה'],
+  ["גבינת קוטג' 5% שומן", "קוטג' 5%"],
+  // Names from before raw and cooked were told apart keep their values.
+  ['סלמון', 'סלמון לפני בישול'],
+  ['דג סלמון', 'סלמון לפני בישול'],
+  ['תפו"א', 'תפוח אדמה לפני בישול'],
+  // Another food has other values.
+  ['מים', undefined],
+  ['תה', undefined],
+  ['מרק בצל', undefined],
+  ['טוסט גבינה צהובה', undefined],
+  ['ביצה עם גבינה', undefined],
+  ['פיתה בצל', undefined],
+  ['סלמון מעושן', undefined],
+  ['חמאת קשיו', undefined],
+  ['חלב סויה', undefined],
+  ['שמנת', undefined],
+  ['בייגלה', undefined],
+  [' ', undefined],
+  [undefined, undefined],
+])('%j means %j', (name, found) => {
+  expect(findFood(name, foods)?.name).toBe(found)
+  expect(findFood(name, [])).toBeNull()
+})
+
+test('from several lists the first exact name with calories is taken', () => {
+  const table = [row(1, 'טופו', 0), row(2, 'אורז')]
+  const own = [row(-1, 'טופו'), row(-2, 'אורז')]
+  expect(foodFrom('טופו', table, own)?.id).toBe(-1)
+  expect(foodFrom('אורז', table, own)?.id).toBe(2)
+  expect(foodFrom('אור', table, own)).toBeNull()
+})
+
+test('what is called so comes first, then what is eaten, then what holds the words in any order', () => {
+  const salmon = listed('סלט סלמון', 'סלמון לפני בישול', 'סלמון בתנור', 'ממרח סלמון', 'דג סלמון מעושן')
+  const found = (typed: string) => suggestedFoods(typed, salmon).map(({ id }) => id)
+  expect(found('סלמ')).toEqual([2, 4, 1, 0, 3])
+  expect(found('מעושן סל')).toEqual([4])
+  expect(found('טונה')).toEqual([])
+  expect(found(' ')).toEqual([])
+  expect(suggestedFoods('לחם', listed(...Array.from({ length: 12 }, (_, i) => `לחם ${i}`)))).toHaveLength(8)
+})
+
+test('a food that only holds what is typed is not what is meant', () => {
+  expect(isMeant('מים', row(1, 'טונה במים'))).toBe(false)
+  expect(isMeant('עו', row(1, 'חזה עוף צלוי'))).toBe(true)
+})
