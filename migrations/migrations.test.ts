@@ -92,6 +92,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'caller_email',
     'claim_moved_up',
     'claim_replies',
+    'count_ai_request',
     'delete_client_data',
     'due_punches',
     'is_admin',

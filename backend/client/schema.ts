@@ -1385,6 +1385,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  count_ai_request: {
+    args: { p_email: string | null }
+    result: string | null
+  }
   decide_proposal: {
     args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
     result: string | null

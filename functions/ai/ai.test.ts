@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { runnerOf } from '../../backend/functions/run.ts'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
-import { addPeople, coach, deputy, owner, trainee } from '../../tests/people.ts'
+import { addPeople, coach, deputy, otherCoach, owner, trainee } from '../../tests/people.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
+import ai from './index.ts'
 
 let db: TestDatabase
 let server: TestServer
@@ -61,6 +63,73 @@ test('the platform pays for coaches and trainees, and for nobody who only asked 
   for (const who of [trainee, coach, deputy, owner, applicant]) {
     expect([who, (await ask(who, request)).status]).toEqual([who, 200])
   }
+})
+
+test('only what pages ask goes out: their model, their length, words and files', async () => {
+  const { ai } = standIns(server.settings)
+  const user = (content: unknown) => ({ ...request, messages: [{ role: 'user', content }] })
+  const link = { type: 'image', source: { type: 'url', url: 'https://example.test/1.jpg' } }
+  const sent = ai.sent.length
+  const foreign: [body: object, status: number][] = [
+    [{ ...request, model: 'claude-opus-4-1' }, 400],
+    [{ ...request, max_tokens: 8193 }, 400],
+    [{ ...request, max_tokens: '500' }, 400],
+    [{ ...request, messages: [] }, 400],
+    [{ ...request, messages: [null] }, 400],
+    [{ ...request, messages: [{ role: 'system', content: 'x' }] }, 400],
+    [user([link]), 400],
+    [user('א'.repeat(100_001)), 413],
+    [{}, 400],
+  ]
+  for (const [body, status] of foreign) {
+    expect([body, (await ask(coach, body)).status]).toEqual([body, status])
+  }
+  expect(ai.sent).toHaveLength(sent)
+  await ask(coach, { ...request, tools: [{ type: 'web_search' }], stream: true, max_tokens: 8192 })
+  expect(ai.sent.at(-1)!.body).toEqual({ ...request, max_tokens: 8192 })
+})
+
+test('where the AI has no key, people read whom to ask, and not what is missing', async () => {
+  const production = runnerOf({ ...server.backend, settings: { ...server.settings, development: false } })
+  const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
+  const call = new Request('http://x', { method: 'POST', headers, body: JSON.stringify(request) })
+  const answer = await production(ai, call)
+  expect([answer.status, await answer.json()]).toEqual([503, { error: expect.stringContaining('פנה למנהל') }])
+})
+
+test('nobody asks without end in a day, however many requests he sends at once', async () => {
+  await ask(trainee, request)
+  await db.sql`update identity.accounts set ai_requests = 298 where email = ${trainee}`
+  const answers = await Promise.all(Array.from({ length: 6 }, () => ask(trainee, request)))
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 429, 429, 429, 429])
+  expect((await ask(coach, request)).status).toBe(200)
+  await db.sql`update identity.accounts set ai_day = ai_day - 1 where email = ${trainee}`
+  expect((await ask(trainee, request)).status).toBe(200)
+})
+
+test('whose plan and menu are locked gets no AI either; who has no credits left may have paid with them', async () => {
+  const today = new Date().toISOString().slice(0, 10)
+  const end = (email: string, day: string) =>
+    db.sql`update clients set coaching_end = ${day} where email = ${email}`
+  await end(trainee, today)
+  expect(await ask(trainee, request)).toMatchObject({
+    status: 403,
+    body: { error: expect.stringContaining('הסתיים') },
+  })
+  await end(trainee, '2099-12-31')
+  expect((await ask(trainee, request)).status).toBe(200)
+
+  await db.sql`update clients set client_type = 'freelancer', tokens_balance = 0 where email = ${trainee}`
+  expect((await ask(trainee, request)).status).toBe(200)
+  // A coach who once trained with somebody is still a coach.
+  const period = {
+    email: coach,
+    coach_email: otherCoach,
+    coaching_start: '2026-01-01',
+    coaching_end: '2026-02-01',
+  }
+  await db.sql`insert into clients ${db.sql(period)}`
+  expect((await ask(coach, request)).status).toBe(200)
 })
 
 test('photos and documents fit in', async () => {

@@ -4,6 +4,7 @@
  */
 import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
+import { countAiRequest } from '../jobs/ai-use.ts'
 import { read } from '../jobs/read.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 import { readPlan } from './answer.ts'
@@ -21,6 +22,7 @@ export default {
     if (!Array.isArray(photos) || !photos.length) throw new Refusal(400, 'no images')
     await traineeFor(call, body.client_email)
     const library = await exercisesOf(sb)
+    await countAiRequest(call)
 
     const isWoman = body.gender === 'female'
     const findings = analyze(girthsIn(body.measurements), isWoman)

@@ -7,6 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
 import { whenNear } from '../../../ui/when-near.ts'
+import { contentIsLocked } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 
@@ -30,7 +31,11 @@ const guide = {
 
 export const injurySection: Place = {
   id: 'injury-ai-section',
-  view: () => (Array.isArray(app.clientData?.injuries) && app.clientData.injuries.length ? view() : null),
+  // Once his coaching has ended his plan is locked, and the AI reads it for nobody.
+  view: () =>
+    Array.isArray(app.clientData?.injuries) && app.clientData.injuries.length && !contentIsLocked()
+      ? view()
+      : null,
 }
 
 const view = (): TemplateResult => html`

@@ -1,0 +1,48 @@
+/**
+ * What the pages ask the AI, and nothing else that the service sells: one model, answers of a menu's length, words,
+ * photos and documents. Everything in a request is a stranger's, so it is put together anew from what is known.
+ */
+import { Refusal } from '../function.ts'
+
+const MODEL = 'claude-sonnet-4-6'
+/** A week's menu with its options. */
+const LONGEST_ANSWER = 8192
+/** All words together. The longest request, a menu that goes back to be corrected, has a third of it. */
+const MOST_LETTERS = 100_000
+const MOST_BLOCKS = 100
+
+export function pagesRequest({ model, max_tokens, system, messages }: Record<string, unknown>): object {
+  if (model !== MODEL) throw notOurs('model')
+  if (!Number.isInteger(max_tokens) || Number(max_tokens) < 1 || Number(max_tokens) > LONGEST_ANSWER) {
+    throw notOurs('max_tokens')
+  }
+  if (!Array.isArray(messages) || !messages.length) throw notOurs('messages')
+  let letters = 0
+  let blocks = 0
+  const words = (text: unknown): string => {
+    if (typeof text !== 'string') throw notOurs('text')
+    letters += text.length
+    if (letters > MOST_LETTERS) throw new Refusal(413, 'הבקשה ל-AI ארוכה מדי')
+    return text
+  }
+  const block = (given: Record<string, unknown> | null): object => {
+    if (++blocks > MOST_BLOCKS) throw notOurs('content')
+    if (given?.type === 'text') return { type: 'text', text: words(given.text) }
+    const { type, media_type, data } = (given?.source ?? {}) as Record<string, unknown>
+    const isFile = (given?.type === 'image' || given?.type === 'document') && type === 'base64'
+    if (!isFile || typeof media_type !== 'string' || typeof data !== 'string') throw notOurs('content')
+    return { type: given.type, source: { type, media_type, data } }
+  }
+  return {
+    model,
+    max_tokens,
+    ...(system !== undefined && { system: words(system) }),
+    messages: messages.map((message) => {
+      const { role, content } = (message ?? {}) as Record<string, unknown>
+      if (role !== 'user' && role !== 'assistant') throw notOurs('role')
+      return { role, content: Array.isArray(content) ? content.map(block) : words(content) }
+    }),
+  }
+}
+
+const notOurs = (what: string) => new Refusal(400, `No page asks the AI like this: ${what}`)

@@ -1,0 +1,19 @@
+/** Requests to the AI that a person makes: the platform pays, so each is counted before it goes out. */
+import { type Call, Refusal } from '../function.ts'
+import { read } from './read.ts'
+
+const refusals: Record<string, [status: number, message: string]> = {
+  stranger: [403, 'אין לחשבון הזה גישה ל-AI'],
+  ended: [403, 'הליווי הסתיים. אחרי חידוש אפשר שוב להיעזר ב-AI'],
+  enough: [429, 'הגעת למספר הבקשות ל-AI ליום אחד. אפשר להמשיך מחר'],
+}
+
+export async function countAiRequest({
+  sb,
+  outside,
+  caller,
+}: Pick<Call, 'sb' | 'outside'> & { caller: string }): Promise<void> {
+  if (!outside.has('ai')) throw new Refusal(503, 'ה-AI עוד לא חובר במערכת הזו. פנה למנהל המערכת')
+  const refusal = await read(sb.rpc('count_ai_request', { p_email: caller }))
+  if (refusal) throw new Refusal(...refusals[refusal]!)
+}
