@@ -100,6 +100,34 @@ drop trigger if exists trg_remember_coach on clients;
 create trigger trg_remember_coach after delete on clients
   for each row execute function private.remember_coach();
 
+/* The owner gives a trainee to another coach, or takes him from one. It leaves the same trace as if he had been removed,
+   and ends what they had ahead; but he goes on, with his photos and declarations. With a coach he is no self-serve
+   trainee any more, nor does he wait to become one. */
+create or replace function private.change_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if old.coach_email <> '' and not private.is_open_request(old) then
+    insert into private.former_coaches values (old.email, old.coach_email)
+    on conflict (client_email, coach_email) do update set left_at = now();
+  end if;
+  delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
+  perform private.cancel_meetings_ahead(old.email);
+  if new.coach_email <> '' and not private.is_owner(new.coach_email) then
+    new.freelancer_status := null;
+    new.pending_since := null;
+    if new.client_type = 'freelancer' then
+      new.client_type := case when new.studio_owner_email is null then 'coaching' else 'both' end;
+    end if;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_change_coach on clients;
+create trigger trg_change_coach before update of coach_email on clients
+  -- A coach's new address is no other coach: people themselves change the row when somebody moves.
+  for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
+  execute function private.change_coach();
+
 /* Somebody becomes a coach, and reaches other people's trainees. An account may have been opened for his address long
    before, by whoever wrote a row about it: what was not proved by its mail opens no panel. */
 create or replace function private.receive_coach() returns trigger

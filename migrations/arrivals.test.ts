@@ -185,3 +185,41 @@ test('a coach’s row finds no key that others may hold: what his mail did not p
     none,
   ])
 })
+
+test('a trainee whom the owner gives to another coach leaves the trace of a removal, and keeps what is his', async () => {
+  const moved = 'moved@example.test'
+  const move = (to: string | null) =>
+    db.as(owner, (sql) => sql`update clients set coach_email = ${to} where email = ${moved}`)
+  await add(coach, moved)
+  await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'active', tokens_balance = 250 where email = ${moved}`
+  const row = { client_email: moved, coach_email: coach }
+  await db.sql`insert into client_ai_reports ${db.sql({ ...row, content: 'דוח' })}`
+  await db.sql`insert into signed_documents ${db.sql(row)}`
+  await db.sql`insert into coach_meetings ${db.sql({ ...row, starts_at: '2099-03-01' })}`
+  await move(otherCoach)
+  const seen = (table: string) =>
+    db.as(
+      otherCoach,
+      async (sql) => (await sql`select from ${sql(table)} where client_email = ${moved}`).length,
+    )
+  expect([
+    await seen('client_ai_reports'),
+    await seen('coach_meetings'),
+    await seen('signed_documents'),
+  ]).toEqual([0, 0, 1])
+  expect(await db.sql`select status from coach_meetings where client_email = ${moved}`).toEqual([
+    { status: 'cancelled' },
+  ])
+  expect(
+    await db.sql`select client_type, freelancer_status, tokens_balance from clients where email = ${moved}`,
+  ).toEqual([{ client_type: 'coaching', freelancer_status: null, tokens_balance: 250 }])
+  await move(coach)
+  expect(
+    await db.as(coach, (sql) => sql`select from client_ai_reports where client_email = ${moved}`),
+  ).toHaveLength(1)
+  await db.as('server', (sql) => sql`select rename_coach_email(${coach}, 'renamed@example.test')`)
+  expect(await db.sql`select coach_email from private.former_coaches where client_email = ${moved}`).toEqual([
+    { coach_email: otherCoach },
+  ])
+  await db.as('server', (sql) => sql`select rename_coach_email('renamed@example.test', ${coach})`)
+})

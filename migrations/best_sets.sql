@@ -132,7 +132,7 @@ language sql stable as $$
 $$;
 
 /* The best three under each name: of a coach's trainees with those that seniors show him ('trainees'), of a trainee's
-   team ('team'), or of everybody, for whoever trains here ('all'). That is enough for every podium, whichever names
+   team ('team'), or of everybody, for whoever trains here and the platform's owner ('all'). That is enough for every podium, whichever names
    mean one exercise. `holder` tells people of one answer apart. */
 create or replace function record_holders(p_board text)
 returns table (exercise text, holder int, is_me boolean, name text, coach text, weight text, reps text,
@@ -143,7 +143,7 @@ set search_path = public, pg_temp set plan_cache_mode = force_generic_plan set j
 declare
   me     constant text := private.must_be_signed_in();
   of_all constant boolean := p_board = 'all'
-    and exists (select from clients c where email = me and not private.is_open_request(c));
+    and (is_admin() or exists (select from clients c where email = me and not private.is_open_request(c)));
   people constant text[] := case p_board
     when 'team' then array(select private.my_team())
     when 'trainees' then array(select my_trainees() union select deputy_trainees())

@@ -14,6 +14,7 @@ create table if not exists coach_activity (
 );
 create index if not exists idx_ca_coach_time on coach_activity (coach_email, created_at desc);
 create index if not exists idx_ca_sev on coach_activity (severity, created_at desc) where severity <> 'info';
+create index if not exists idx_ca_time on coach_activity (created_at desc);
 alter table coach_activity enable row level security;
 call private.people_write('coach_activity');
 
@@ -22,6 +23,22 @@ create policy caa_ins on coach_activity for insert to signed_in with check (coac
 
 drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
+
+/* What each coach did since then, whoever wants looking at first. The owner alone reads the trail. */
+create or replace function activity_by_coach(p_since timestamptz) returns table (
+  coach_email text, coach_role text, views int, warns int, alerts int, last timestamptz
+)
+language sql stable set search_path = public, pg_temp as $$
+  select coach_email, (array_agg(coach_role order by created_at desc))[1],
+         count(*) filter (where event = 'view_client')::int as views,
+         count(*) filter (where severity = 'warn')::int,
+         count(*) filter (where severity = 'alert')::int as alerts,
+         max(created_at) as last
+  from coach_activity where created_at >= p_since
+  group by coach_email
+  order by alerts desc, views desc, last desc
+$$;
+grant execute on function activity_by_coach(timestamptz) to signed_in;
 
 /* Something that the owner should look at: it joins the trail, and his bell. Answers the coach's name when the owner is
    to be told now; none when the same of this coach rang in the last ten minutes. */

@@ -100,3 +100,19 @@ call private.people_write('user_blocks');
 
 drop policy if exists blocks_manage_own on user_blocks;
 create policy blocks_manage_own on user_blocks for all to signed_in using (user_email = (select caller_email()));
+
+/* The owner has looked at a post that was reported: he removes it, or lets it stand. All open reports on it are closed,
+   and he learns how many. */
+create or replace function close_reports(p_post bigint, p_remove boolean) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  closed int;
+begin
+  perform private.must_be_owner('רק בעל הפלטפורמה');
+  update feed_reports set status = case when p_remove then 'removed' else 'reviewed' end
+  where post_id = p_post and status = 'open';
+  get diagnostics closed = row_count;
+  if p_remove then delete from feed_posts where id = p_post; end if;
+  return closed;
+end $$;
+grant execute on function close_reports(bigint, boolean) to signed_in;

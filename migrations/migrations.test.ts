@@ -60,7 +60,6 @@ test('guests read the shared libraries and call what a sign-up page needs, nothi
     'food_items',
     'food_reference',
     'recipes',
-    'shop_products',
   ])
   const writable = await db.sql`
     select relname from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'p')
@@ -71,6 +70,7 @@ test('guests read the shared libraries and call what a sign-up page needs, nothi
     'caller_email',
     'request_freelancer',
     'search_food',
+    'shop_catalogue',
   ])
 })
 
@@ -89,7 +89,9 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'account_right',
     'add_churn_alert',
     'add_studio_coach',
+    'begin_order',
     'caller_email',
+    'choose_presenter',
     'claim_moved_up',
     'claim_replies',
     'count_ai_request',
@@ -108,6 +110,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'search_food',
     'signs_of_life',
     'store_reply',
+    'submit_order',
     'swap_food_reference',
     'threads_of_deputy',
     'update_own_last_seen',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
 const db = await smallWorld()
@@ -253,6 +253,46 @@ test('the owner’s bell rings once in ten minutes for the same alarm of one coa
   expect(await db.sql`select coach_role, severity, count(*)::int from coach_activity group by 1, 2`).toEqual([
     { coach_role: 'studio_owner', severity: 'alert', count: 5 },
   ])
+})
+
+test('the owner reads what each coach did, whoever wants looking at first', async () => {
+  await db.sql`truncate coach_activity`
+  const event = (coach_email: string, event: string, severity = 'info') => ({ coach_email, event, severity })
+  await db.sql`insert into coach_activity ${db.sql([
+    event(coach, 'view_client'),
+    event(coach, 'view_client'),
+    event(otherCoach, 'rapid_access', 'alert'),
+    event(otherCoach, 'copy', 'warn'),
+  ])}`
+  const counts = (who: string) =>
+    db.as(
+      who,
+      (sql) =>
+        sql`select coach_email, views, warns, alerts from activity_by_coach(now() - interval '7 days')`,
+    )
+  expect(await counts(owner)).toEqual([
+    { coach_email: otherCoach, views: 0, warns: 1, alerts: 1 },
+    { coach_email: coach, views: 2, warns: 0, alerts: 0 },
+  ])
+  expect(await counts(coach)).toEqual([])
+})
+
+test('the owner closes all reports on a post, with it or without', async () => {
+  await db.sql`truncate feed_reports`
+  const report = (post_id: number, reporter_email: string) => ({ post_id, reporter_email, reason: 'אחר' })
+  const [post] =
+    await db.sql`insert into feed_posts (coach_email, author_email) values (${coach}, ${trainee}) returning id::int`
+  await db.sql`insert into feed_reports ${db.sql([report(post!.id, coach), report(post!.id, deputy), report(900, coach)])}`
+  const close = (id: number, remove: boolean, me = owner) =>
+    db.as(me, async (sql) => (await sql`select close_reports(${id}, ${remove}) as closed`)[0]!.closed)
+  await expect(close(900, true, coach)).rejects.toThrow('רק בעל הפלטפורמה')
+  expect([await close(900, false), await close(900, false), await close(post!.id, true)]).toEqual([1, 0, 2])
+  expect((await db.sql`select status from feed_reports order by id`).map(({ status }) => status)).toEqual([
+    'removed',
+    'removed',
+    'reviewed',
+  ])
+  expect(await db.sql`select id::int from feed_posts where id in (900, ${post!.id})`).toEqual([{ id: 900 }])
 })
 
 test('likes are read with their post, given in one’s own name, and go with it', async () => {

@@ -56,17 +56,31 @@ begin
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
 
-/* The owner opens the track to a trainee, or renews it. What is left of credits and time is added to. */
-create or replace function approve_freelancer(p_client text, p_tokens int default null) returns json
+/* The owner opens the track to a trainee, or renews it. What is left of credits and time is added to. `p_renew` says
+   which of the two he means: null, and nothing happens, when the trainee does not stand so any more. */
+drop function if exists approve_freelancer(text, int);
+create or replace function approve_freelancer(
+  p_client text, p_tokens int default null, p_renew boolean default null, p_entry uuid default null
+) returns json
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
+  before  constant jsonb := private.first_answer('approve_freelancer', p_entry);
   trainee clients;
   plan    text;
   loaded  int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
-  select coalesce(freelancer_plan, 'm3') into plan from clients where email = p_client;
+  if before is not null then return before; end if;
+  select * into trainee from clients where email = p_client for no key update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
+  if trainee.client_type is distinct from 'freelancer' and trainee.coach_email <> '' and not private.is_owner(trainee.coach_email) then
+    raise exception 'המתאמן בליווי של מאמן';
+  end if;
+  if p_renew and trainee.client_type is distinct from 'freelancer'
+     or not p_renew and not private.is_open_request(trainee) then
+    return null;
+  end if;
+  plan := coalesce(trainee.freelancer_plan, 'm3');
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
   set client_type = 'freelancer', freelancer_status = 'active',
@@ -77,10 +91,11 @@ begin
                      + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
   where email = p_client
   returning * into trainee;
-  return json_build_object('email', trainee.email, 'since', trainee.freelancer_since,
-                           'balance', trainee.tokens_balance, 'plan', plan, 'tokens', loaded);
+  return private.keep_answer('approve_freelancer', p_entry, jsonb_build_object(
+    'email', trainee.email, 'since', trainee.freelancer_since, 'balance', trainee.tokens_balance, 'plan', plan,
+    'tokens', loaded));
 end $$;
-grant execute on function approve_freelancer(text, int) to signed_in;
+grant execute on function approve_freelancer(text, int, boolean, uuid) to signed_in;
 
 /* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. */
 create or replace function expire_freelancer_requests() returns int
@@ -107,7 +122,8 @@ begin
 end $$;
 
 /* A self-serve trainee, or who has asked to be one, asks for packs of 250 credits. The price is not his to name. */
-create or replace function request_client_tokens(p_packs int default 1) returns json
+drop function if exists request_client_tokens(int);
+create or replace function request_client_tokens(p_packs int default 1, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   packs constant int := coalesce(p_packs, 1);
@@ -119,11 +135,14 @@ begin
   where email = caller_email() and (client_type = 'freelancer' or freelancer_status is not null)
   for no key update; -- of two requests at once, the second sees the first
   if not found then raise exception 'רק מתאמן עצמאי מבקש טוקנים כאן'; end if;
+  if exists (select from token_requests where (coach_email, entry) = (me.email, p_entry)) then
+    return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
+  end if;
   if exists (select from token_requests where coach_email = me.email and status = 'pending') then
     raise exception 'כבר יש לך בקשה שממתינה לאישור';
   end if;
-  insert into token_requests (coach_email, coach_name, tokens, price, requester_kind)
-  values (me.email, me.name, 250 * packs, 100 * packs, 'freelancer');
+  insert into token_requests (coach_email, coach_name, tokens, price, requester_kind, entry)
+  values (me.email, me.name, 250 * packs, 100 * packs, 'freelancer', p_entry);
   return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
 end $$;
 
@@ -135,7 +154,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where recommended_rank is not null order by recommended_rank, name
 $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
-  request_client_tokens(int), recommended_coaches() to signed_in;
+  request_client_tokens(int, uuid), recommended_coaches() to signed_in;
 
 /*
  * A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach.

@@ -100,6 +100,25 @@ test("the owner opens the track with the plan's credits and time, and adds both 
   expect((await row('gal@example.test'))!.coaching_end).toBe(months!.two)
 })
 
+test('an approval is of what the owner was shown, and a press approves once', async () => {
+  const email = 'shown@example.test'
+  await request({ email, plan: 'm1' })
+  const approve = (renew: boolean | null, entry: string | null = null) =>
+    db.as(
+      owner,
+      async (sql) =>
+        (await sql`select approve_freelancer(${email}, null, ${renew}, ${entry}) as answer`)[0]!.answer,
+    )
+  expect(await approve(true)).toBeNull()
+  const entry = '00000000-0000-4000-8000-000000000003'
+  const [first, again] = await Promise.all([approve(false, entry), approve(false, entry)])
+  expect([first.balance, again]).toEqual([250, first])
+  expect(await approve(false)).toBeNull()
+  expect(await approve(true)).toMatchObject({ balance: 500 })
+  await expect(ask(owner, 'approve_freelancer($1)', trainee)).rejects.toThrow('המתאמן בליווי של מאמן')
+  await db.sql`delete from clients where email = ${email}`
+})
+
 test.each([
   ['2026-03-05', 3, '2026-03-10'], // Thursday to Tuesday
   ['2026-03-06', 1, '2026-03-08'], // Friday to Sunday
@@ -124,6 +143,10 @@ describe('a self-serve trainee', () => {
 
   test('asks for packs of credits at the price that is set here, one request at a time', async () => {
     const packs = (who: string, count: number | null) => ask(who, 'request_client_tokens($1)', count)
+    const entry = '00000000-0000-4000-8000-000000000004'
+    const pressed = () => ask(me, 'request_client_tokens(1, $1)', entry)
+    expect([await pressed(), await pressed()]).toEqual(Array(2).fill({ ok: true, tokens: 250, price: 100 }))
+    await db.sql`delete from token_requests`
     await expect(packs(me, 11)).rejects.toThrow('כמות לא תקינה')
     await expect(packs(me, 0)).rejects.toThrow('כמות לא תקינה')
     await expect(packs(trainee, 1)).rejects.toThrow('רק מתאמן עצמאי מבקש טוקנים כאן')

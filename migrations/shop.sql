@@ -1,6 +1,6 @@
 -- The shop: its catalogue, its orders, and the presenters who earn a share of them.
 
--- Everybody sees what is on show; drafts are the platform owner's.
+-- The owner's. What is on show, everybody reads with shop_catalogue, which does not tell what things cost the shop.
 create table if not exists shop_products (
   id          bigint generated always as identity primary key,
   name        text not null,
@@ -21,13 +21,21 @@ create table if not exists shop_products (
 create index if not exists idx_shop_products_visible on shop_products (visible, sort_order);
 alter table shop_products enable row level security;
 call private.people_write('shop_products');
-grant select on shop_products to guest;
-
+revoke select on shop_products from guest;
 drop policy if exists shop_sel on shop_products;
-create policy shop_sel on shop_products for select to guest, signed_in using (visible);
 
 drop policy if exists shop_owner_all on shop_products;
 create policy shop_owner_all on shop_products for all to signed_in using ((select is_admin()));
+
+create or replace function shop_catalogue() returns table (
+  id bigint, name text, category text, description text, spec text, price numeric, was_price numeric, image_url text,
+  tag text, in_stock boolean
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select p.id, p.name, p.category, p.description, p.spec, p.price, p.was_price, p.image_url, p.tag, p.in_stock
+  from shop_products p where p.visible order by p.sort_order, p.id
+$$;
+grant execute on function shop_catalogue() to guest, signed_in;
 
 create or replace function fn_shop_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
@@ -100,6 +108,55 @@ create index if not exists idx_shop_orders_presenter_email on shop_orders (prese
 create index if not exists idx_shop_orders_presenter on shop_orders (presenter_id, submitted_at desc);
 alter table shop_orders enable row level security;
 call private.people_write('shop_orders');
+
+-- One chat has one draft. These are the bot's.
+
+/* Begins an order: the chat's former draft is cancelled. Null when the product can't be had. */
+create or replace function begin_order(p_chat bigint, p_username text, p_name text, p_product text) returns shop_orders
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  product shop_products;
+  started shop_orders;
+begin
+  select * into product from shop_products where id = p_product::bigint and visible and in_stock;
+  if not found then return null; end if;
+  perform pg_advisory_xact_lock(hashtextextended('order of chat ' || p_chat, 0));
+  update shop_orders set status = 'cancelled', note = 'הוחלף בהזמנה חדשה' where tg_chat_id = p_chat and status = 'draft';
+  insert into shop_orders (tg_chat_id, tg_username, tg_name, product_id, product_name, product_price, product_cost)
+  values (p_chat, p_username, p_name, product.id, product.name, product.price, product.cost)
+  returning * into started;
+  return started;
+end $$;
+
+/* Notes who brought the buyer, with his share of the profit as it is today; nobody, when he is none or not offered any
+   more. The details come next. Null when the order is no draft any more. */
+create or replace function choose_presenter(p_order bigint, p_presenter bigint default null) returns shop_orders
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  presenter presenters;
+  draft     shop_orders;
+begin
+  select * into presenter from presenters where id = p_presenter and active and markets in ('shop', 'both');
+  update shop_orders set
+    presenter_id = presenter.id, presenter_name = presenter.name, commission_pct = presenter.pct,
+    commission_amount = round(
+      greatest(0, coalesce(product_price, 0) - coalesce(product_cost, 0)) * coalesce(qty, 1) * presenter.pct / 100, 2),
+    step = 'details'
+  where id = p_order and status = 'draft' returning * into draft;
+  return draft;
+end $$;
+
+/* The buyer confirms. Null when it is no draft any more: nobody thanks him twice. */
+create or replace function submit_order(p_order bigint) returns shop_orders
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  submitted shop_orders;
+begin
+  update shop_orders set status = 'submitted', step = 'done', submitted_at = now()
+  where id = p_order and status = 'draft' returning * into submitted;
+  return submitted;
+end $$;
+grant execute on function begin_order(bigint, text, text, text), choose_presenter(bigint, bigint), submit_order(bigint) to server;
 
 -- The chat service sends a message again when it gets no quick answer; the key stops a second order.
 create table if not exists tg_updates (

@@ -31,7 +31,6 @@ whoMay(db, {
     row: { name: 'חלבון' },
     change: { price: 180 },
     ...ownerOnly,
-    read: 'guest trainee other-trainee coach other-coach deputy studio-coach owner',
   },
   shop_orders: { row: { tg_chat_id: 1 }, change: { status: 'paid' }, ...ownerOnly },
   tg_updates: { row: { update_id: 1 }, change: { update_id: 2 }, ...ownerOnly },
@@ -54,10 +53,65 @@ test('a coach with the role admin sees questionnaires and sponsors as the owner 
   await bring()
 })
 
-test('drafts of the catalogue are the owner’s alone', async () => {
-  await db.sql`insert into shop_products (name, visible) values ('טיוטה', false)`
-  const drafts = (who: string) => db.as(who, async (sql) => (await sql`select from shop_products`).count)
-  expect([await drafts('guest'), await drafts(coach), await drafts(owner)]).toEqual([0, 0, 1])
+test('everybody reads what is on show, and nobody but the owner what it costs the shop', async () => {
+  await db.sql`insert into shop_products (name, cost, visible) values ('טיוטה', 1, false), ('חלבון', 60, true)`
+  for (const who of ['guest', coach]) {
+    const shown = await db.as(who, (sql) => sql`select * from shop_catalogue()`)
+    expect(shown.map(({ name }) => name)).toEqual(['חלבון'])
+    expect(shown[0]).not.toHaveProperty('cost')
+  }
+})
+
+test('a chat has one draft; its commission is counted to the agora, and it is submitted once', async () => {
+  const bot = (question: string, ...values: (string | number | null)[]) =>
+    db.as(
+      'server',
+      async (sql) => (await sql.unsafe(`select to_json(${question}) as answer`, values))[0]!.answer,
+    )
+  const [product] =
+    await db.sql`insert into shop_products (name, price, cost) values ('קריאטין', 350, 199.9) returning id`
+  const [gone] = await db.sql`insert into shop_products (name, in_stock) values ('אזל', false) returning id`
+  const presenters = await db.sql`insert into presenters ${db.sql([
+    { name: 'אבי', pct: 2.5, markets: 'shop' },
+    { name: 'גל', pct: 50, markets: 'app' },
+  ])} returning id`
+  const begin = (id: string) => bot('begin_order(7, $1, $2, $3)', null, 'נועה', id)
+  const orders = await Promise.all([begin(product!.id), begin(product!.id)])
+  expect(await begin(gone!.id)).toBeNull()
+  const drafts = await db.sql`select id::int from shop_orders where tg_chat_id = 7 and status = 'draft'`
+  expect([orders.length, drafts.length]).toEqual([2, 1])
+  const id = drafts[0]!.id as number
+
+  const choose = (who: number | null) => bot('choose_presenter($1, $2)', id, who)
+  // 2.5 % of 150.10 are 3.7525; in floating point many a half is lost.
+  expect(await choose(presenters[0]!.id)).toMatchObject({
+    presenter_name: 'אבי',
+    commission_amount: 3.75,
+    step: 'details',
+  })
+  await db.sql`update shop_orders set product_price = 201.9, product_cost = 0.9 where id = ${id}`
+  expect(await choose(presenters[0]!.id)).toMatchObject({ commission_amount: 5.03 }) // 5.025
+  expect(await choose(presenters[1]!.id)).toMatchObject({ presenter_id: null, commission_amount: null })
+  const submitted = await Promise.all([bot('submit_order($1)', id), bot('submit_order($1)', id)])
+  expect(submitted.filter((order) => order.id)).toMatchObject([{ id, status: 'submitted' }])
+  expect(await choose(null)).toMatchObject({ id: null })
+  await db.sql`delete from shop_orders`
+  await db.sql`delete from presenters`
+})
+
+test('a person whom a sponsor brought goes with all that came in from him', async () => {
+  await db.sql`truncate presenter_referrals, presenter_payments`
+  const pair = { presenter_email: coach, referred_email: otherCoach }
+  const [person] = await db.sql`insert into presenter_referrals ${db.sql(pair)} returning id`
+  await db.sql`insert into presenter_payments ${db.sql([
+    { ...pair, amount: 1 },
+    { ...pair, amount: 2 },
+    { ...pair, referred_email: 'x@example.test', amount: 3 },
+  ])}`
+  const remove = (me: string) =>
+    db.as(me, async (sql) => (await sql`select remove_presenter_referral(${person!.id}) as paid`)[0]!.paid)
+  expect([await remove(trainee), await remove(owner), await remove(owner)]).toEqual([null, 2, null])
+  expect(await db.sql`select amount::int from presenter_payments`).toEqual([{ amount: 3 }])
 })
 
 test('a commission is owed once the owner has confirmed the payment', async () => {

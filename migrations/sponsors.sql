@@ -9,6 +9,8 @@ create table if not exists presenter_referrals (
   created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_referrals on presenter_referrals (presenter_email);
+alter table presenter_referrals add column if not exists entry uuid;
+create unique index if not exists idx_presenter_referrals_once on presenter_referrals (presenter_email, entry);
 alter table presenter_referrals enable row level security;
 call private.people_write('presenter_referrals');
 
@@ -23,6 +25,8 @@ create table if not exists presenter_payments (
   created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_payments on presenter_payments (presenter_email, pay_month desc);
+alter table presenter_payments add column if not exists entry uuid;
+create unique index if not exists idx_presenter_payments_once on presenter_payments (presenter_email, entry);
 alter table presenter_payments enable row level security;
 call private.people_write('presenter_payments');
 
@@ -33,3 +37,15 @@ create policy pr_admin_all on presenter_referrals for all to signed_in using (
 drop policy if exists pp_admin_all on presenter_payments;
 create policy pp_admin_all on presenter_payments for all to signed_in using (
   (select is_staff()));
+
+/* Removes a person whom a sponsor brought, with all that came in from him, and tells how many payments that were. Null:
+   he was gone already. */
+create or replace function remove_presenter_referral(p_id bigint) returns int
+language sql set search_path = public, pg_temp as $$
+  with person as (delete from presenter_referrals where id = p_id returning *),
+  paid as (
+    delete from presenter_payments p using person
+    where (p.presenter_email, p.referred_email) = (person.presenter_email, person.referred_email) returning 1)
+  select (select count(*) from paid)::int from person
+$$;
+grant execute on function remove_presenter_referral(bigint) to signed_in;

@@ -13,6 +13,8 @@ create table if not exists exercises (
   description       text,
   compound          boolean                            -- takes part in the records boards
 );
+alter table exercises alter compound set default false;
+update exercises set compound = false where compound is null;
 alter table exercises enable row level security;
 call private.people_write('exercises');
 grant select on exercises to guest;

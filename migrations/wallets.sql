@@ -59,6 +59,8 @@ create table if not exists token_requests (
 );
 create index if not exists idx_token_requests_pending on token_requests (status, created_at) where status = 'pending';
 create index if not exists idx_token_requests_coach on token_requests (coach_email);
+alter table token_requests add column if not exists entry uuid;
+create unique index if not exists idx_token_requests_once on token_requests (coach_email, entry);
 alter table token_requests enable row level security;
 call private.people_write('token_requests');
 
@@ -72,8 +74,7 @@ create policy tr_coach_ins on token_requests for insert to signed_in with check 
   coach_email = (select email from coaches where email = caller_email())
   and status = 'pending' and coalesce(requester_kind, 'coach') = 'coach');
 
-drop policy if exists tr_admin_upd on token_requests;
-create policy tr_admin_upd on token_requests for update to signed_in using ((select is_admin()));
+drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does it
 
 /* Takes credits from a coach's wallet and answers the ledger's new row; an empty one when the wallet does not
    hold them. */
@@ -197,25 +198,31 @@ end $$;
 grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
 
 /* The owner adds credits to a coach's wallet. */
+drop function if exists grant_coach_tokens(text, int, text, text);
 create or replace function grant_coach_tokens(
-  p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים'
+  p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים',
+  p_entry uuid default null
 ) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  after int;
+  before constant jsonb := private.first_answer('grant_coach_tokens', p_entry);
+  after  int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
+  if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   insert into coach_tokens as wallet (coach_email, balance) values (p_coach, p_tokens)
   on conflict (coach_email) do update set balance = wallet.balance + p_tokens, updated_at = now()
   returning balance into after;
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   values (p_coach, -p_tokens, p_kind, p_label, after);
-  return after;
+  return private.keep_answer('grant_coach_tokens', p_entry, to_jsonb(after))::int;
 end $$;
 
-/* The owner sets what a coach's wallet holds. */
-create or replace function set_coach_tokens(p_coach text, p_balance int) returns int
+/* The owner sets what a coach's wallet holds. Null, and nothing is set, when it holds something else by now than what he
+   was shown (`p_shown`): he would wipe out what was bought or spent since. */
+drop function if exists set_coach_tokens(text, int);
+create or replace function set_coach_tokens(p_coach text, p_balance int, p_shown int default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   before int;
@@ -224,6 +231,7 @@ begin
   if coalesce(p_balance, -1) < 0 then raise exception 'כמות לא תקינה'; end if;
   insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
   select balance into before from coach_tokens where coach_email = p_coach for update;
+  if before <> p_shown then return null; end if;
   update coach_tokens set balance = p_balance, updated_at = now() where coach_email = p_coach;
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   values (p_coach, before - p_balance, 'admin_set', 'קביעת יתרה ידנית', p_balance);
@@ -231,17 +239,85 @@ begin
 end $$;
 
 /* The owner adds credits to a self-serve trainee's wallet. */
-create or replace function grant_client_tokens(p_client text, p_tokens int) returns int
+drop function if exists grant_client_tokens(text, int);
+create or replace function grant_client_tokens(p_client text, p_tokens int, p_entry uuid default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  after int;
+  before constant jsonb := private.first_answer('grant_client_tokens', p_entry);
+  after  int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
+  if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   update clients set tokens_balance = coalesce(tokens_balance, 0) + p_tokens where email = p_client
   returning tokens_balance into after;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
-  return after;
+  return private.keep_answer('grant_client_tokens', p_entry, to_jsonb(after))::int;
 end $$;
-grant execute on function grant_coach_tokens(text, int, text, text), set_coach_tokens(text, int),
-  grant_client_tokens(text, int) to signed_in;
+
+/* The owner decides a request for credits: `approved`, which credits what it says, or `rejected`; `pending` takes a
+   rejection back. `done` is false when it stood otherwise by now; `status` is how it stands. */
+create or replace function decide_token_request(
+  p_id bigint, p_status text, out done boolean, out status text, out balance int
+)
+language plpgsql security definer set search_path = public, pg_temp as $$
+#variable_conflict use_column
+declare
+  asked token_requests;
+begin
+  perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
+  select * into asked from token_requests where id = p_id for update;
+  done := coalesce((asked.status, p_status) in (('pending', 'approved'), ('pending', 'rejected'), ('rejected', 'pending')), false);
+  status := case when done then p_status else asked.status end;
+  if not done then return; end if;
+  if p_status = 'approved' then
+    balance := case asked.requester_kind
+      when 'freelancer' then grant_client_tokens(asked.coach_email, asked.tokens)
+      else grant_coach_tokens(asked.coach_email, asked.tokens) end;
+  end if;
+  update token_requests set status = p_status where id = p_id;
+end $$;
+
+/* The owner gives a coach a role, and what comes with it: a studio's owner gets his studio and at least 2,500 credits, and
+   with his first role whoever brought him gets 500. `done` is false, and nothing happens, when his role is another one by
+   now than `p_shown`. */
+create or replace function set_coach_role(
+  p_coach text, p_role text, p_shown text,
+  out done boolean, out role text,
+  out credited int,                                    -- to the new owner of a studio
+  out rewarded text                                    -- the name of whoever brought him
+)
+language plpgsql security definer set search_path = public, pg_temp as $$
+#variable_conflict use_column
+declare
+  coach   coaches;
+  brought coaches;
+begin
+  perform private.must_be_owner('רק בעל הפלטפורמה');
+  if p_role is null or p_role not in ('regular', 'senior', 'studio_owner', 'admin') then raise exception 'דרגה לא מוכרת'; end if;
+  select * into coach from coaches where email = p_coach for update;
+  if not found then raise exception 'המאמן לא נמצא'; end if;
+  done := coach.role is not distinct from p_shown;
+  role := case when done then p_role else coach.role end;
+  if not done then return; end if;
+  update coaches set role = p_role where email = p_coach;
+
+  if p_role = 'studio_owner' then
+    insert into studios (owner_email, name) values (p_coach, coalesce(nullif(coach.name, ''), 'הסטודיו'))
+    on conflict (owner_email) do update set name = excluded.name, updated_at = now();
+    insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
+    select 2500 - balance into credited from coach_tokens where coach_email = p_coach and balance < 2500 for update;
+    if found then perform grant_coach_tokens(p_coach, credited); end if;
+  end if;
+
+  if not coach.referral_rewarded and coach.referred_by_code <> '' then
+    select * into brought from coaches where referral_code = coach.referred_by_code and email <> p_coach;
+    if found then
+      perform grant_coach_tokens(brought.email, 500, 'referral', 'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
+      update coaches set referral_rewarded = true where email = p_coach;
+      rewarded := coalesce(nullif(brought.name, ''), split_part(brought.email, '@', 1));
+    end if;
+  end if;
+end $$;
+grant execute on function grant_coach_tokens(text, int, text, text, uuid), set_coach_tokens(text, int, int),
+  grant_client_tokens(text, int, uuid), decide_token_request(bigint, text), set_coach_role(text, text, text) to signed_in;

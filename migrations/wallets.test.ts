@@ -32,7 +32,7 @@ whoMay(db, {
     change: { status: 'approved' },
     read: 'coach owner',
     insert: 'coach other-coach deputy studio-coach', // trainees ask with request_client_tokens
-    update: 'owner',
+    update: 'nobody', // the owner decides with decide_token_request
     delete: 'nobody',
   },
 })
@@ -192,5 +192,68 @@ describe('the owner', () => {
     [coach, 'grant_client_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
   ])('alone does so: %s, %s: %s', async (me, question, message) => {
     await expect(ask(me, question, coach)).rejects.toThrow(message)
+  })
+})
+
+describe('the owner decides', () => {
+  const decide = async (id: number, status: string, me = owner) =>
+    ask(me, 'to_json(decide_token_request($1, $2))', id, status)
+  const balances = async () =>
+    (
+      await db.sql`select (select balance from coach_tokens where coach_email = ${coach}) as coach,
+      (select tokens_balance from clients where email = ${otherTrainee}) as trainee`
+    )[0]
+
+  test('a request for credits once, from two panels at once, and takes back only a refusal', async () => {
+    await db.sql`insert into token_requests ${db.sql([
+      { coach_email: coach, tokens: 1100, requester_kind: null },
+      { coach_email: otherTrainee, tokens: 250, requester_kind: 'freelancer' },
+    ])}`
+    const answers = await Promise.all([decide(1, 'approved'), decide(1, 'approved')])
+    expect(answers).toContainEqual({ done: true, status: 'approved', balance: 2100 })
+    expect(answers).toContainEqual({ done: false, status: 'approved', balance: null })
+    expect(await decide(1, 'pending')).toMatchObject({ done: false, status: 'approved' })
+    expect(await decide(2, 'rejected')).toEqual({ done: true, status: 'rejected', balance: null })
+    expect(await decide(2, 'approved')).toMatchObject({ done: false, status: 'rejected' })
+    expect(await decide(2, 'pending')).toMatchObject({ done: true })
+    expect(await decide(2, 'approved')).toMatchObject({ done: true, balance: 500 })
+    expect(await balances()).toEqual({ coach: 2100, trainee: 500 })
+    await expect(decide(1, 'approved', coach)).rejects.toThrow('רק בעל הפלטפורמה')
+    expect(await decide(99, 'approved')).toMatchObject({ done: false, status: null })
+  })
+
+  test('about a wallet as he sees it: a grant counts once, and a balance that has changed is not set', async () => {
+    const entry = '00000000-0000-4000-8000-000000000002'
+    const grant = () => ask(owner, "grant_coach_tokens($1, 500, 'purchase', 'x', $2)", coach, entry)
+    expect(await Promise.all([grant(), grant()])).toEqual([1500, 1500])
+    expect(await ask(owner, 'set_coach_tokens($1, 0, 1000)', coach)).toBeNull()
+    expect(await ask(owner, 'set_coach_tokens($1, 0, 1500)', coach)).toBe(0)
+    const client = () => ask(owner, 'grant_client_tokens($1, 100, $2)', otherTrainee, entry)
+    expect([await client(), await client()]).toEqual([350, 350])
+  })
+
+  test('who works as what: studio, credits and the reward for who brought him come with it, once', async () => {
+    const give = (role: string, shown: string | null, me = owner) =>
+      ask(me, 'to_json(set_coach_role($1, $2, $3))', deputy, role, shown)
+    await db.sql`update coaches set referral_code = 'COFRIEND' where email = ${coach}`
+    await db.sql`update coaches set role = 'pending', referred_by_code = 'COFRIEND' where email = ${deputy}`
+    const answers = await Promise.all([give('studio_owner', 'pending'), give('studio_owner', 'pending')])
+    expect(answers).toContainEqual({ done: true, role: 'studio_owner', credited: 2500, rewarded: 'רון לוי' })
+    expect(answers).toContainEqual({ done: false, role: 'studio_owner', credited: null, rewarded: null })
+    expect(await db.sql`select coach_email, balance from coach_tokens order by balance`).toEqual([
+      { coach_email: coach, balance: 1500 },
+      { coach_email: deputy, balance: 2500 },
+    ])
+    expect(await db.sql`select name from studios where owner_email = ${deputy}`).toEqual([
+      { name: 'יעל כהן' },
+    ])
+    expect(await give('regular', 'studio_owner')).toEqual({
+      done: true,
+      role: 'regular',
+      credited: null,
+      rewarded: null,
+    })
+    await expect(give('pending', 'regular')).rejects.toThrow('דרגה לא מוכרת')
+    await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
   })
 })
