@@ -773,6 +773,7 @@ export interface Tables {
       pay_month: string
       note: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'presenter_email' | 'referred_email' | 'amount'
   }
@@ -783,6 +784,7 @@ export interface Tables {
       referred_name: string | null
       referred_email: string
       created_at: string
+      entry: string | null
     }
     needed: 'presenter_email' | 'referred_email'
   }
@@ -1156,6 +1158,7 @@ export interface Tables {
       status: string
       requester_kind: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'tokens'
   }
@@ -1287,6 +1290,17 @@ export interface Procedures {
     args: { p_email: string | null }
     result: string | null
   }
+  activity_by_coach: {
+    args: { p_since: string | null }
+    result: {
+      coach_email: string | null
+      coach_role: string | null
+      views: number | null
+      warns: number | null
+      alerts: number | null
+      last: string | null
+    }[]
+  }
   add_business_days: {
     args: { p_from: string | null; p_days: number | null }
     result: string | null
@@ -1326,12 +1340,26 @@ export interface Procedures {
     result: string | null
   }
   approve_freelancer: {
-    args: { p_client: string | null; p_tokens?: number | null }
+    args: {
+      p_client: string | null
+      p_tokens?: number | null
+      p_renew?: boolean | null
+      p_entry?: string | null
+    }
     result: unknown
   }
   approve_package_order: {
     args: { p_order: number | null }
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
+  }
+  begin_order: {
+    args: {
+      p_chat: number | null
+      p_username: string | null
+      p_name: string | null
+      p_product: string | null
+    }
+    result: Tables['shop_orders']['row'] | null
   }
   build_payment_schedule: {
     args: { p_client: string | null }
@@ -1357,6 +1385,10 @@ export interface Procedures {
     args: { p_client: string | null; p_by: number | null; p_entry?: string | null }
     result: number | null
   }
+  choose_presenter: {
+    args: { p_order: number | null; p_presenter?: number | null }
+    result: Tables['shop_orders']['row'] | null
+  }
   claim_moved_up: {
     args: object
     result: {
@@ -1381,6 +1413,10 @@ export interface Procedures {
       receipts: Tables['receipts']['row'][] | null
     } | null
   }
+  close_reports: {
+    args: { p_post: number | null; p_remove: boolean | null }
+    result: number | null
+  }
   coached_studios: {
     args: object
     result: string[]
@@ -1392,6 +1428,10 @@ export interface Procedures {
   decide_proposal: {
     args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
     result: string | null
+  }
+  decide_token_request: {
+    args: { p_id: number | null; p_status: string | null }
+    result: { done: boolean | null; status: string | null; balance: number | null } | null
   }
   delete_class: {
     args: { p_slot: number | null }
@@ -1438,11 +1478,17 @@ export interface Procedures {
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   grant_client_tokens: {
-    args: { p_client: string | null; p_tokens: number | null }
+    args: { p_client: string | null; p_tokens: number | null; p_entry?: string | null }
     result: number | null
   }
   grant_coach_tokens: {
-    args: { p_coach: string | null; p_tokens: number | null; p_kind?: string | null; p_label?: string | null }
+    args: {
+      p_coach: string | null
+      p_tokens: number | null
+      p_kind?: string | null
+      p_label?: string | null
+      p_entry?: string | null
+    }
     result: number | null
   }
   is_admin: {
@@ -1596,6 +1642,10 @@ export interface Procedures {
     args: { p_client: string | null; p_injury: unknown }
     result: unknown[]
   }
+  remove_presenter_referral: {
+    args: { p_id: number | null }
+    result: number | null
+  }
   rename_client_email: {
     args: { p_old: string | null; p_new: string | null }
     result: null
@@ -1605,7 +1655,7 @@ export interface Procedures {
     result: null
   }
   request_client_tokens: {
-    args: { p_packs?: number | null }
+    args: { p_packs?: number | null; p_entry?: string | null }
     result: unknown
   }
   request_freelancer: {
@@ -1665,8 +1715,17 @@ export interface Procedures {
     args: object
     result: { email: string | null; name: string | null }[]
   }
+  set_coach_role: {
+    args: { p_coach: string | null; p_role: string | null; p_shown: string | null }
+    result: {
+      done: boolean | null
+      role: string | null
+      credited: number | null
+      rewarded: string | null
+    } | null
+  }
   set_coach_tokens: {
-    args: { p_coach: string | null; p_balance: number | null }
+    args: { p_coach: string | null; p_balance: number | null; p_shown?: number | null }
     result: number | null
   }
   set_freeze: {
@@ -1680,6 +1739,21 @@ export interface Procedures {
   settle_with_deputy: {
     args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null; p_entry?: string | null }
     result: string | null
+  }
+  shop_catalogue: {
+    args: object
+    result: {
+      id: number | null
+      name: string | null
+      category: string | null
+      description: string | null
+      spec: string | null
+      price: number | null
+      was_price: number | null
+      image_url: string | null
+      tag: string | null
+      in_stock: boolean | null
+    }[]
   }
   show_to_deputy: {
     args: { p_client: string | null; p_deputy: string | null; p_shown: boolean | null }
@@ -1753,6 +1827,10 @@ export interface Procedures {
       split_total: number | null
       label: string | null
     }[]
+  }
+  submit_order: {
+    args: { p_order: number | null }
+    result: Tables['shop_orders']['row'] | null
   }
   swap_food_reference: {
     args: { p_load: string | null }
