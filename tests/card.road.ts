@@ -2,7 +2,8 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { expect, hang, notice, openTrainee, test, trainee, unfold } from './road.ts'
+import { dayOf } from '../domain/calendar.ts'
+import { expect, hang, notice, openPlan, openTrainee, test, trainee, unfold } from './road.ts'
 
 const uri = 'uri@example.test'
 const dana = 'dana@example.test'
@@ -133,6 +134,72 @@ test('a refused save says why, claims nothing, and what was typed is not lost by
   await expect(panel.getByText('יש עריכה שטרם נשמרה. לצאת מכרטיס המתאמן?')).toBeVisible()
   await panel.getByRole('button', { name: 'הישאר' }).click()
   await expect(panel.getByLabel('שם', { exact: true })).toHaveValue('דנה')
+})
+
+test('a freeze moves an end that is typed and not saved yet: its days are not taken back', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
+  await panel.getByRole('button', { name: 'חדש מהיום' }).click()
+  const end = panel.getByLabel('סיום מנוי')
+  const renewed = await end.inputValue()
+  await unfold(panel, 'הקפאת מנוי')
+  await panel.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
+  await panel.getByLabel('ימי הקפאה').fill('7')
+  await panel.keyboard.press('Enter')
+  await notice(panel, 'המנוי הוקפא ל-7 ימים ❄️')
+  await expect(end).not.toHaveValue(renewed)
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓')
+  const [day, month, year] = renewed.split('.').map(Number)
+  const [stored] = await sql`select coaching_end::text from clients where email = ${dana}`
+  expect(stored!.coaching_end).toBe(dayOf(new Date(year!, month! - 1, day! + 7)))
+})
+
+test('of three quick choices of a day the last one is stored', async ({ panel, sql }) => {
+  await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
+  const answer = await hang(panel, 'clients/update')
+  const day = panel.getByLabel('יום עדכון שבועי')
+  for (const choice of ['שני', 'שלישי', 'חמישי']) await day.selectOption(`כל יום ${choice}`)
+  answer()
+  await notice(panel, '✓ תזכורת כל יום חמישי')
+  await expect(day.locator('option:checked')).toHaveText('כל יום חמישי')
+  expect((await row(sql, dana)).checkin_day).toBe(4)
+})
+
+const waiting: Readonly<Record<string, (panel: Page) => Promise<unknown>>> = {
+  async 'a private note'(panel) {
+    await unfold(panel, 'יומן הערות פרטי')
+    await panel.getByLabel('הערה חדשה').fill('מתחתנת ביוני')
+  },
+  async 'a request to the AI'(panel) {
+    await openPlan(panel)
+    await unfold(panel, 'בנה תוכנית עם AI')
+    await panel.locator('#plan-ai').getByLabel('בקשה').fill('שלושה ימים, בלי ריצה')
+  },
+  async 'the default week'(panel) {
+    await openPlan(panel)
+    await unfold(panel, 'תבנית ברירת מחדל')
+    await panel.getByLabel('מבנה השבוע').fill('יום א׳ — PUSH')
+  },
+  async 'the cardio target'(panel) {
+    await unfold(panel, 'אירובי ויומן שנה')
+    await panel.getByLabel('יעד אירובי יומי').fill('35')
+  },
+}
+
+test('what is typed on a card, and waits for its own button, is not lost by a click', async ({ panel }) => {
+  for (const [what, type] of Object.entries(waiting)) {
+    await openTrainee(panel, 'דנה לוי')
+    await type(panel)
+    await trainee(panel, 'איתן שרון').click()
+    await expect(panel.getByText('יש עריכה שטרם נשמרה. לצאת מכרטיס המתאמן?'), what).toBeVisible()
+    await panel.getByRole('button', { name: 'יציאה', exact: true }).click()
+    await expect(panel.getByRole('heading', { level: 1, name: 'איתן שרון' })).toBeVisible()
+  }
 })
 
 test('a new address takes everything along, and a deletion leaves no half', async ({ panel, sql }) => {

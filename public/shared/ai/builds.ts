@@ -31,7 +31,7 @@ export const runsBuilds = (): boolean => running.size > 0
 /** In words, for whoever waits for it. */
 export const progressOf = (build: Name): string | undefined => running.get(nameOf(build))
 
-type Built<Result> = { result: Result; error: null } | { result: null; error: string }
+export type Built<Result> = { result: Result; error: null } | { result: null; error: string }
 
 /**
  * Null when it did not start: one is running, or it could not be paid for, of which he has been told. `work` ends

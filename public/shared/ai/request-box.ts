@@ -6,7 +6,7 @@ import { textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { coin } from '../credits/coin.ts'
 import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
-import { type Build, isBuilding, priceOf, progressOf } from './builds.ts'
+import { type Build, type Built, isBuilding, priceOf, progressOf, runBuild } from './builds.ts'
 import './request-box.css'
 
 export interface Told {
@@ -20,9 +20,28 @@ export interface AiRequestBox {
   files: readonly Attachment[]
   /** How the last build ended. */
   told: Told | null
+  /** What the last build began with. */
+  sent: Pick<AiRequestBox, 'text' | 'files'> | null
 }
 
-export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null })
+export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null, sent: null })
+
+/** Is there a request that no build has begun with? Whoever leaves the screen would lose it. */
+export const isUnsent = ({ text, files, sent }: AiRequestBox): boolean =>
+  (!!text.trim() && text !== sent?.text) || (files.length > 0 && files !== sent?.files)
+
+/** Runs a build with what is asked for there. A request that came to nothing waits again. */
+export async function buildFrom<Result>(
+  box: AiRequestBox,
+  build: Build,
+  work: (say: (how: string) => void) => Promise<Result>,
+): Promise<Built<Result> | null> {
+  if (isBuilding(build)) return null
+  box.sent = { text: box.text, files: box.files }
+  const built = await runBuild(build, work)
+  if (built?.error !== null) box.sent = null
+  return built
+}
 
 export function tellIn(box: AiRequestBox, text: string, kind: Told['kind']): void {
   box.told = { text, kind }

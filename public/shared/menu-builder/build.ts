@@ -3,8 +3,8 @@ import { MENU_COST } from '../../../domain/credits.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Build, runBuild } from '../ai/builds.ts'
-import { type AiRequestBox, emptyBox, type Told } from '../ai/request-box.ts'
+import type { Build } from '../ai/builds.ts'
+import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import { nutriGoalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
@@ -58,7 +58,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   }
   const { goal, ...targets } = menu.page.targets()
   const question = { request, files, wantVariants, targets, weight, goal: nutriGoalForBuild(menu) || goal }
-  const built = await runBuild(build, async (say) => {
+  const built = await buildFrom(asked.request, build, async (say) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
     })

@@ -9,8 +9,8 @@ import {
   planPickerLine,
   recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
-import { type Build, runBuild } from '../ai/builds.ts'
-import { type AiRequestBox, emptyBox, type Told } from '../ai/request-box.ts'
+import type { Build } from '../ai/builds.ts'
+import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 
 /** What is asked for, on one opening of his card. */
 export interface PlanRequest extends AiRequestBox {
@@ -62,7 +62,7 @@ export async function generatePlanWithAI(asked: AskedPlan): Promise<boolean> {
     template: hasCustomStructure(request) ? '' : asked.template,
     isPL: isPowerlifting(asked.goal, request),
   }
-  const built = await runBuild(build, async (say) => {
+  const built = await buildFrom(asked.request, build, async (say) => {
     say(`Claude חושב... (${PLAN_COST} טוקנים)`)
     const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')

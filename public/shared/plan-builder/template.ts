@@ -12,12 +12,20 @@ const KEY = 'ql_default_training_template'
 /** As it is stored: what is being typed counts once it is saved. */
 export const defaultTemplate = (): string => remembered(KEY) ?? ''
 
-const typedOf = recordOf((_opening: object) => ({ text: defaultTemplate(), isSaved: false }))
+const typedOf = recordOf((_opening: object) => {
+  const text = defaultTemplate()
+  return { text, stored: text, isSaved: false }
+})
 
 const PLACEHOLDER = `יום א׳ — PUSH: חזה, כתפיים, יד אחורית
 יום ב׳ — PULL: גב, יד קדמית
 יום ג׳ — LEGS: רגליים וישבן
 יום ד׳ — UPPER: פלג גוף עליון`
+
+export function isTemplateUnsaved(opening: object): boolean {
+  const { text, stored } = typedOf(opening)
+  return text.trim() !== stored
+}
 
 /** `opening`: of the card that it stands on. */
 export function templateBox(opening: object): TemplateResult {
@@ -54,7 +62,7 @@ function saveDefaultTemplate(typed: ReturnType<typeof typedOf>): void {
     toast('התבנית לא נשמרה: הדפדפן לא מאפשר לשמור', 'err')
     return
   }
-  typed.isSaved = true
+  Object.assign(typed, { stored: text, isSaved: true })
   changed()
   setTimeout(() => {
     typed.isSaved = false

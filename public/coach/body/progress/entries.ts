@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { changeTrainee } from '../../state.ts'
+import { storedElsewhere } from '../../trainee/profile/form.ts'
 import { measuredOf } from '../measurements/measurements.ts'
 
 export type Entry = Tables['progress_entries']['row']
@@ -66,5 +66,5 @@ export async function followWeight(card: Card, { date, weight }: Entry): Promise
   if (latestWeighed(newest.data ?? [])?.date !== date) return
   const update = sb.from('clients').update({ current_weight: weight }).eq('email', card.email)
   const { data } = await update.returning('email')
-  if (data?.length) changeTrainee(card.email, { current_weight: weight })
+  if (data?.length) storedElsewhere(card, { current_weight: weight })
 }

@@ -12,7 +12,8 @@ import { number } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
-import type { Card } from '../../card.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import './cardio.css'
@@ -45,6 +46,8 @@ const logOf = recordOf(
     showsYear: false,
   }),
 )
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && hasNewTarget(openCard()) })
 
 export const cardioSection: Section<Card> = {
   id: 'cardio',
@@ -111,6 +114,9 @@ function targetOf(card: Card): number | null {
   const { typed } = logOf(card)
   return typed === undefined ? card.trainee.cardio_daily_min : typed
 }
+
+/** Empty and 0 are one: there is no target. */
+const hasNewTarget = (card: Card): boolean => (targetOf(card) || null) !== card.trainee.cardio_daily_min
 
 const minutesOn = (cardio: readonly CardioRow[], day: string) =>
   cardio.find(({ date }) => date === day)?.minutes ?? 0

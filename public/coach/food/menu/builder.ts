@@ -2,6 +2,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
+import { isUnsent } from '../../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -14,9 +15,10 @@ import { readMenu, replaceMenu } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { PDF_OR_IMAGES } from '../../ai-files.ts'
 import { tellAbout } from '../../ai-told.ts'
-import { type Card, openCardOf } from '../../card.ts'
+import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
 import { nameOf } from '../../state.ts'
@@ -26,6 +28,8 @@ import { menuOf } from './menu.ts'
 import { beforeBuild, replaceNutritionOf } from './save.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsent(menuRequestOf(openCard())) })
 
 export const menuBuilderOn = (card: Card): TemplateResult =>
   menuBuilder({

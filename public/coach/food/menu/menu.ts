@@ -17,8 +17,8 @@ import { recordOf } from '../../../ui/sections.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, mayEdit, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
-import { changeTrainee, panel } from '../../state.ts'
-import { formOf, type } from '../../trainee/profile/form.ts'
+import { panel } from '../../state.ts'
+import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
 import { openFoodAdd } from '../foods/form.ts'
 import { foodLibrary } from '../foods/library.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
@@ -56,7 +56,6 @@ function targetsOf(card: Card): MenuTargets {
   }
 }
 
-/** They take the place of what is typed there, or the next save of the form would bring the old ones back. */
 async function setTargets(card: Card, { calories, protein, carbs, fat }: Values): Promise<string | null> {
   if (!mayChange(card.email)) return 'אין הרשאה למתאמן הזה'
   const targets = {
@@ -68,8 +67,7 @@ async function setTargets(card: Card, { calories, protein, carbs, fat }: Values)
   const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
   const why = refusal(answer)
   if (why !== null) return why
-  changeTrainee(card.email, targets)
-  if (card.isOpen()) type(formOf(card), targets)
+  storedElsewhere(card, targets)
   return null
 }
 

@@ -11,7 +11,8 @@ import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import type { Card } from '../../card.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import './notes.css'
@@ -46,6 +47,8 @@ const notes = reading((card: Card) =>
 
 /** What is being written. */
 const draftOf = recordOf((_card: Card): { text: string; kind: Kind } => ({ text: '', kind: 'note' }))
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && !!draftOf(openCard()).text.trim() })
 
 export const notesSection: Section<Card> = {
   id: 'notes',

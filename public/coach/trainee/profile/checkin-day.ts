@@ -1,8 +1,8 @@
 /** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { lastChoice } from '../../../session/last-choice.ts'
 import { weekdays } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -18,22 +18,19 @@ const weekday = (card: Card): TemplateResult =>
   selectField({
     label: '⚖️ יום עדכון שבועי',
     name: 'e-checkin-day',
-    value: card.trainee.checkin_day,
+    value: choice.shown(card.email, card.trainee.checkin_day),
     choices: [
       [null, 'בלי תזכורת אוטומטית'],
       ...weekdays.map((name, day) => [day, `כל יום ${name}`] as const),
     ],
     hint: 'ביום שנבחר המתאמן מקבל התראה לשקילה, תמונות ועדכון קצר אליך',
-    change: (day) => setCheckinDay(card, day),
+    change: (day) => choice.choose(card.email, day),
   })
 
-async function setCheckinDay(card: Card, day: number | null): Promise<void> {
-  if (requireChange(card.email)) {
-    const change = sb.from('clients').update({ checkin_day: day }).eq('email', card.email)
-    if (succeeded(await change.returning('email'))) {
-      changeTrainee(card.email, { checkin_day: day })
-      toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
-    }
-  }
-  changed()
-}
+const choice = lastChoice(async function setCheckinDay(email, day: number | null) {
+  if (!requireChange(email)) return
+  const change = sb.from('clients').update({ checkin_day: day }).eq('email', email)
+  if (!succeeded(await change.returning('email'))) return
+  changeTrainee(email, { checkin_day: day })
+  toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
+})

@@ -1,12 +1,13 @@
 /** The profile form of the open card: what is typed, and what it was painted from. */
 
-import { todayStr } from '../../../../domain/calendar.ts'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../../domain/prices.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Editor, watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { changeTrainee } from '../../state.ts'
 import { changes, type Profile, profileOf, repainted } from './values.ts'
 
 export interface Form {
@@ -41,6 +42,23 @@ export function type(form: Form, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }
   for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
   changed()
+}
+
+/**
+ * Another part of the card has stored these for the trainee. The form shows them, whatever is typed there, or its next
+ * save would take them back.
+ */
+export function storedElsewhere(card: Card, change: Partial<Profile>): void {
+  changeTrainee(card.email, change)
+  if (card.isOpen()) type(formOf(card), change)
+}
+
+/** A freeze has moved the stored end of the period: an end that is typed here moves along. */
+export function moveTypedEnd(card: Card, days: number): void {
+  const form = formOf(card)
+  const { coaching_end } = form.typed
+  if (coaching_end && coaching_end !== form.painted.coaching_end)
+    type(form, { coaching_end: addDays(coaching_end, days) })
 }
 
 /** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */

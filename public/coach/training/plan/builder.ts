@@ -1,6 +1,7 @@
 /** The AI's part of a training plan on a trainee's card: by a request in words, or from photos of the body. */
 import { html, type TemplateResult } from 'lit-html'
 import { PHOTO_PLAN } from '../../../../domain/credits.ts'
+import { isUnsent } from '../../../shared/ai/request-box.ts'
 import { planBuilder } from '../../../shared/plan-builder/box.ts'
 import {
   generatePlanWithAI,
@@ -8,12 +9,13 @@ import {
   type PlanRequest,
   planBuild,
 } from '../../../shared/plan-builder/build.ts'
-import { defaultTemplate, templateBox } from '../../../shared/plan-builder/template.ts'
+import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../../shared/plan-builder/template.ts'
 import { press } from '../../../ui/button.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { PDF_OR_IMAGES } from '../../ai-files.ts'
 import { tellAbout } from '../../ai-told.ts'
-import type { Card } from '../../card.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
 import { formOf } from '../../trainee/profile/form.ts'
@@ -22,6 +24,10 @@ import { openPhotoPlanModal } from '../photo-plan/window.ts'
 import { handOverDays, mayTakeDays } from './plan.ts'
 
 export const planRequestOf = recordOf((card: Card): PlanRequest => newPlanRequest(card.trainee.gender))
+
+watchUnsaved({
+  isUnsaved: () => cardIsOpen() && (isUnsent(planRequestOf(openCard())) || isTemplateUnsaved(openCard())),
+})
 
 export const planBuilders = (card: Card): TemplateResult => html`
   ${templateBox(card)}

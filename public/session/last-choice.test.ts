@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest'
+
+vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+const { lastChoice } = await import('./last-choice.ts')
+
+test('of quick choices the first and the last are stored, one after the other', async () => {
+  const log: string[] = []
+  const day = lastChoice(async (_whose, value: string) => {
+    log.push(`${value}…`)
+    await new Promise((done) => setTimeout(done, 5))
+    log.push(value)
+  })
+  const choices = ['א', 'ב', 'ג'].map((value) => day.choose('dana', value))
+  expect(day.shown('dana', 'stored')).toBe('ג')
+  await Promise.all(choices)
+  expect(log).toEqual(['א…', 'א', 'ג…', 'ג'])
+  expect(day.shown('dana', 'stored')).toBe('stored')
+})
