@@ -2,4 +2,13 @@
 import { connect } from '../backend/client/client.ts'
 import { settings } from './settings.ts'
 
-export const sb = connect({ url: settings.backendUrl || location.origin, key: settings.key })
+export const sb = connect({ url: settings.backendUrl || location.origin, key: settings.key, mayReplace })
+
+/** He may have tapped a link that somebody sent him to read what he writes from then on. */
+async function mayReplace(here: string, coming: string): Promise<boolean> {
+  const { ask } = await import('./ui/ask.ts')
+  const text = `להחליף חשבון במכשיר הזה?
+מחובר כאן \u2068${here}\u2069, והקישור נכנס לחשבון של \u2068${coming}\u2069.
+לא ביקשת אותו? עדיף להישאר: מה שיירשם בחשבון אחר יראה מי שהחשבון שלו.`
+  return ask(text, { yes: 'להחליף חשבון', no: 'להישאר בחשבון שלי', danger: true })
+}

@@ -96,6 +96,32 @@ test('a trainee whom another coach appoints stays in his app, and opens the pane
   await page.waitForURL('/coach/')
 })
 
+test('a link that leads into somebody else’s account asks first, on whatever page it opens', async ({
+  pageOf,
+  town,
+}) => {
+  const stranger = town.account('senior').email
+  const { auth } = connect({ url: town.url, key: town.settings.publishableKey })
+  const page = await pageOf('trainee')
+  const open = async () => {
+    await auth.sendLink(stranger, `${town.url}/dashboard/`)
+    await page.goto('about:blank')
+    await page.goto(await newestLink(town, stranger))
+    return page.getByRole('dialog', { name: 'להחליף חשבון במכשיר הזה?' })
+  }
+  const me = () => page.evaluate(() => JSON.parse(localStorage.getItem('sb-session')!).email)
+
+  let question = await open()
+  await expect(question).toContainText(stranger)
+  await page.keyboard.press('Enter') // the accent is on staying
+  await expect(page.getByText('שלום, אורי')).toBeVisible()
+  expect(await me()).toBe(town.account('trainee').email)
+
+  question = await open()
+  await question.getByRole('button', { name: 'להחליף חשבון' }).click()
+  await expect.poll(me).toBe(stranger)
+})
+
 test('slow look-ups end after 4 s, where the last visit led', async ({ browser, town }) => {
   const slow = async (route: string | null) => {
     const page = await arrive(browser, async (context) => {

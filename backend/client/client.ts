@@ -24,6 +24,8 @@ interface ConnectOptions {
   store?: Store
   /** What carries the questions. A server function's need not leave the process. */
   fetch?: typeof fetch
+  /** Asked when a mailed link would sign in somebody else than who is signed in here. Without it, nobody changes. */
+  mayReplace?: (here: string, coming: string) => Promise<boolean>
 }
 
 type ProcedureName = keyof Procedures & string
@@ -34,9 +36,15 @@ type Given<P extends ProcedureName> =
 
 export type Client = ReturnType<typeof connect>
 
-export function connect({ url, key, store = browserStore(), fetch: carry }: ConnectOptions) {
+export function connect({
+  url,
+  key,
+  store = browserStore(),
+  fetch: carry,
+  mayReplace = async () => false,
+}: ConnectOptions) {
   const ask = <T>(path: string, question: Question) => send<T>(url + path, question, carry)
-  const sessions = new Sessions(ask, store ?? memory())
+  const sessions = new Sessions(ask, store ?? memory(), mayReplace)
   const isPage = store !== undefined || 'document' in globalThis
 
   /**

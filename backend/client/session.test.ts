@@ -51,8 +51,11 @@ function openBrowser(localStorage = new Storage(), address = `${server.url}/logi
 }
 
 /** A page's client with what it is told. Other tabs hear of a change through the browser's own event. */
-function openTab(): Client & { events: string[] } {
+function openTab(
+  mayReplace?: (here: string, coming: string) => Promise<boolean>,
+): Client & { events: string[] } {
   const sb = connect({
+    mayReplace,
     url: server.url,
     key: server.settings.publishableKey,
     fetch: async (address, init) => {
@@ -207,4 +210,35 @@ test('a page that a link opens waits for its session instead of finding nobody',
   const late = openTab()
   expect(await late.auth.session()).toBeNull()
   expect(late.events).toEqual(['initial'])
+})
+
+test('a link into somebody else’s account changes nobody who is signed in, unless he says so', async () => {
+  const stranger = 'stranger@example.test'
+  const mailedLink = async () => {
+    await openTab().auth.sendLink(stranger, location.href)
+    const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }
+    return /href="([^"]+)"/.exec(html)![1]!
+  }
+  const links = [await mailedLink(), await mailedLink(), await mailedLink()]
+  const here = openBrowser()
+  await openTab().auth.signIn(dana, password)
+  const sessions = () => db.sql`
+    select from identity.sessions join identity.accounts a on a.id = account_id where email = ${stranger}`
+
+  const asked: string[] = []
+  for (const answer of [undefined, false, true]) {
+    openBrowser(here, links.pop())
+    const tab = openTab(
+      answer === undefined
+        ? undefined
+        : async (...people) => {
+            asked.push(...people)
+            return answer
+          },
+    )
+    expect((await tab.auth.session())?.email).toBe(answer ? stranger : dana)
+    expect(location.hash).toBe('')
+    expect(await sessions()).toHaveLength(answer ? 1 : 0)
+  }
+  expect(asked).toEqual([dana, stranger, dana, stranger])
 })

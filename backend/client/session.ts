@@ -46,6 +46,8 @@ export class Sessions {
   constructor(
     private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
     private readonly store: Store,
+    /** Somebody is signed in here, and a link signs in somebody else: may it? */
+    private readonly mayReplace: (here: string, coming: string) => Promise<boolean>,
   ) {
     this.forgetWithBrowser()
     this.known = this.read()
@@ -141,14 +143,21 @@ export class Sessions {
     return { data: open(data)!, error: null }
   }
 
-  /** A one-time link ends in a token. It leaves the address bar once the server has answered for it. */
+  /**
+   * A one-time link ends in a token. It leaves the address bar once the server has answered for it. Anybody can mail
+   * her a link into his own account, and would read what she then writes: whoever is signed in here is asked first.
+   */
   private async arriveByLink(): Promise<void> {
     const page = globalThis.location
     const token = page?.hash?.match(LINK)?.[1]
     if (!token) return
-    const { error } = await this.enter('arrive', { token }, true)
+    const { data, error } = await this.post<SessionAnswer>('arrive', { token })
     if (error?.status === 0) return // offline: loading the page again tries again
     history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
+    if (!data) return
+    const here = this.read()?.email
+    if (!here || here === data.email || (await this.mayReplace(here, data.email))) this.write(dated(data))
+    else await this.post('sign-out', { renewal_token: data.renewal_token })
   }
 
   private forgetWithBrowser() {

@@ -20,20 +20,21 @@ export async function createAccount(sql: ISql, email: string, password: string) 
   )
 }
 
-/** Ends every session of the account, on whatever device. */
+/** Ends every session of the account, on whatever device, and the links that were mailed before. */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
   found(
     await sql`
     with account as (
       update identity.accounts set password_hash = ${hash}, proved_email = null
-      where email = ${plain(email)} returning id),
-    ended as (delete from identity.sessions using account where account_id = account.id)
+      where email = ${plain(email)} returning id, email),
+    ended as (delete from identity.sessions using account where account_id = account.id),
+    spent as (delete from identity.links l using account where l.email = account.email)
     select from account`,
   )
 }
 
-/** Ends the person's other sessions; the one in which he sets it goes on, with a new token. */
+/** Ends the person's other sessions, and his mailed links; the session in which he sets it goes on, with a new token. */
 export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
   const hash = await hashOf(password)
   found(
@@ -43,7 +44,8 @@ export async function setOwnPassword(sql: ISql, session: string, password: unkno
       returning secret_hash, account_id, proved_email),
     account as (
       update identity.accounts a set password_hash = ${hash}, proved_email = own.proved_email
-      from own where a.id = own.account_id),
+      from own where a.id = own.account_id returning a.email),
+    spent as (delete from identity.links l using account where l.email = account.email),
     ended as (
       delete from identity.sessions s using own
       where s.account_id = own.account_id and s.secret_hash <> own.secret_hash)

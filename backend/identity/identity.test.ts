@@ -72,6 +72,24 @@ describe('with a password', () => {
     await db.sql`update identity.tries set since = since - interval '16 minutes'`
     expect((await device().auth.signIn(dana, password)).error).toBeNull()
   })
+
+  test('strangers who guess keep nobody out of a browser in which he has signed in before', async () => {
+    const from = (cookie: string) => async (email: string, password: string) => {
+      const body = JSON.stringify({ email, password })
+      const headers = { apikey: server.settings.publishableKey, cookie }
+      const answer = await fetch(`${server.url}/auth/v1/sign-in`, { method: 'POST', headers, body })
+      return { status: answer.status, cookie: answer.headers.get('set-cookie')?.split(';')[0] ?? '' }
+    }
+    const { cookie } = await from('')(dana, password)
+    for (let guess = 0; guess < 11; guess++) await from('')(dana, 'wrong one')
+    const [hers, strangers] = [from(`theme=dark; ${cookie}`), from(cookie.replace(/=.{8}/, '=00000000'))]
+    expect([(await hers(dana, password)).status, (await strangers(dana, password)).status]).toEqual([
+      200, 429,
+    ])
+    // Who finds her browser has no more tries than anybody else.
+    const guesses = await Promise.all(Array.from({ length: 12 }, () => hers(dana, 'wrong one')))
+    expect(guesses.filter(({ status }) => status === 429)).toHaveLength(2)
+  })
 })
 
 describe('by link', () => {
@@ -122,11 +140,32 @@ describe('by link', () => {
     expect((await post('link', { email: dana, return_to: 'coaching://other/login' })).status).toBe(400)
   })
 
-  test('mail that can not be sent is an error, and nobody can fill a mailbox', async () => {
-    standIns(server.settings).mail.next({ status: 500 })
+  test('mail that can not be sent is an error', async () => {
+    const { mail } = standIns(server.settings)
+    mail.next({ status: 500 })
     expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
-    for (let sent = 0; sent < 5; sent++) await mailedLink(dana)
-    expect((await post('link', { email: dana, return_to: page() })).status).toBe(429)
+  })
+
+  test('strangers who ask for an address fill no mailbox, and its owner always finds a link there', async () => {
+    const { sent } = standIns(server.settings).mail
+    const ask = () => post('link', { email: dana, return_to: page() })
+    const before = sent.length
+    const answers = await Promise.all(Array.from({ length: 20 }, ask))
+    expect([sent.length - before, ...new Set(answers.map(({ status }) => status))]).toEqual([5, 200])
+    await db.sql`update identity.links set created_at = created_at - interval '6 minutes'`
+    expect((await post('arrive', { token: tokenIn(await mailedLink(dana)) })).status).toBe(200)
+  })
+
+  test('a new password ends the links that were mailed before', async () => {
+    const { admin } = server.as('server').auth
+    for (const change of [
+      () => admin.setPassword(dana, 'another one'),
+      () => server.as(dana).auth.setPassword('one more'),
+    ]) {
+      const link = await mailedLink(dana)
+      expect((await change()).error).toBeNull()
+      expect((await post('arrive', { token: tokenIn(link) })).body.code).toBe('spent_link')
+    }
   })
 })
 

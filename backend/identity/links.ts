@@ -11,8 +11,12 @@ import { plain } from './accounts.ts'
 import { type DeviceSession, hashOf, newSecret, openSession } from './sessions.ts'
 
 const MINUTES = 60
-/** Unused links of one address: more of them would only fill somebody's mailbox. */
+/**
+ * More unused links than these would fill somebody's mailbox, so the next ones are minutes apart. Whoever asks in
+ * between finds the last one there: strangers who ask for an address can't keep its owner out.
+ */
 const OPEN_LINKS = 5
+const MINUTES_APART = 5
 
 /** The same for every address: whether it has an account shows only to whoever reads its mail. */
 export async function sendLink(backend: Backend, address: unknown, returnTo: unknown) {
@@ -21,11 +25,16 @@ export async function sendLink(backend: Backend, address: unknown, returnTo: unk
   const page = ownPage(settings, returnTo)
   const secret = newSecret()
   await sql`delete from identity.links where created_at < now() - ${MINUTES} * interval '1 minute'`
-  const { count } = await sql`
-    insert into identity.links (secret_hash, email)
-    select ${hashOf(secret)}, ${email}
-    where (select count(*) from identity.links where email = ${email}) < ${OPEN_LINKS}`
-  if (!count) throw new Refusal(429, 'too_many_links', 'נשלחו כבר כמה קישורים לכתובת הזו. בדוק את תיבת הדואר')
+  const isNew = await sql.begin(async (sql) => {
+    await sql`select pg_advisory_xact_lock(hashtext(${`links of ${email}`}))` // many at once would all find room
+    const { count } = await sql`
+      insert into identity.links (secret_hash, email)
+      select ${hashOf(secret)}, ${email}
+      where (select count(*) < ${OPEN_LINKS} or max(created_at) < now() - ${MINUTES_APART} * interval '1 minute'
+             from identity.links where email = ${email})`
+    return count > 0
+  })
+  if (!isNew) return
 
   page.hash = `sb-link=${secret}`
   const sent = await outsideOf(settings)

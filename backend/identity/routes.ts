@@ -10,7 +10,7 @@
  *   GET  /auth/v1/user       whose token this is → { email }
  *   POST /auth/v1/accounts/<find, create, set-password, set-email, remove>   with the server key
  */
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
 import { Refusal } from '../data/refusal.ts'
@@ -25,22 +25,24 @@ import {
   setPassword,
 } from './accounts.ts'
 import { callerOf } from './caller.ts'
+import { knownDevice, noteOfDevice } from './devices.ts'
 import { arriveByLink, sendLink } from './links.ts'
-import { endSession, renewSession, signIn } from './sessions.ts'
+import { type DeviceSession, endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
 
 /** Anybody may ask here, and nobody has much to say. */
 const small = (request: Request) => recordIn(request, 16 * KB)
 
 export function identityRoutes(backend: Backend): Hono {
-  const { sql } = backend
+  const { sql, settings } = backend
   const app = new Hono()
   const failed = failuresOf(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/auth/v1/sign-in', async (c) => {
     const { email, password } = await small(c.req.raw)
-    return c.json(await signIn(backend, email, password))
+    const deviceOf = (email: string) => knownDevice(settings, email, c.req.raw)
+    return entered(c, await signIn(backend, email, password, deviceOf))
   })
   app.post('/auth/v1/link', async (c) => {
     const { email, return_to } = await small(c.req.raw)
@@ -49,7 +51,7 @@ export function identityRoutes(backend: Backend): Hono {
   })
   app.post('/auth/v1/arrive', async (c) => {
     const { token } = await small(c.req.raw)
-    return c.json(await arriveByLink(backend, token))
+    return entered(c, await arriveByLink(backend, token))
   })
   app.post('/auth/v1/renew', async (c) => {
     const { renewal_token } = await small(c.req.raw)
@@ -91,6 +93,11 @@ export function identityRoutes(backend: Backend): Hono {
         return c.notFound()
     }
   })
+
+  function entered(c: Context, session: DeviceSession): Response {
+    c.header('set-cookie', noteOfDevice(settings, session.email))
+    return c.json(session)
+  }
 
   async function signedIn(request: Request): Promise<{ email: string; session: string }> {
     const caller = await callerOf(backend, request)

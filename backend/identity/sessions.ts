@@ -20,24 +20,35 @@ const TRIES = 10
 const UNUSED = '90 days'
 
 /** The same answer after the same time, whether the address or the password is wrong. */
-export async function signIn(backend: Backend, address: unknown, password: unknown): Promise<DeviceSession> {
+export async function signIn(
+  backend: Backend,
+  address: unknown,
+  password: unknown,
+  /** The number of the browser, if he has signed in there before. */
+  deviceOf: (email: string) => string | null,
+): Promise<DeviceSession> {
   const { sql } = backend
   const email = plain(address)
-  await countTry(sql, email)
+  const device = deviceOf(email)
+  const guesser = device ? `${email} ${device}` : email
+  await countTry(sql, guesser)
   const [account] =
     await sql`select id, password_hash, proved_email from identity.accounts where email = ${email}`
   if (!(await isPassword(String(password), account?.password_hash))) {
     throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
   }
-  await sql`delete from identity.tries where email = ${email}`
+  await sql`delete from identity.tries where email = ${guesser}`
   return openSession(backend, sql, account!.id, email, account!.proved_email)
 }
 
-/** Counted before the password is looked at, or many guesses at once would all pass. */
-async function countTry(sql: ISql, email: string) {
+/**
+ * Counted before the password is looked at, or many guesses at once would all pass. Those of strangers count together;
+ * a browser that he knows has tries of its own.
+ */
+async function countTry(sql: ISql, guesser: string) {
   await sql`delete from identity.tries where since < now() - interval '15 minutes'`
   const [{ count } = { count: 0 }] = await sql<{ count: number }[]>`
-    insert into identity.tries as t (email) values (${email})
+    insert into identity.tries as t (email) values (${guesser})
     on conflict (email) do update set count = t.count + 1 returning count`
   if (count > TRIES) {
     throw new Refusal(429, 'too_many_tries', 'יותר מדי ניסיונות. נסה שוב בעוד רבע שעה או בקש קישור למייל')
