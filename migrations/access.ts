@@ -27,6 +27,8 @@ interface Access {
   change: Row
   /** Names out of `guest trainee other-trainee coach other-coach deputy studio-coach owner`, or `nobody`. */
   read: string
+  /** Written by the coach himself, so that it stays his to read when the owner removes him. */
+  keeps?: true
   insert: string
   update: string
   delete: string
@@ -36,8 +38,8 @@ export function whoMay(db: TestDatabase, tables: Record<string, Access>) {
   for (const [table, access] of Object.entries(tables)) {
     test(`${table}: who may read, insert, update and delete`, async () => {
       const answer = await askEverybody(db.sql, table, access)
-      const { read, insert, update, delete: remove } = access
-      expect(answer).toEqual({ ...inOrder({ read, insert, update, delete: remove }), forged: [] })
+      const { read, insert, update, delete: remove, keeps = false } = access
+      expect(answer).toEqual({ ...inOrder({ read, insert, update, delete: remove }), keeps, forged: [] })
     })
   }
 }
@@ -46,6 +48,7 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
   const answer = { read: '', insert: '', update: '', delete: '' }
   /** What somebody chose although it is the database's: an id, or the time at which the row was written. */
   const forged: string[] = []
+  let keeps = false
   await undone(sql, async (tx) => {
     const place = await placeOf(tx, table, row)
     const target = tx(table)
@@ -88,8 +91,12 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
       }
       answer[operation] = allowed.join(' ') || 'nobody'
     }
+    await tx`delete from coaches where email = ${people.coach}`
+    await takeOn(tx, { role: 'signed_in', email: people.coach })
+    const isAboutTrainee = [row.email, row.client_email].includes(people.trainee)
+    keeps = isAboutTrainee && (await attempts.read(tx, people.coach)) > 0
   })
-  return { ...answer, forged }
+  return { ...answer, keeps, forged }
 }
 
 /** No right to it, or refused by a rule or a guard; an id that is always the database's. */

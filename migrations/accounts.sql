@@ -1,16 +1,47 @@
 -- Whose sign-in account is whose to manage. The server's function `admin` and the procedures that move addresses
 -- ask here, and nowhere else.
 
-/* Is this the platform's owner? */
-create or replace function private.is_owner(p_email text) returns boolean
-language sql stable as
-$$ select exists (select from private.settings where admin_email <> '' and lower(admin_email) = p_email) $$;
-
 /* May this coach manage accounts at all? */
 create or replace function manages_accounts(p_caller text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.is_owner(p_caller)
     or exists (select from coaches where email = p_caller and role in ('senior', 'studio_owner'))
+$$;
+
+-- Who has ever had trainees of his own. When he is removed their rows go on naming him, and much that is about them
+-- opens to his address: it never becomes anybody else's.
+create table if not exists private.seniors (
+  email text primary key
+);
+
+create or replace function private.remember_senior() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into private.seniors values (new.email) on conflict do nothing;
+  return null;
+end $$;
+
+drop trigger if exists trg_remember_senior on coaches;
+create trigger trg_remember_senior after insert or update of role on coaches
+  for each row when (new.role in ('senior', 'studio_owner', 'admin')) execute function private.remember_senior();
+
+do $$ begin
+  if private.first_time('all who had trainees are known') then
+    insert into private.seniors
+    select email from coaches where role in ('senior', 'studio_owner', 'admin')
+    union select coach_email from private.former_coaches
+    union select coach_email from messages
+    union select coach_email from receipts
+    union select coach_email from client_packages
+    union select coach_email from client_notes;
+  end if;
+end $$;
+
+/* Is it the address of somebody who has trainees here, or had some? */
+create or replace function private.is_coachs_address(p_email text) returns boolean
+language sql stable as $$
+  select exists (select from private.seniors where email = p_email)
+    or exists (select from clients where p_email in (coach_email, studio_owner_email))
 $$;
 
 /*
@@ -37,7 +68,9 @@ begin
   if not manages_accounts(p_caller) or private.is_owner(p_email) then return 'none'; end if;
 
   select * into trainee from clients where email = p_email;
-  if p_caller in (trainee.coach_email, trainee.studio_owner_email)
+  if p_email <> p_caller and private.is_coachs_address(p_email) then return 'none'; end if;
+  -- A studio manages its members' accounts unless they train with somebody else.
+  if p_caller = coalesce(nullif(trainee.coach_email, ''), trainee.studio_owner_email)
      and (p_email = p_caller or not works_for_others and not exists (select from coaches where email = p_email)) then
     return case
       when not exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller) then 'all'
@@ -58,7 +91,7 @@ end $$;
 /* Does this address stand for somebody? Whoever moved to it would take his place. */
 create or replace function is_known_address(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select private.is_owner(p_email)
+  select private.is_owner(p_email) or private.is_coachs_address(p_email)
     or exists (select from clients where email = p_email)
     or exists (select from coaches where email = p_email)
     or exists (select from coach_deputies where p_email in (senior_email, deputy_email))

@@ -14,7 +14,7 @@ const rightsOf = async (caller: string) => {
   return rows.map(({ may }) => may).join(' ')
 }
 
-test('a trainee’s account is his coach’s and his studio’s to manage; whoever has a panel has his own', async () => {
+test('a trainee’s account is his coach’s to manage, and his studio’s while he has none; whoever has a panel has his own', async () => {
   expect(await rightsOf(owner)).toBe('all all all all all all all')
   expect(await rightsOf(coach)).toBe('none none all none none open none')
   expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
@@ -22,7 +22,9 @@ test('a trainee’s account is his coach’s and his studio’s to manage; whoev
     expect(await rightsOf(who)).toBe('none none none none none none none')
   }
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
-  expect(await rightsOf(coach)).toBe('none none all none none open none') // his studio's still
+  expect(await rightsOf(coach)).toBe('none none none none none open none')
+  await db.sql`update clients set coach_email = null where email = ${trainee}`
+  expect(await rightsOf(coach)).toBe('none none all none none open none')
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
@@ -50,4 +52,42 @@ test('who had another coach before is managed from his first visit on, and delet
   await expect(visit(otherCoach)).rejects.toMatchObject({ code: '42501' })
   await visit(trainee)
   expect(await rightsOf(otherCoach)).toBe('none none keys none all none none')
+})
+
+test('a coach whom the owner removed reaches nobody, and nobody else gets his address', async () => {
+  await db.sql`update clients set coach_email = ${coach}, studio_owner_email = ${coach} where email = ${trainee}`
+  await db.as(owner, (sql) => sql`delete from coaches where email = ${coach}`)
+  const reached = (who: string) =>
+    db.as(who, async (sql) => {
+      const [row] = await sql`select (select count(*) from clients where email <> ${who})::int as trainees,
+        (select count(*) from my_studio_members())::int as members, (select count(*) from deputy_trainees())::int as shown`
+      return row
+    })
+  const nobody = { trainees: 0, members: 0, shown: 0 }
+  expect(await reached(coach)).toEqual(nobody)
+  expect(await reached(deputy)).toEqual(nobody)
+  await db.as(coach, (sql) => sql`insert into coaches (email, role) values (${coach}, 'pending')`) // he signs up anew
+  expect(await reached(coach)).toEqual(nobody)
+  await db.sql`delete from coaches where email = ${coach}`
+
+  const add = (email: string) =>
+    db.as(
+      otherCoach,
+      (sql) => sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+        values (${email}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
+    )
+  await add(coach)
+  expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
+  await db.as(otherCoach, (sql) => sql`delete from clients where email = ${coach}`)
+  const move = () => db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${coach})`)
+  await expect(move()).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
+
+  // Handed on, his trainees are another coach's. What he wrote about them still opens to his address alone.
+  await db.as(
+    owner,
+    (sql) => sql`update clients set coach_email = ${otherCoach} where coach_email = ${coach}`,
+  )
+  await db.sql`update clients set studio_owner_email = null`
+  expect((await reached(otherCoach))!.trainees).toBe(2)
+  await expect(move()).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
 })

@@ -41,7 +41,7 @@ call private.people_write('autopilot_logs');
 
 drop policy if exists al_coach_sel on autopilot_logs;
 create policy al_coach_sel on autopilot_logs for select to signed_in using (
-  coach_email = (select caller_email()));
+  coach_email = (select as_coach()));
 
 drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));

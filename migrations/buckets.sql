@@ -44,12 +44,7 @@ create or replace function storage.own_folders() returns setof text
 language sql stable parallel safe security definer set search_path = public, pg_temp rows 1 as
 $$ select storage.folder_of(caller_email()) $$;
 
-/* Does the caller work as a coach? Who has only signed up does not yet. */
-create or replace function storage.is_coach() returns boolean
-language sql stable parallel safe security definer set search_path = public, pg_temp as
-$$ select exists (select from coaches where email = caller_email() and role is distinct from 'pending') $$;
-
-grant execute on function storage.photo_folders(), storage.own_folders(), storage.is_coach() to signed_in;
+grant execute on function storage.photo_folders(), storage.own_folders() to signed_in;
 
 -- body-photos: <trainee's address>/<file>
 drop policy if exists bphotos_select on storage.files;
@@ -73,7 +68,7 @@ drop policy if exists files_insert on storage.files;
 create policy files_insert on storage.files for insert to signed_in with check (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) in ('messages', 'feed', 'set-videos')
-  and ((select is_senior()) or exists (select from clients where email = caller_email())));
+  and ((select is_senior()) or (select is_trainee())));
 
 -- A deputy only sends files in chats.
 drop policy if exists dep_files_select on storage.files;
@@ -91,16 +86,18 @@ create policy dep_files_insert on storage.files for insert to signed_in with che
 -- coach-assets: a coach's brand in the folder of his address, overwritten at each save, and exercise videos.
 drop policy if exists assets_select on storage.files;
 create policy assets_select on storage.files for select to signed_in using (
-  bucket = 'coach-assets' and split_part(path, '/', 1) = (select caller_email()) and (select storage.is_coach()));
+  bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
 
 drop policy if exists assets_insert on storage.files;
 create policy assets_insert on storage.files for insert to signed_in with check (
-  bucket = 'coach-assets' and split_part(path, '/', 1) in ((select caller_email()), 'coach-exercises')
-  and (select storage.is_coach()));
+  bucket = 'coach-assets' and split_part(path, '/', 1) in ((select as_coach()), 'coach-exercises')
+  and (select as_coach()) = (select caller_email()));
 
 drop policy if exists assets_update on storage.files;
 create policy assets_update on storage.files for update to signed_in using (
-  bucket = 'coach-assets' and split_part(path, '/', 1) = (select caller_email()) and (select storage.is_coach()));
+  bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
+
+drop function if exists storage.is_coach();
 
 -- The owner reaches every body photo, and keeps the shared exercise videos in coach-assets.
 drop policy if exists files_admin on storage.files;

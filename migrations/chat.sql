@@ -22,7 +22,7 @@ call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 
 drop policy if exists msg_sel on messages;
 create policy msg_sel on messages for select to signed_in using (
-  client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
+  client_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists msg_client_ins on messages;
 create policy msg_client_ins on messages for insert to signed_in with check (
@@ -34,7 +34,7 @@ create policy msg_coach_ins on messages for insert to signed_in with check (
 
 drop policy if exists msg_del on messages;
 create policy msg_del on messages for delete to signed_in using (
-  coach_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or (select is_admin()));
 
 -- A deputy writes into his senior's thread, in his own name.
 drop policy if exists dep_sel_messages on messages;
@@ -64,12 +64,12 @@ call private.people_write('group_messages');
 
 drop policy if exists grp_sel on group_messages;
 create policy grp_sel on group_messages for select to signed_in using (
-  coach_email = (select caller_email()) or coach_email = (select my_coach()) or (select is_admin()));
+  coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));
 
 drop policy if exists grp_ins on group_messages;
 create policy grp_ins on group_messages for insert to signed_in with check (
   sender_email = (select caller_email())
-  and (coach_email = (select caller_email()) or coach_email = (select my_coach())));
+  and (coach_email = (select as_coach()) or coach_email = (select my_coach())));
 
 drop policy if exists dep_sel_group_messages on group_messages;
 create policy dep_sel_group_messages on group_messages for select to signed_in using (

@@ -5,7 +5,7 @@
 create or replace function next_split(p_client text) returns bigint
 language sql stable security definer set search_path = public, pg_temp as $$
   select s.id from clients c, private.split_on_receipts(c.email, c.coach_email) s
-  where c.email = p_client and (c.coach_email = caller_email() or is_deputy_client(c.email) or is_admin())
+  where c.email = p_client and (c.coach_email = as_coach() or is_deputy_client(c.email) or is_admin())
 $$;
 
 drop function if exists client_money(text);

@@ -3,7 +3,7 @@
 /* Is the caller that coach, a trainee of his, or the owner? */
 create or replace function _in_community(coach text) returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
-$$ select coalesce(coach in (caller_email(), my_coach()), false) or is_admin() $$;
+$$ select coalesce(coach in (as_coach(), my_coach()), false) or is_admin() $$;
 grant execute on function _in_community(text) to guest, signed_in;
 
 create table if not exists feed_posts (
@@ -23,7 +23,7 @@ call private.people_write('feed_posts');
 
 drop policy if exists fp_sel on feed_posts;
 create policy fp_sel on feed_posts for select to signed_in using (
-  coach_email = (select caller_email()) or coach_email = (select my_coach()) or (select is_admin()));
+  coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));
 
 drop policy if exists fp_ins on feed_posts;
 create policy fp_ins on feed_posts for insert to signed_in with check (
@@ -31,7 +31,7 @@ create policy fp_ins on feed_posts for insert to signed_in with check (
 
 drop policy if exists fp_del on feed_posts;
 create policy fp_del on feed_posts for delete to signed_in using (
-  author_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
+  author_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
 create or replace function private.sign_feed_post() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
@@ -66,7 +66,7 @@ create table if not exists feed_reports (
   post_id        bigint not null,
   reporter_email text not null,
   post_author    text,
-  coach_email    text,                                 -- the reporter's coach
+  coach_email    text,                                 -- whose community it is
   reason         text not null,
   status         text not null default 'open',         -- open, reviewed, removed
   created_at     timestamptz not null default now(),
@@ -78,14 +78,28 @@ call private.people_write('feed_reports', changes => 'status');
 
 drop policy if exists report_read_own_or_coach on feed_reports;
 create policy report_read_own_or_coach on feed_reports for select to signed_in using (
-  reporter_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
+  reporter_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists report_close on feed_reports;
 create policy report_close on feed_reports for update to signed_in using ((select is_admin()));
 
 drop policy if exists report_insert_own on feed_reports;
 create policy report_insert_own on feed_reports for insert to signed_in with check (
-  reporter_email = (select caller_email()));
+  reporter_email = (select caller_email()) and coach_email is not null);
+
+/* Whom a report names follows from its post. One that the reporter doesn't read names nobody, and is refused. */
+create or replace function private.report_of_post() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  new.post_author := null;
+  new.coach_email := null;
+  select author_email, coach_email into new.post_author, new.coach_email from feed_posts where id = new.post_id;
+  return new;
+end $$;
+
+drop trigger if exists trg_report_of_post on feed_reports;
+create trigger trg_report_of_post before insert on feed_reports
+  for each row when (current_user = 'signed_in') execute function private.report_of_post();
 
 -- The feed hides a blocked author's posts from whoever blocked him.
 create table if not exists user_blocks (

@@ -33,7 +33,7 @@ create policy debt_claim_ins on client_debt_transactions for insert to signed_in
 
 drop policy if exists debt_coach on client_debt_transactions;
 create policy debt_coach on client_debt_transactions for all to signed_in
-  using (coach_email = (select caller_email()) or (select is_admin()))
+  using (coach_email = (select as_coach()) or (select is_admin()))
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 

@@ -81,6 +81,25 @@ create trigger trg_keep_deputy before update of deputy_email on coach_deputies
   for each row when (current_user = 'signed_in' and new.deputy_email <> old.deputy_email)
   execute function private.keep_deputy();
 
+/* A coach whom the owner removes works for nobody any more, and nobody for him. */
+create or replace function private.end_deputies() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update coach_deputies set active = false
+  where old.email in (senior_email, deputy_email) and active and agreed_at is not null;
+  return null;
+end $$;
+
+drop trigger if exists trg_end_deputies on coaches;
+create trigger trg_end_deputies after delete on coaches for each row execute function private.end_deputies();
+
+do $$ begin
+  if private.first_time('deputies of removed coaches were switched off') then
+    update coach_deputies set active = false
+    where active and not private.is_coach(senior_email);
+  end if;
+end $$;
+
 /* The seniors whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
@@ -102,8 +121,14 @@ begin
     join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
     where shown.deputy_email = p_deputy and link.active and link.agreed_at is not null;
 end $$;
--- Server functions know the caller by his token, and ask for him by his address.
-grant execute on function threads_of_deputy(text) to server;
+
+/* Everybody with whom this coach works: his own trainees, and those that seniors show him. */
+create or replace function trainees_of(p_coach text) returns setof text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select email from clients where coach_email = p_coach and private.is_coach(p_coach)
+  union select client_email from threads_of_deputy(p_coach)
+$$;
+grant execute on function trainees_of(text) to server;
 
 /* The caller's own. */
 create or replace function deputy_threads() returns table (coach_email text, client_email text)
@@ -138,7 +163,7 @@ create trigger trg_drop_former_seniors_row before insert on client_deputies
 
 drop policy if exists dep_senior_all on coach_deputies;
 create policy dep_senior_all on coach_deputies for all to signed_in
-  using (senior_email = (select caller_email()) or (select is_admin()))
+  using (senior_email = (select as_coach()) or (select is_admin()))
   with check (senior_email = (select caller_email()) and (select is_senior()) or (select is_admin()));
 
 drop policy if exists dep_deputy_sel on coach_deputies;
@@ -147,13 +172,13 @@ create policy dep_deputy_sel on coach_deputies for select to signed_in using (
 
 drop policy if exists cldep_senior_all on client_deputies;
 create policy cldep_senior_all on client_deputies for all to signed_in
-  using (senior_email = (select caller_email()) or (select is_admin()))
+  using (senior_email = (select as_coach()) or (select is_admin()))
   with check (
     senior_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
 drop policy if exists cldep_deputy_sel on client_deputies;
 create policy cldep_deputy_sel on client_deputies for select to signed_in using (
-  deputy_email = (select caller_email()));
+  deputy_email = (select caller_email()) and senior_email in (select my_seniors()));
 
 -- A deputy proposes only for a trainee he sees, and only to that trainee's coach.
 drop policy if exists pc_deputy_ins on pending_changes;
@@ -164,7 +189,7 @@ create policy pc_deputy_ins on pending_changes for insert to signed_in with chec
 
 drop policy if exists pc_deputy_sel on pending_changes;
 create policy pc_deputy_sel on pending_changes for select to signed_in using (
-  deputy_email = (select caller_email()) or senior_email = (select caller_email()) or (select is_admin()));
+  deputy_email = (select caller_email()) or senior_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists pc_senior_upd on pending_changes; -- decide_proposal does it
 

@@ -45,7 +45,7 @@ const seesTrainee = () =>
   db.as(deputy, async (sql) => {
     const [row] = await sql`select is_deputy_client(${trainee}) as told,
       exists (select from clients where email = ${trainee}) as read`
-    const byAddress = await db.as('server', (sql) => sql`select * from threads_of_deputy(${deputy})`)
+    const byAddress = await db.as('server', (sql) => sql`select * from trainees_of(${deputy})`)
     expect([row!.told, byAddress.length === 1]).toEqual([row!.read, row!.read])
     return row!.read
   })

@@ -178,6 +178,11 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$ select coalesce((select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false) $$;
 grant execute on function is_admin() to signed_in, server;
 
+/* Is this the platform's owner? */
+create or replace function private.is_owner(p_email text) returns boolean
+language sql stable as
+$$ select exists (select from private.settings where admin_email <> '' and lower(admin_email) = p_email) $$;
+
 -- Storage: the file lies on disk under its id; its path is only a column, so that a changed address moves rows, not files.
 create schema if not exists storage;
 create table if not exists storage.files (

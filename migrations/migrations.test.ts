@@ -94,6 +94,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'choose_presenter',
     'claim_moved_up',
     'claim_replies',
+    'coach_of',
     'count_ai_request',
     'delete_client_data',
     'due_punches',
@@ -112,7 +113,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'store_reply',
     'submit_order',
     'swap_food_reference',
-    'threads_of_deputy',
+    'trainees_of',
     'update_own_last_seen',
   ])
 })

@@ -22,6 +22,7 @@ whoMay(db, {
     signed: asCoach,
     change: { amount_paid: 100 },
     read: 'trainee coach owner',
+    keeps: true,
     insert: 'coach owner',
     update: 'coach owner',
     delete: 'coach owner',
@@ -47,6 +48,7 @@ whoMay(db, {
     signed: asCoach,
     change: { amount: 1 },
     read: 'trainee coach owner',
+    keeps: true,
     insert: 'nobody',
     update: 'nobody',
     delete: 'nobody',
@@ -73,6 +75,7 @@ whoMay(db, {
     signed: (me) => ({ senior_email: me }),
     change: { deputy_pct: 90 },
     read: 'coach deputy owner',
+    keeps: true,
     insert: 'coach owner',
     update: 'coach owner',
     delete: 'coach owner',
@@ -95,6 +98,7 @@ whoMay(db, {
   },
   coach_sales: {
     row: { coach_email: coach, client_email: trainee, status: 'lead' },
+    signed: (me) => (me === trainee ? {} : asCoach(me)), // others would put a row before a stranger
     change: { status: 'paid' },
     read: 'trainee coach owner',
     insert: 'trainee coach owner',

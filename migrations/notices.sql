@@ -16,11 +16,11 @@ call private.people_write('coach_notifications', changes => 'read');
 
 drop policy if exists notif_coach_sel on coach_notifications;
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
-  coach_email = (select caller_email()));
+  coach_email = (select as_coach()));
 
 drop policy if exists notif_coach_upd on coach_notifications;
 create policy notif_coach_upd on coach_notifications for update to signed_in using (
-  coach_email = (select caller_email()));
+  coach_email = (select as_coach()));
 
 drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
@@ -109,10 +109,10 @@ alter table churn_alerts enable row level security;
 call private.people_write('churn_alerts', changes => 'status');
 
 drop policy if exists churn_coach_sel on churn_alerts;
-create policy churn_coach_sel on churn_alerts for select to signed_in using (coach_email = (select caller_email()));
+create policy churn_coach_sel on churn_alerts for select to signed_in using (coach_email = (select as_coach()));
 
 drop policy if exists churn_coach_upd on churn_alerts;
-create policy churn_coach_upd on churn_alerts for update to signed_in using (coach_email = (select caller_email()));
+create policy churn_coach_upd on churn_alerts for update to signed_in using (coach_email = (select as_coach()));
 
 drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));

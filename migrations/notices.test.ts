@@ -58,6 +58,7 @@ whoMay(db, {
     signed: (me) => ({ coach_email: me }),
     change: { status: 'done' },
     read: 'trainee coach owner',
+    keeps: true,
     insert: 'coach deputy owner',
     update: 'coach owner',
     delete: 'coach owner',
@@ -81,10 +82,11 @@ whoMay(db, {
     delete: 'trainee',
   },
   feed_reports: {
-    row: { post_id: 1, reporter_email: trainee, coach_email: coach, reason: 'אחר' },
+    row: { post_id: 900, reporter_email: trainee, coach_email: coach, reason: 'אחר' },
+    signed: (me) => ({ reporter_email: me, coach_email: otherCoach }),
     change: { status: 'reviewed' },
     read: 'trainee coach owner',
-    insert: 'trainee',
+    insert: 'trainee coach owner',
     update: 'owner',
     delete: 'nobody',
   },
@@ -314,4 +316,13 @@ test('likes are read with their post, given in one’s own name, and go with it'
   expect(await db.as('guest', (sql) => sql`select _in_community(${coach}) as inside`)).toEqual([
     { inside: false },
   ])
+})
+
+test('a report names the author and the coach of its post, whoever the reporter names', async () => {
+  const stranger = { post_author: otherTrainee, coach_email: otherCoach }
+  const report = { post_id: 900, reporter_email: coach, reason: 'אחר', ...stranger }
+  await db.as(coach, (sql) => sql`insert into feed_reports ${sql(report)}`)
+  const stored =
+    await db.sql`select post_author, coach_email from feed_reports where reporter_email = ${coach}`
+  expect(stored).toEqual([{ post_author: trainee, coach_email: coach }])
 })

@@ -23,7 +23,7 @@ alter table client_payments enable row level security;
 
 drop policy if exists pay_sel on client_payments;
 create policy pay_sel on client_payments for select to signed_in using (
-  coach_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists dep_sel_client_payments on client_payments;
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
@@ -63,7 +63,7 @@ declare
   monthly numeric;
 begin
   select * into trainee from clients
-  where email = p_client and (coach_email = caller_email() or is_deputy_client(email) or is_admin());
+  where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin());
   months := plan_months(trainee.plan_type);
   monthly := private.monthly_price(trainee);
   if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
@@ -107,7 +107,7 @@ begin
   select * into trainee from clients where email = payment.client_email;
   if trainee.email is null then return 'not-found'; end if;
   if payment.paid then return 'already-paid'; end if;
-  if not (payment.coach_email = caller_email() or is_admin()
+  if not (payment.coach_email = as_coach() or is_admin()
           or payment.coach_email = trainee.coach_email and is_deputy_client(trainee.email)) then
     return 'forbidden';
   end if;
@@ -137,7 +137,7 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into payment from client_payments where id = p_id for update;
   if payment.id is null then return 'not-found'; end if;
-  if payment.coach_email <> caller_email() and not is_admin() then return 'forbidden'; end if;
+  if payment.coach_email <> as_coach() and not is_admin() then return 'forbidden'; end if;
   perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = p_id;
   return 'ok';

@@ -174,6 +174,20 @@ create table if not exists private.former_coaches (
   primary key (client_email, coach_email)
 );
 
+/* Does he work as a coach here? Who has only signed up does not yet, and whom the owner removed no longer does. */
+create or replace function private.is_coach(p_email text) returns boolean
+language sql stable as $$
+  select exists (select from coaches where email = p_email and role is distinct from 'pending') or private.is_owner(p_email)
+$$;
+
+/* The caller's address as long as he works as a coach, and else '-', which is nobody's. His trainees' rows name him also
+   when he was removed: rules for what others wrote ask for this one, and only those for what he wrote himself for
+   caller_email(). */
+create or replace function as_coach() returns text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
+$$ begin return case when private.is_coach(caller_email()) then caller_email() else '-' end; end $$;
+grant execute on function as_coach() to signed_in;
+
 -- Whom the caller reaches. Rules ask `client_email in (select my_trainees())`: the set is then made once
 -- a query. A test that depends on the row would run once a row, and a long list takes seconds.
 -- These functions are in plpgsql because it keeps their plans from one query to the next.
@@ -182,7 +196,7 @@ create table if not exists private.former_coaches (
 create or replace function my_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
-  return query select email from clients where coach_email = caller_email();
+  return query select email from clients where coach_email = as_coach();
 end $$;
 
 /* Of the caller's trainees, those who were somebody else's before, and whose. */
@@ -193,19 +207,33 @@ begin
     select f.coach_email, f.client_email
     from private.former_coaches f
     join clients c on c.email = f.client_email
-    where c.coach_email = caller_email() and f.coach_email <> caller_email();
+    where c.coach_email = as_coach() and f.coach_email <> caller_email();
 end $$;
 
-/* The caller's own coach. */
+/* A trainee's coach. Who has only asked for the self-serve track has none: the owner has not let him in. */
+create or replace function coach_of(p_trainee text) returns text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
+begin
+  return (select nullif(coach_email, '') from clients c where email = p_trainee and not private.is_open_request(c));
+end $$;
+-- Server functions know the caller by his token, and ask for him by his address.
+grant execute on function coach_of(text) to server;
+
+/* The caller's own. */
 create or replace function my_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
-$$ begin return (select nullif(coach_email, '') from clients where email = caller_email()); end $$;
+$$ begin return coach_of(caller_email()); end $$;
+
+/* Does the caller train here? Who has only asked to does not yet. */
+create or replace function is_trainee() returns boolean
+language sql stable parallel safe security definer set search_path = public, pg_temp as
+$$ select exists (select from clients c where email = caller_email() and not private.is_open_request(c)) $$;
 
 /* The trainees who belong to the caller's own studio. */
 create or replace function my_studio_members() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
-  return query select email from clients where studio_owner_email = caller_email();
+  return query select email from clients where studio_owner_email = as_coach();
 end $$;
 
 /* The members of the studios in which the caller is an active coach. */
@@ -216,7 +244,7 @@ begin
     select c.email
     from studio_coaches s
     join clients c on c.studio_owner_email = s.studio_owner_email
-    where s.coach_email = caller_email() and s.status = 'active';
+    where s.coach_email = as_coach() and s.status = 'active';
 end $$;
 
 /* May the caller take on trainees and deputies? Anybody may call himself a coach; the owner decides who is one. */
@@ -232,7 +260,7 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;
 
 grant execute on function
-  my_trainees(), former_coaches(), my_coach(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
+  my_trainees(), former_coaches(), my_coach(), is_trainee(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
 
 -- Procedures with their owner's rights pass all row rules, so they ask first who calls.
 
@@ -247,10 +275,9 @@ end $$;
 /* Refuses everybody but the trainee's coach and the platform's owner. */
 create or replace function private.must_be_coach_of(p_client text) returns void
 language plpgsql stable as $$
-declare
-  me constant text := private.must_be_signed_in();
 begin
-  if not exists (select from clients where email = p_client and (coach_email = me or is_admin())) then
+  perform private.must_be_signed_in();
+  if not exists (select from clients where email = p_client and (coach_email = as_coach() or is_admin())) then
     raise exception 'אין הרשאה למתאמן הזה';
   end if;
 end $$;
@@ -267,7 +294,7 @@ end $$;
 -- name to the first, and no further than it must: the common case comes last in the alphabet.
 drop policy if exists cl_trainee_and_coach_sel on clients;
 create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
-  email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
+  email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists cl_studio_coach_sel on clients;
 create policy cl_studio_coach_sel on clients for select to signed_in using (
@@ -279,11 +306,11 @@ create policy cl_ins on clients for insert to signed_in with check (
 
 drop policy if exists cl_upd on clients;
 create policy cl_upd on clients for update to signed_in using (
-  coach_email = (select caller_email()) or email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or email = (select caller_email()) or (select is_admin()));
 
 drop policy if exists cl_del on clients;
 create policy cl_del on clients for delete to signed_in using (
-  coach_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or (select is_admin()));
 
 -- Coaches.
 drop policy if exists co_sel on coaches;

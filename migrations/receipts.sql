@@ -159,7 +159,7 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into r from receipts where id = p_id for update;
   if r.id is null then return 'not-found'; end if;
-  if r.coach_email <> caller_email() and not is_admin() then return 'forbidden'; end if;
+  if r.coach_email <> as_coach() and not is_admin() then return 'forbidden'; end if;
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   perform private.cancel_receipt(p_id, nullif(trim(p_reason), ''));
   return 'ok';

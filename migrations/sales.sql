@@ -19,21 +19,23 @@ create index if not exists idx_sales_client on coach_sales (client_email);
 alter table coach_sales add column if not exists entry uuid;
 create unique index if not exists idx_coach_sales_once on coach_sales (coach_email, entry);
 alter table coach_sales enable row level security;
-call private.people_write('coach_sales');
+call private.people_write('coach_sales', changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
 
 drop policy if exists sale_sel on coach_sales;
 create policy sale_sel on coach_sales for select to signed_in using (
-  coach_email = (select caller_email()) or client_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or client_email = (select caller_email()) or (select is_admin()));
 
--- A trainee asks his own coach to renew: that is a lead.
+-- A trainee asks his own coach to renew: that is a lead. A coach names nobody else's trainee, who would read it.
 drop policy if exists sale_ins on coach_sales;
 create policy sale_ins on coach_sales for insert to signed_in with check (
-  coach_email = (select caller_email()) or (select is_admin())
+  coach_email = (select as_coach())
+    and (coalesce(client_email, '') in ('', 'manual') or client_email in (select my_trainees()))
+  or (select is_admin())
   or client_email = (select caller_email()) and coach_email = (select my_coach()) and status = 'lead');
 
 drop policy if exists sale_upd on coach_sales;
 create policy sale_upd on coach_sales for update to signed_in using (
-  coach_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select as_coach()) or (select is_admin()));
 
 /* Income that a coach types in himself, on the day that he names. */
 create or replace function add_income(

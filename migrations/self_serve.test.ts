@@ -60,6 +60,28 @@ describe('a visitor who asks to train without a coach', () => {
     await db.sql`delete from clients where email = ${email}`
   })
 
+  test('has no coach until the owner lets him in: he neither reads nor writes to him, and stores no files', async () => {
+    const [me, other] = ['asked@example.test', 'in@example.test']
+    for (const email of [me, other]) await request({ email })
+    await ask(owner, 'approve_freelancer($1)', other)
+    await db.sql`insert into group_messages (coach_email, sender_email) values (${owner}, ${owner})`
+    const file = (who: string) => ({ bucket: 'client-files', path: `messages/${who}/1.jpg`, size: 1 })
+    const attempts: [string, (who: string) => object][] = [
+      ['messages', (who) => ({ coach_email: owner, client_email: who, sender_email: who })],
+      ['group_messages', (who) => ({ coach_email: owner, sender_email: who })],
+      ['feed_posts', (who) => ({ coach_email: owner, author_email: who })],
+      ['coach_notifications', (who) => ({ coach_email: owner, client_email: who })],
+      ['storage.files', file],
+    ]
+    for (const [table, row] of attempts) {
+      const write = (who: string) => db.as(who, (sql) => sql`insert into ${sql(table)} ${sql(row(who))}`)
+      await expect(write(me), table).rejects.toMatchObject({ code: '42501' })
+      await write(other)
+    }
+    const read = (who: string) => db.as(who, (sql) => sql`select from group_messages`)
+    expect([(await read(me)).length, (await read(other)).length]).toEqual([0, 2])
+  })
+
   test('learns nothing of coaches and of the owner, and makes no trainee of them', async () => {
     for (const email of [coach, owner]) {
       expect(await request({ email })).toMatchObject({ status: 'received' })

@@ -96,7 +96,7 @@ $$ begin return (select studio_owner_email from clients where email = caller_ema
 create or replace function coached_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
 begin
-  return query select studio_owner_email from studio_coaches where coach_email = caller_email() and status = 'active';
+  return query select studio_owner_email from studio_coaches where coach_email = as_coach() and status = 'active';
 end $$;
 
 /* The studios whose timetable the caller sees: his own, those he coaches in, the one he trains in. */
@@ -138,7 +138,7 @@ create trigger trg_studio_of_class before insert on studio_coach_bookings
 -- Trainees learn who was approved to teach a class, not who asked.
 drop policy if exists scb_sel on studio_coach_bookings;
 create policy scb_sel on studio_coach_bookings for select to signed_in using (
-  coach_email = (select caller_email()) or owner_email = (select caller_email())
+  coach_email = (select caller_email()) or owner_email = (select as_coach())
   or status = 'approved' and owner_email = (select my_studio()) or (select is_admin()));
 
 drop policy if exists scb_ins on studio_coach_bookings;
@@ -147,11 +147,11 @@ create policy scb_ins on studio_coach_bookings for insert to signed_in with chec
 
 drop policy if exists scb_upd on studio_coach_bookings;
 create policy scb_upd on studio_coach_bookings for update to signed_in using (
-  owner_email = (select caller_email()) or (select is_admin()));
+  owner_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists scb_del on studio_coach_bookings;
 create policy scb_del on studio_coach_bookings for delete to signed_in using (
-  coach_email = (select caller_email()) or owner_email = (select caller_email()) or (select is_admin()));
+  coach_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
 /* A studio's owner brings in a coach: his panel, his place in the studio and his account, all or nothing. The account has
    no password yet; the server sets it next. False for an address that stands for somebody, or already signs in. Asked

@@ -99,6 +99,11 @@ begin
   new.attended := null;
   new.workout := null;
   new.cancelled_at := null;
+  -- Whom he trains with: somebody of the studio, or his own coach. Anybody else would read of him here.
+  if new.coach_email not in (new.owner_email, my_coach()) and not exists (
+    select from studio_coaches where (studio_owner_email, coach_email) = (new.owner_email, new.coach_email)) then
+    new.coach_email := null;
+  end if;
   if new.client_email is distinct from caller_email() or new.owner_email is distinct from my_studio() then
     return new; -- the row rule refuses him, and he learns nothing of the class
   end if;
@@ -261,7 +266,7 @@ create trigger trg_studio_wait before insert on studio_waitlist
 -- Bookings. Nobody deletes one: it goes with its class.
 drop policy if exists sb_sel on studio_bookings;
 create policy sb_sel on studio_bookings for select to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email())
+  client_email = (select caller_email()) or owner_email = (select as_coach())
   or coach_email = (select caller_email()) or owner_email in (select coached_studios()) or (select is_admin()));
 
 drop policy if exists sb_ins on studio_bookings;
@@ -270,34 +275,34 @@ create policy sb_ins on studio_bookings for insert to signed_in with check (
 
 drop policy if exists sb_upd on studio_bookings;
 create policy sb_upd on studio_bookings for update to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email())
+  client_email = (select caller_email()) or owner_email = (select as_coach())
   or coach_email = (select caller_email()) and owner_email in (select coached_studios()) or (select is_admin()));
 
 -- The waiting list. A place on it becomes a booking by itself, so a studio enters only its own trainees.
 drop policy if exists sw_sel on studio_waitlist;
 create policy sw_sel on studio_waitlist for select to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email())
+  client_email = (select caller_email()) or owner_email = (select as_coach())
   or owner_email in (select coached_studios()) or (select is_admin()));
 
 drop policy if exists sw_ins on studio_waitlist;
 create policy sw_ins on studio_waitlist for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio())
-  or owner_email = (select caller_email()) and client_email in (select my_studio_members())
+  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
 drop policy if exists sw_del on studio_waitlist;
 create policy sw_del on studio_waitlist for delete to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email()) or (select is_admin()));
+  client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
 -- Movements of the punch card.
 drop policy if exists spl_sel on studio_punch_log;
 create policy spl_sel on studio_punch_log for select to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email()) or (select is_admin()));
+  client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists spl_ins on studio_punch_log;
 create policy spl_ins on studio_punch_log for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio())
-  or owner_email = (select caller_email()) and client_email in (select my_studio_members())
+  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
 -- Leaving a studio gives back the places in classes to come, which would cost him, and his turns on waiting lists. What
@@ -335,7 +340,7 @@ declare
 begin
   perform private.must_be_signed_in();
   select studio_owner_email into studio from clients
-  where email = p_client and (studio_owner_email = caller_email() or is_admin()) for update;
+  where email = p_client and (studio_owner_email = as_coach() or is_admin()) for update;
   if studio is null then return false; end if;
   perform private.leave_classes(studio, p_client);
   update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;

@@ -70,21 +70,21 @@ create trigger trg_studio_order before insert on studio_package_orders
 
 drop policy if exists spo_sel on studio_package_orders;
 create policy spo_sel on studio_package_orders for select to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select caller_email()) or (select is_admin()));
+  client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists spo_ins on studio_package_orders;
 create policy spo_ins on studio_package_orders for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio()) and status = 'requested'
-  or owner_email = (select caller_email()) and client_email in (select my_studio_members())
+  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
 drop policy if exists spo_upd on studio_package_orders;
 create policy spo_upd on studio_package_orders for update to signed_in using (
-  owner_email = (select caller_email()) or (select is_admin()));
+  owner_email = (select as_coach()) or (select is_admin()));
 
 drop policy if exists spo_del on studio_package_orders;
 create policy spo_del on studio_package_orders for delete to signed_in using (
-  owner_email = (select caller_email()) or (select is_admin()));
+  owner_email = (select as_coach()) or (select is_admin()));
 
 -- A package changes a trainee here and nowhere else, together with the order that records it.
 

@@ -32,7 +32,7 @@ begin
           order by s.slot_start, b.id)::int as n
       from studio_bookings b
       join studio_slots s on s.id = b.slot_id
-      where b.owner_email = caller_email() and s.owner_email = caller_email() and b.status <> 'cancelled'
+      where b.owner_email = as_coach() and s.owner_email = as_coach() and b.status <> 'cancelled'
         -- so far that the weeks at both ends are whole
         and s.slot_start between p_from - interval '8 days' and p_to + interval '8 days'
     ), plans as (

@@ -57,8 +57,23 @@ create policy pe_own on progress_entries for all to signed_in using (
 -- A former coach keeps what he wrote, to read and to delete. He writes nothing new.
 drop policy if exists pe_coach on progress_entries;
 create policy pe_coach on progress_entries for all to signed_in
-  using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
+  using (coach_email = (select as_coach()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
+
+/* Who trains with whom is the database's to say: a row that names somebody else's coach would open to him. */
+create or replace function private.entry_of_coach() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  new.coach_email := case
+    when new.client_email = caller_email() then coalesce(my_coach(), '')
+    when tg_op = 'UPDATE' and new.coach_email = old.coach_email then old.coach_email
+    else caller_email() end;
+  return new;
+end $$;
+
+drop trigger if exists trg_entry_of_coach on progress_entries;
+create trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
+  for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
 drop policy if exists dep_sel_progress_entries on progress_entries;
 create policy dep_sel_progress_entries on progress_entries for select to signed_in using (

@@ -30,6 +30,7 @@ whoMay(db, {
     row: { ...about, date: '2026-03-01' },
     change: { waist: 82 },
     read: 'trainee coach deputy owner',
+    keeps: true,
     ...coachWrites,
   },
   body_photos: {
@@ -76,16 +77,30 @@ whoMay(db, {
     row: { ...about, body: 'מתקשה בבקרים' },
     change: { kind: 'call' },
     read: 'coach owner',
+    keeps: true,
     ...coachWrites,
   },
-  cycles: { row: about, change: { goal: 'cut' }, read: 'trainee coach deputy owner', ...coachWrites },
+  cycles: {
+    row: about,
+    change: { goal: 'cut' },
+    read: 'trainee coach deputy owner',
+    keeps: true,
+    ...coachWrites,
+  },
   cycle_history: {
     row: { ...about, status: 'natural' },
     change: { goal: 'cut' },
     read: 'trainee coach deputy owner',
+    keeps: true,
     ...coachWrites,
   },
-  peak_week_plans: { row: about, change: { days: [] }, read: 'trainee coach deputy owner', ...coachWrites },
+  peak_week_plans: {
+    row: about,
+    change: { days: [] },
+    read: 'trainee coach deputy owner',
+    keeps: true,
+    ...coachWrites,
+  },
   signed_documents: {
     row: { ...about, doc_type: 'health_declaration' },
     change: { full_name: 'אחר' },
@@ -138,4 +153,20 @@ test('a cardio day shows whole minutes of its seconds, and a declaration keeps t
   const [signed] = await db.sql`
     insert into signed_documents (client_email, answers) values (${trainee}, ${answers}::text::json) returning answers::text`
   expect(signed!.answers).toBe(answers)
+})
+
+test('a weigh-in is shown to the trainee’s own coach, whomever its writer names', async () => {
+  const entry = { client_email: trainee, coach_email: otherCoach, date: '2026-05-01', weight: 70 }
+  const store = (me: string, row: object) =>
+    db.as(
+      me,
+      (sql) => sql`insert into progress_entries ${sql(row)}
+        on conflict (client_email, date) do update set coach_email = excluded.coach_email, weight = excluded.weight`,
+    )
+  for (const writer of [trainee, coach, trainee]) {
+    await store(writer, entry)
+    const seen = (me: string) =>
+      db.as(me, (sql) => sql`select from progress_entries where date = '2026-05-01'`)
+    expect([writer, (await seen(otherCoach)).length, (await seen(coach)).length]).toEqual([writer, 0, 1])
+  }
 })

@@ -16,11 +16,7 @@ export async function traineeFor(
   const trainee = await read(sb.from('clients').select().eq('email', email).maybeOne())
   if (!trainee) throw new Refusal(404, 'המתאמן לא נמצא')
   const mayWork =
-    caller === settings.adminEmail ||
-    caller === trainee.coach_email ||
-    (await read(sb.rpc('threads_of_deputy', { p_deputy: caller }))).some(
-      ({ client_email }) => client_email === email,
-    )
+    caller === settings.adminEmail || (await read(sb.rpc('trainees_of', { p_coach: caller }))).includes(email)
   if (!mayWork) throw new Refusal(403, 'אין הרשאה למתאמן הזה')
   return trainee
 }

@@ -14,7 +14,7 @@ export default {
     const [title, body] = [text(asked.title), text(asked.body)]
     const to = addresses(asked.to)
     if (!to.length || !title || !body) throw new Refusal(400, 'bad input')
-    const reached = await reachOf(sb, caller, to)
+    const reached = await reachOf(sb, caller)
     if (!to.every((email) => reached.has(email))) throw new Refusal(403, 'forbidden')
     const sent = await push(call, to, { title, body })
     return { ok: sent > 0, sent }
@@ -24,16 +24,11 @@ export default {
 const addresses = (list: unknown): string[] =>
   Array.isArray(list) ? [...new Set(list.map((one) => storedAddress(text(one))))].filter(Boolean) : []
 
-/** Of these, whom the caller may notify. */
-async function reachOf(sb: Call['sb'], caller: string, to: string[]): Promise<Set<string | null>> {
-  const [trainees, shown, himself] = await Promise.all([
-    read(sb.from('clients').select('email').eq('coach_email', caller).in('email', to)),
-    read(sb.rpc('threads_of_deputy', { p_deputy: caller })),
-    read(sb.from('clients').select('coach_email').eq('email', caller).maybeOne()),
+/** Whom the caller may notify. */
+async function reachOf(sb: Call['sb'], caller: string): Promise<Set<string | null>> {
+  const [trainees, coach] = await Promise.all([
+    read(sb.rpc('trainees_of', { p_coach: caller })),
+    read(sb.rpc('coach_of', { p_trainee: caller })),
   ])
-  return new Set([
-    ...trainees.map(({ email }) => email),
-    ...shown.map(({ client_email }) => client_email),
-    himself?.coach_email ?? null,
-  ])
+  return new Set([...trainees, coach])
 }

@@ -23,6 +23,9 @@ await db.sql`insert into push_tokens ${db.sql(
   })),
 )}`
 
+const asked = 'asked@example.test'
+await db.as('guest', (sql) => sql`select request_freelancer('x', ${asked}, null, null, 'v1')`)
+
 const notify = async (who: string, to: unknown, more = {}) => {
   const { status, body } = await server.post(who, '/functions/v1/push-notify', {
     to,
@@ -49,6 +52,7 @@ test('a coach notifies his trainees, a deputy those he sees, a trainee his coach
     [trainee, [trainee], forbidden],
     [studioCoach, [trainee], forbidden],
     [owner, [trainee], forbidden],
+    [asked, [owner], forbidden],
   ]
   for (const [who, to, answer] of cases) {
     push.reset()
