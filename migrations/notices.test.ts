@@ -320,9 +320,9 @@ test('likes are read with their post, given in one’s own name, and go with it'
 
 test('a report names the author and the coach of its post, whoever the reporter names', async () => {
   const stranger = { post_author: otherTrainee, coach_email: otherCoach }
-  const report = { post_id: 900, reporter_email: coach, reason: 'אחר', ...stranger }
-  await db.as(coach, (sql) => sql`insert into feed_reports ${sql(report)}`)
+  const report = { post_id: 900, reporter_email: owner, reason: 'אחר', ...stranger }
+  await db.as(owner, (sql) => sql`insert into feed_reports ${sql(report)}`)
   const stored =
-    await db.sql`select post_author, coach_email from feed_reports where reporter_email = ${coach}`
+    await db.sql`select post_author, coach_email from feed_reports where reporter_email = ${owner}`
   expect(stored).toEqual([{ post_author: trainee, coach_email: coach }])
 })

@@ -355,7 +355,7 @@ create or replace function studio_people() returns table (
 )
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
-  from clients c where c.studio_owner_email = caller_email()
+  from clients c where c.studio_owner_email = as_coach()
 $$;
 grant execute on function studio_people() to signed_in;
 
@@ -368,7 +368,7 @@ declare
   class studio_slots;
 begin
   -- Held first: whoever books at this moment finds it closed.
-  select * into class from studio_slots where id = p_slot and (owner_email = me or is_admin()) for update;
+  select * into class from studio_slots where id = p_slot and (owner_email = as_coach() or is_admin()) for update;
   if not found then return false; end if;
   if class.recurring_id is null then
     delete from studio_slots where id = p_slot;
@@ -392,7 +392,7 @@ declare
 begin
   if before is not null then return before::int; end if;
   select coalesce(sessions_remaining, 0) into held from clients
-  where email = p_client and (studio_owner_email = me or studio_owner_email is null and coach_email = me or is_admin())
+  where email = p_client and (studio_owner_email = as_coach() or studio_owner_email is null and coach_email = as_coach() or is_admin())
   for no key update;
   if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
   holds := greatest(0, held + coalesce(p_by, 0));

@@ -129,7 +129,7 @@ declare
   asked studio_package_orders;
 begin
   update studio_package_orders set status = 'active', applied = true, approved_at = now()
-  where id = p_order and status = 'requested' and (owner_email = me or is_admin())
+  where id = p_order and status = 'requested' and (owner_email = as_coach() or is_admin())
   returning * into asked;
   if found then return query select * from private.apply_package(asked.owner_email, asked); end if;
 end $$;
@@ -145,7 +145,7 @@ begin
   insert into studio_package_orders
     (owner_email, client_email, package_id, name, kind, sessions, months, price, status, applied, approved_at, entry)
   select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0), coalesce(price, 0), 'active', true, now(), p_entry
-  from studio_packages where id = p_package and owner_email = me and active
+  from studio_packages where id = p_package and owner_email = as_coach() and active
   on conflict (client_email, entry) do nothing
   returning * into given;
   if found then return query select * from private.apply_package(me, given); return; end if;

@@ -1352,6 +1352,10 @@ export interface Procedures {
     args: { p_order: number | null }
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
+  as_coach: {
+    args: object
+    result: string | null
+  }
   begin_order: {
     args: {
       p_chat: number | null
@@ -1416,6 +1420,10 @@ export interface Procedures {
   close_reports: {
     args: { p_post: number | null; p_remove: boolean | null }
     result: number | null
+  }
+  coach_of: {
+    args: { p_trainee: string | null }
+    result: string | null
   }
   coached_studios: {
     args: object
@@ -1512,6 +1520,10 @@ export interface Procedures {
     result: boolean | null
   }
   is_staff: {
+    args: object
+    result: boolean | null
+  }
+  is_trainee: {
     args: object
     result: boolean | null
   }
@@ -1843,6 +1855,10 @@ export interface Procedures {
   threads_of_deputy: {
     args: { p_deputy: string | null }
     result: { coach_email: string | null; client_email: string | null }[]
+  }
+  trainees_of: {
+    args: { p_coach: string | null }
+    result: string[]
   }
   unmark_payment_paid: {
     args: { p_id: number | null }
