@@ -57,7 +57,7 @@ test('a meal whose answer got lost stands there once, also after the page was cl
   const page = await pageOf('trainee')
   await openMenu(page)
   await chooseLunch(page)
-  const mend = await loseAnswer(page, 'food_logs/upsert')
+  const mend = await loseAnswer(page, 'food_logs/insert')
   await eat(page).click()
   await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
   mend()
@@ -71,6 +71,21 @@ test('a meal whose answer got lost stands there once, also after the page was cl
   await meal(page).getByRole('button', { name: 'בטל סימון' }).click()
   await expect(tile(page, 'צהריים')).toContainText('בחר וסמן')
   await expect.poll(rows).toHaveLength(0)
+})
+
+test('a meal that two devices mark is eaten once', async ({ pageOf, sql }) => {
+  const phones = [await pageOf('trainee'), await pageOf('trainee')]
+  for (const page of phones) {
+    await openMenu(page)
+    await chooseLunch(page)
+  }
+  for (const page of phones) {
+    await eat(page).click()
+    await notice(page, 'צהריים נאכלה')
+  }
+  const rows = sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__צהריים'
+    and log_date = ${todayStr()}`
+  expect(await rows).toHaveLength(4)
 })
 
 test('what was eaten already can be marked only once it was read; foods can be added meanwhile', async ({
@@ -135,6 +150,34 @@ test('a page that stays open overnight begins a new day, with the menu that was 
   await bar.getByRole('button', { name: 'תזונה' }).click()
   await expect(tile(page, 'ארוחה חדשה')).toContainText('בחר וסמן')
   expect(await water()).toHaveLength(2)
+})
+
+test('a food typed over midnight belongs to the day of its press; a field left with the caret keeps no day', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await page.clock.install({ time: new Date(`${todayStr()}T23:59:00`) })
+  await openValues(page)
+  const today = () => page.evaluate(() => new Date().toLocaleDateString('he-IL'))
+  const evening = await today()
+  await page.clock.runFor(50_000)
+  await page.getByPlaceholder('חפש מאכל...').fill('פומלה')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('100')
+  await page.clock.runFor(20_000)
+  await expect(page.getByText(`📅 ${evening}`)).toBeVisible()
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(`📅 ${await today()}`)).toBeVisible()
+  await expect(page.getByText('פירוט תזונתי · בוקר')).toBeVisible()
+  const logged = () => sql`select log_date::text as day from food_logs where client_email = ${uri}
+    and food_name = 'פומלה'`
+  const morning = await page.evaluate(() => new Date().toLocaleDateString('sv'))
+  await expect.poll(logged).toEqual([{ day: morning }])
+
+  await page.getByPlaceholder('חפש מאכל...').focus()
+  await page.clock.fastForward('24:00:00')
+  await expect(page.getByText(`📅 ${await today()}`)).toBeVisible()
 })
 
 test('the AI proposes a meal within what is left, in a short question, and estimates one from its photo', async ({

@@ -1,5 +1,6 @@
 /** What the trainee's features share while the page is open. What only one feature needs stands beside it. */
 import type { Tables } from '../../backend/client/client.ts'
+import { todayStr } from '../../domain/calendar.ts'
 import type { DayTargets, Meal } from '../../domain/nutrition/menu.ts'
 import type { StoredDay } from '../../domain/training/plan.ts'
 
@@ -15,6 +16,18 @@ export type Coach = Tables['coaches']['row']
  */
 export interface Today {
   readonly date: string
+}
+
+let beginDay: () => unknown = () => {}
+export const beginsDay = (begin: typeof beginDay): void => {
+  beginDay = begin
+}
+
+/** What he logs belongs to the day of the press. Where the page still shows yesterday, it turns to the new day. */
+export function dayOfPress({ date }: Today): string {
+  const now = todayStr()
+  if (now !== date) beginDay()
+  return now
 }
 
 /** What is read before the sections. `failed` looks as if there were none, but nothing may be saved from it. */

@@ -9,7 +9,7 @@ import { queueLoad } from '../../../session/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, loads, returns } from '../../places.ts'
 import { readPlans } from '../../read.ts'
-import { app } from '../../state.ts'
+import { app, beginsDay } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
@@ -34,6 +34,10 @@ async function guarded(work: () => unknown): Promise<void> {
 
 export function watchDays(): void {
   document.addEventListener('visibilitychange', () => document.hidden || comeBack())
+  document.addEventListener('input', () => {
+    typedAt = Date.now()
+  })
+  beginsDay(beginDay)
   waitForMidnight()
 }
 
@@ -60,7 +64,10 @@ export async function readDay(): Promise<void> {
   await loadAll()
 }
 
-/** Somebody who is up at midnight has the page open. What he is typing is left alone until he has finished. */
+/**
+ * Somebody who is up at midnight has the page open. What he is typing is left alone until he pauses; a field that he
+ * left with the caret in it is not typed in.
+ */
 function waitForMidnight(): void {
   const now = new Date()
   const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
@@ -68,9 +75,10 @@ function waitForMidnight(): void {
 }
 
 const MINUTE = 60_000
+let typedAt = 0
 
 function turn(): void {
-  if (document.activeElement?.matches('input, textarea, select')) return void setTimeout(turn, MINUTE)
+  if (Date.now() - typedAt < MINUTE) return void setTimeout(turn, MINUTE)
   if (!document.hidden && todayStr() !== stage.today.date) beginDay()
   waitForMidnight()
 }

@@ -6,7 +6,7 @@ import { changed } from '../../../ui/draw.ts'
 import { numberField, textField } from '../../../ui/field.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import type { Today } from '../../state.ts'
+import { dayOfPress, type Today } from '../../state.ts'
 import { addFood, soon } from './save.ts'
 import { emptyManual, typed } from './typed.ts'
 
@@ -99,7 +99,7 @@ function preview(): unknown {
   return html`← סה״כ שיתווסף: ${calories} קק"ל · חלבון <bdi>${protein}g</bdi> · פחמימה <bdi>${carbs}g</bdi> · שומן <bdi>${fat}g</bdi>`
 }
 
-async function addManualFood({ date }: Today): Promise<void> {
+async function addManualFood(today: Today): Promise<void> {
   const sent = typed.manual
   const name = sent.name.trim()
   const grams = typed.manualMode === 'per100' ? Math.round(factor() * 100) : 0
@@ -110,7 +110,7 @@ async function addManualFood({ date }: Today): Promise<void> {
   isAdding = true
   changed()
   const outcome = await soon(
-    addFood([{ log_date: date, meal_type: typed.meal, food_name: name, grams, ...values }]),
+    addFood([{ log_date: dayOfPress(today), meal_type: typed.meal, food_name: name, grams, ...values }]),
   )
   isAdding = false
   if (outcome !== 'refused' && typed.manual === sent)

@@ -3,7 +3,7 @@ import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, type Today } from '../../state.ts'
+import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
 import { lookFor } from './libraries.ts'
@@ -62,10 +62,12 @@ export function clearAlt(today: Today, { index }: Tile, item: number): void {
   changed()
 }
 
-/** Only once it is known what he has eaten already: or a meal would count twice. */
-export async function logMeal({ date }: Today, tile: Tile): Promise<void> {
-  const rows = rowsOfMeal(tile, date)
-  if (tile.isEaten || foodReading(date) !== 'read' || !rows.length) return
+/** Only once it is known what he has eaten already. */
+export async function logMeal(today: Today, tile: Tile): Promise<void> {
+  const day = dayOfPress(today)
+  if (day === today.date && (tile.isEaten || foodReading(day) !== 'read')) return
+  const rows = rowsOfMeal(tile, day)
+  if (!rows.length) return
   if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })
 }
 

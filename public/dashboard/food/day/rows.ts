@@ -24,9 +24,11 @@ export interface NewFood extends Values {
   food_name: string
   /** Of water: millilitres. 0 for what was counted in units. */
   grams: number
+  /** Where it follows from what is logged; else it comes with the press. */
+  entry?: string
 }
 
-export interface FoodRow extends NewFood {
+export interface FoodRow extends Omit<NewFood, 'entry'> {
   /** Its own name from the press on; none where another page wrote it. */
   entry: string | null
   /** The database's, once it is stored. */

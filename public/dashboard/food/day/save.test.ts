@@ -30,12 +30,12 @@ vi.mock('../../../backend.ts', () => {
     return line === 'loses the answer' ? failed(0) : { data, error: null }
   }
   const table = {
-    upsert: (rows: { entry: string }[]) => ({
+    insert: (rows: { entry: string }[]) => ({
       returning: () =>
         change(() =>
-          rows.map(({ entry }) => {
-            stored.add(entry)
-            return { entry, id: stored.size }
+          rows.map((row) => {
+            stored.add(row.entry)
+            return { ...row, id: stored.size }
           }),
         ),
     }),
@@ -45,6 +45,7 @@ vi.mock('../../../backend.ts', () => {
           change(() => {
             for (const entry of entries) stored.delete(entry)
           }),
+        eq: () => ({ eq: () => change(() => stored.clear()) }),
       }),
     }),
   }
@@ -115,4 +116,17 @@ test('an answer that nobody waits for any more still counts; one for a row taken
   await adding
   await vi.waitFor(() => expect(stored.size).toBe(1))
   expect(states()).toEqual(['stored'])
+})
+
+test('a meal that is marked, taken back and marked again in a hurry stands there in the end', async () => {
+  const lunch = { ...egg, meal_type: 'plan__צהריים', entry: 'lunch' }
+  line = 'is slow'
+  const marked = addFood([lunch])
+  const first = arrive
+  line = 'works'
+  const back = takeBack(foodRows(date), lunch)
+  const again = addFood([lunch])
+  first()
+  await Promise.all([marked, back, again])
+  await vi.waitFor(() => expect([states(), [...stored]]).toEqual([['stored'], ['lunch']]))
 })

@@ -2,14 +2,23 @@
  * Stores what he logged, and takes it back. Each row has a name of its own from the press on, so that one whose answer
  * got lost is the same row when it is sent again.
  */
-import type { Answer, Failure } from '../../../../backend/client/client.ts'
+import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
 import { newEntry } from '../../../session/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import { asHim } from '../../state.ts'
-import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood } from './rows.ts'
+import {
+  changeRows,
+  type FoodRow,
+  heldRows,
+  hold,
+  isSameRow,
+  type NewFood,
+  PLAN_PREFIX,
+  storedRow,
+} from './rows.ts'
 
 /** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
 type Outcome = 'stored' | 'later' | 'refused'
@@ -18,8 +27,10 @@ const PATIENCE = 10
 
 /** Counts at once, whatever becomes of it. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
-  const rows = foods.map((food): FoodRow => ({ ...food, entry: newEntry(), state: 'sending' }))
-  hold([...heldRows(), ...rows])
+  const rows = foods.map((food): FoodRow => ({ entry: newEntry(), ...food, state: 'sending' }))
+  // A meal that was taken back, and is marked again, is the same rows.
+  const others = heldRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
+  hold([...others, ...rows])
   return send(rows)
 }
 
@@ -34,30 +45,40 @@ async function send(rows: readonly FoodRow[]): Promise<Outcome> {
   return outcome ?? waitForLine(rows)
 }
 
+type Stored = Tables['food_logs']['row']
+
 const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
-  asHim((client_email) =>
-    sb
-      .from('food_logs')
-      .upsert(
-        rows.map(({ id, state, isGone, ...row }) => ({ client_email, ...row })),
-        ['client_email', 'entry'],
-      )
-      .returning('id,entry'),
+  inTurn(rows[0]!, () =>
+    asHim((client_email) =>
+      sb
+        .from('food_logs')
+        .insert(rows.map(({ id, state, isGone, ...row }) => ({ client_email, ...row })))
+        .returning(),
+    ),
   )
 
-interface Stored {
-  id: number
-  entry: string | null
+const turns = new Map<string, Promise<unknown>>()
+
+/** A meal that is marked, taken back and marked again reaches the database in this order. */
+function inTurn<T>({ log_date, meal_type }: Meal, work: () => Promise<T>): Promise<T> {
+  if (!meal_type.startsWith(PLAN_PREFIX)) return work()
+  const meal = `${log_date} ${meal_type}`
+  const turn = (turns.get(meal) ?? Promise.resolve()).then(work, work)
+  turns.set(meal, turn)
+  return turn
 }
+
+type Meal = Pick<NewFood, 'log_date' | 'meal_type'>
 
 /** Also for an answer that comes when nobody waits for it any more. */
 function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
   if (answer.error && mayWorkLater(answer.error)) return waitForLine(rows)
   const why = refusal(answer, 'לא נשמר')
   if (why === null) {
-    const ids = new Map(answer.data?.map(({ id, entry }) => [entry, id]))
-    changeRows(rows, (row) => ({ ...row, id: ids.get(row.entry), state: 'stored' }))
-    const takenBack = heldRows().filter((row) => row.isGone && ids.has(row.entry))
+    // Another device may have stored the meal before, as he ate it there.
+    const stored = new Map(answer.data?.map((row) => [row.entry, storedRow(row)]))
+    changeRows(rows, (row) => ({ ...row, ...stored.get(row.entry) }))
+    const takenBack = heldRows().filter((row) => row.isGone && stored.has(row.entry))
     if (takenBack.length) void remove(takenBack)
     return 'stored'
   }
@@ -95,10 +116,7 @@ export function sendUnsaved(): Promise<unknown> {
  * Gone at once, and back again, with a word, when it could not be deleted. One that was never stored, as far as is
  * known, may have been. `meal`: all that is stored of it goes, whatever this page knows.
  */
-export async function takeBack(
-  rows: readonly FoodRow[],
-  meal?: Pick<NewFood, 'log_date' | 'meal_type'>,
-): Promise<boolean> {
+export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<boolean> {
   changeRows(rows, (row) => ({ ...row, isGone: true }))
   const answer = await within(PATIENCE, meal ? removeMeal(meal) : remove(rows))
   if (answer && !answer.error) return true
@@ -120,15 +138,14 @@ const remove = (rows: readonly FoodRow[]): Promise<Answer<null>> =>
       ),
   )
 
-const removeMeal = ({
-  log_date,
-  meal_type,
-}: Pick<NewFood, 'log_date' | 'meal_type'>): Promise<Answer<null>> =>
-  asHim((email) =>
-    sb
-      .from('food_logs')
-      .delete()
-      .eq('client_email', email)
-      .eq('log_date', log_date)
-      .eq('meal_type', meal_type),
+const removeMeal = (meal: Meal): Promise<Answer<null>> =>
+  inTurn(meal, () =>
+    asHim((email) =>
+      sb
+        .from('food_logs')
+        .delete()
+        .eq('client_email', email)
+        .eq('log_date', meal.log_date)
+        .eq('meal_type', meal.meal_type),
+    ),
   )

@@ -9,7 +9,7 @@ import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { searchIcon } from '../../../ui/icons.ts'
 import { suggest } from '../../../ui/suggest.ts'
-import type { Today } from '../../state.ts'
+import { dayOfPress, type Today } from '../../state.ts'
 import { libraries } from './libraries.ts'
 import { addFood, soon } from './save.ts'
 import { emptySearch, typed } from './typed.ts'
@@ -82,7 +82,7 @@ function preview(): unknown {
   return html`← ${whole(food.calories)} קק"ל · ${macros(food, whole)}`
 }
 
-async function addFoodLog({ date }: Today): Promise<void> {
+async function addFoodLog(today: Today): Promise<void> {
   const sent = typed.search
   const { food, grams } = sent
   const food_name = sent.name.trim()
@@ -95,7 +95,7 @@ async function addFoodLog({ date }: Today): Promise<void> {
   isAdding = true
   changed()
   const outcome = await soon(
-    addFood([{ log_date: date, meal_type: typed.meal, food_name, grams, ...values }]),
+    addFood([{ log_date: dayOfPress(today), meal_type: typed.meal, food_name, grams, ...values }]),
   )
   isAdding = false
   if (outcome !== 'refused' && typed.search === sent) typed.search = emptySearch()

@@ -99,14 +99,27 @@ export function swapFor(item: MealItem, food: Food): Swap {
   return { name: food.name, grams, ...valuesIn(food, grams) }
 }
 
+/** Day, place and name of the meal, in the form of a key that a press makes. */
+function entryOf(date: string, meal: string, place: number): string {
+  const hex = (number: number, digits: number) => number.toString(16).padStart(digits, '0').slice(-digits)
+  const sum = (seed: number) =>
+    [...meal].reduce((sum, letter) => Math.imul(sum ^ letter.codePointAt(0)!, 0x01000193), seed) >>> 0
+  const name = hex(sum(0x811c9dc5), 8) + hex(sum(0x2f0b4c47), 8)
+  return `${date.replaceAll('-', '')}-${hex(place, 4)}-${name.slice(0, 4)}-${name.slice(4, 8)}-${name.slice(8)}0000`
+}
+
 const tenths = (value: number): number => Math.round(value * 10) / 10
 
-/** What is logged when he has eaten it: a row for each item that has a name. */
+/**
+ * What is logged when he has eaten it: a row for each item that has a name. Two of his devices that mark the same meal
+ * store the same rows.
+ */
 export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =>
   items
-    .map(({ item, swap }) => {
+    .map(({ item, swap }, place) => {
       const { calories, protein, carbs, fat } = swap ?? item
       return {
+        entry: entryOf(log_date, meal.meal, place),
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
-import { app, type Today } from '../../state.ts'
+import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import './water.css'
 import { type FoodRow, foodRows, WATER } from './rows.ts'
@@ -55,10 +55,10 @@ function view(today: Today): TemplateResult {
     </section>`
 }
 
-const addWater = ({ date }: Today, grams: number): unknown =>
+const addWater = (today: Today, grams: number): unknown =>
   addFood([
     {
-      log_date: date,
+      log_date: dayOfPress(today),
       meal_type: WATER,
       food_name: '💧 מים',
       grams,
