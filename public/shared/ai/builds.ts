@@ -1,14 +1,14 @@
 /**
- * What the AI builds for a trainee, such as a plan or a menu. One of a kind runs for him at a time. It is marked
- * before it is paid for, so a double click pays once, and what fails is paid back before anybody reads that it was.
+ * What the AI builds for a trainee, such as a plan or a menu. One of a kind runs for each trainee at a time. It is
+ * marked before it is paid for, so a double click pays once, and what fails is paid back before anybody reads of it.
  */
 import { changed } from '../../ui/draw.ts'
 import { type Cost, deductTokens, refundTokens } from '../credits/wallet.ts'
 
 export interface Build {
-  /** For whom. */
+  /** Of the trainee for whom. */
   email: string
-  /** Two of one kind never run for him at once. */
+  /** Two of one kind never run for one trainee at once. */
   kind: string
   /** Paid in advance; `name` is what is missing when it fails, as in "התוכנית". */
   cost?: Cost & { name: string }
@@ -16,7 +16,7 @@ export interface Build {
 
 type Name = Pick<Build, 'email' | 'kind'>
 
-/** What runs, and how it goes: his card may be closed meanwhile, and opened anew. */
+/** What runs, and how it goes: the trainee's card may be closed meanwhile, and opened anew. */
 const running = new Map<string, string>()
 const nameOf = ({ email, kind }: Name) => `${kind} ${email}`
 
@@ -34,7 +34,7 @@ export const progressOf = (build: Name): string | undefined => running.get(nameO
 export type Built<Result> = { result: Result; error: null } | { result: null; error: string }
 
 /**
- * Null when it did not start: one is running, or it could not be paid for, of which he has been told. `work` ends
+ * Null when it did not start: one is running, or it could not be paid for, and whoever pays has been told. `work` ends
  * with the result in hand; what is done with it afterwards can fail without a refund. It says how it goes.
  */
 export async function runBuild<Result>(

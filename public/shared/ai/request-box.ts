@@ -1,4 +1,4 @@
-/** Where somebody tells the AI what to build: his words and files, the button with its price, and how it goes. */
+/** Where the AI is told what to build: words and files, the button with its price, and how it goes. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'

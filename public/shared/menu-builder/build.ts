@@ -10,7 +10,7 @@ import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
 import type { BuiltMenu } from './answer.ts'
 
-/** What is asked for, on one opening of his card. */
+/** What is asked for, on one opening of a trainee's card. */
 export interface MenuRequest extends AiRequestBox {
   /** Whole meals to choose from, too. */
   wantVariants: boolean
@@ -25,7 +25,7 @@ export const menuBuild = (email: string): Build => ({
 })
 
 export type Delivered =
-  /** It is stored. Where he can be seen on the screen, it stands in `menu`. */
+  /** It is stored. Where the trainee's card is open, it stands in `menu`. */
   | { how: 'saved'; menu: EditedMenu | null }
   /** It stands there and waits for "שמור תפריט". */
   | { how: 'waits'; menu: EditedMenu }
@@ -34,14 +34,14 @@ export type Delivered =
 export interface AskedMenu {
   request: MenuRequest
   build: Build
-  /** His menu, beside which it is asked for. */
+  /** The trainee's menu, beside which it is asked for. */
   menu: EditedMenu
   weight: number | null
   /** All foods, once they are read. */
   foods(): Promise<Foods>
-  /** Puts the menu in the place of his own, or throws why it is lost: then it is paid back. */
+  /** Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. */
   deliver(plan: Meal[]): Promise<Delivered>
-  /** How it went, for whoever asked, wherever he works by then. */
+  /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
 

@@ -75,7 +75,7 @@ function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
   return html`<bdi>${amount}</bdi>${score ? html` <b>${Math.round(score * 100)}%</b>` : nothing}`
 }
 
-/** A swap changes what the trainee eats: first he who swaps sees what becomes of it. */
+/** A swap changes what the trainee eats: whoever swaps sees first what becomes of it. */
 function showSwapPreview(
   menu: EditedMenu,
   meal: Meal,

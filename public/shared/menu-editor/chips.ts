@@ -56,7 +56,7 @@ export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof 
     }`
 }
 
-/** The item opens, so that the coach sees what he gave it; what he pressed stays under his thumb. */
+/** The item opens, to show what it was given; what was pressed stays under the thumb. */
 const addAltFromChip =
   (menu: EditedMenu, meal: Meal, { food, amount }: Chip, role: Role) =>
   (event: Event) => {

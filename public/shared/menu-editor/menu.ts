@@ -28,7 +28,7 @@ export interface MenuDocument {
   archive: ArchivedMenu[]
 }
 
-/** A save that was not asked for by a press may not be his to make: then nothing is stored. */
+/** A save that was not asked for by a press may not be a deputy's to make: then nothing is stored. */
 export type MenuSaved = Saved<'nutrition_plans'> | { how: 'nothing' }
 
 /** What the profile form says, saved or not. Empty targets are 0. */
@@ -37,13 +37,13 @@ export interface MenuTargets extends Values {
 }
 
 export interface MenuPage {
-  /** His row. */
+  /** The trainee's row. */
   document: StoredPlan<'nutrition_plans'>
-  /** False once his card was left, or opened anew. */
+  /** False once the trainee's card was left, or opened anew. */
   isOpen(): boolean
-  /** He edits his own menu: nothing is carried to others, and there is no archive. */
+  /** The trainee edits his own menu: nothing is carried to others, and there is no archive. */
   isOwn?: true
-  /** May he change the menu? Whoever may only read it gets no controls. */
+  /** May the menu be changed here? Whoever may only read it gets no controls. */
   mayEdit(): boolean
   /** The same, said at a press; `requireChange` is for what a deputy can't propose. */
   requireEdit(): boolean
@@ -59,7 +59,10 @@ export interface MenuPage {
   setTargets(targets: Values): Promise<string | null>
   /** What else can be done with the whole menu there. */
   tools?(menu: EditedMenu): MenuItem[]
-  /** Stores the menu, or proposes it. An archive that has not changed stays at home. `silent`: nothing is said about how it went. */
+  /**
+   * Stores the menu, or proposes it; the archive comes along where it has changed. `silent`: nothing is said about how
+   * it went.
+   */
   save(menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>, silent: boolean): Promise<MenuSaved>
 }
 
@@ -128,7 +131,7 @@ export async function readMenu(menu: EditedMenu): Promise<void> {
 
 export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
 
-/** Takes over a menu as it is stored: nothing, where he has none. */
+/** Takes over a menu as it is stored: nothing, where the trainee has none. */
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   const now = {
     plan: stripNonMeals(row?.plan).plan,

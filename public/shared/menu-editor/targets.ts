@@ -78,7 +78,7 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
   })
 }
 
-/** False when nothing was changed: an empty menu never wipes the targets that he has. */
+/** False when nothing was changed: an empty menu never wipes the trainee's targets. */
 export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
   const { page, now } = menu
   if (!silent && !page.requireChange()) return false

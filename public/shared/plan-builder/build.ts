@@ -12,7 +12,7 @@ import {
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 
-/** What is asked for, on one opening of his card. */
+/** What is asked for, on one opening of a trainee's card. */
 export interface PlanRequest extends AiRequestBox {
   workouts: number
   /** A key of `FOCUS_HE`; empty: none. */
@@ -40,9 +40,9 @@ export interface AskedPlan {
   template: string
   /** All exercises, once they are read. */
   library(): Promise<readonly LibraryExercise[]>
-  /** Brings the days to him, or throws why they are lost: then they are paid back. */
+  /** Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. */
   deliver(days: Day[]): Promise<void>
-  /** How it went, for whoever asked, wherever he works by then. */
+  /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
 

@@ -1,4 +1,4 @@
-/** The default week of whoever builds plans, in his own words. This browser keeps it; the AI follows it where a request has none. */
+/** The default week, in the coach's own words: the AI follows it where a request has none. This browser keeps it. */
 import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../device/memory.ts'
 import { changed } from '../../ui/draw.ts'

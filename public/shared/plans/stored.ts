@@ -27,8 +27,8 @@ export type Saved<T extends Table> =
 /** What one opening of an editor works on. */
 export interface StoredPlan<T extends Table> {
   /**
-   * Null: he has none yet. Waits for what is still being written for him, or it would come back as it was. Whoever
-   * asks meanwhile gets the same answer: another one that he throws away would count as the state a save began with.
+   * Null: the trainee has none yet. Waits for what is still being written for him, or it would come back as it was.
+   * Whoever asks meanwhile gets the same answer: another one, thrown away, would count as the state a save began with.
    */
   read(): Promise<Answer<Row<T> | null>>
   /** As it stands now. A save still asks before it goes over what was stored since it was read. */
@@ -42,9 +42,9 @@ const writes = new Map<string, Promise<unknown>>()
 
 interface Whose {
   email: string
-  /** Named in the question: his card may have been left meanwhile. */
+  /** The trainee's, named in the question: his card may have been left meanwhile. */
   name?: string
-  /** He saves for himself, without a coach. */
+  /** The trainee saves for himself, without a coach. */
   isOwn?: boolean
 }
 
@@ -62,7 +62,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
-    return answer.error?.code === '23505' ? { data: [], error: null } : answer // somebody else made his first one
+    return answer.error?.code === '23505' ? { data: [], error: null } : answer // somebody else stored a first one meanwhile
   }
 
   async function writeOwn({ plan }: { plan: unknown }) {

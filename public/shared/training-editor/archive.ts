@@ -23,7 +23,8 @@ export function renderArchiveList(plan: EditedPlan): TemplateResult | typeof not
   return fold({
     id: 'training-archive',
     level: 3,
-    title: '📂 ארכיון תוכניות (בלוקים)',
+    icon: '📂',
+    title: 'ארכיון תוכניות (בלוקים)',
     summary: archive.length || 'אין בלוקים בארכיון',
     body: () =>
       archive.length

@@ -99,7 +99,7 @@ function clearDemoVideo(picker: Picker): void {
   redraw(picker)
 }
 
-/** The way on for an exercise without a film, where one may add his own. */
+/** The way on for an exercise without a film, where one can be added. */
 function ownFilm(
   plan: EditedPlan,
   day: Day,

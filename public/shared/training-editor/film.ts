@@ -1,4 +1,4 @@
-/** What an exercise shows of its film, and the way to one of his own for whoever writes the plan. */
+/** What an exercise shows of its film, and how whoever writes the plan adds one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { exNeedsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
@@ -30,7 +30,7 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
   return html`<small class="match clip quiet">${media.source === 'auto' ? '🔎' : '🎬'} הדגמה: <bdi>${media.label}</bdi></small>`
 }
 
-/** Adds a film of his own, and says whether there is one now. Null: the exercise has one, or nobody may add any here. */
+/** Adds a film, and says whether there is one now. Null: the exercise has one, or nobody may add any here. */
 export function filming(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
   const { addFilm } = page

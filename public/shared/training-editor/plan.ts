@@ -12,11 +12,11 @@ import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 
 export interface PlanPage {
-  /** His row. */
+  /** The trainee's row. */
   document: StoredPlan<'training_plans'>
-  /** False once his card was left, or opened anew. */
+  /** False once the trainee's card was left, or opened anew. */
   isOpen(): boolean
-  /** May he who looks at the plan change it? Whoever may only read it gets no controls. */
+  /** May the plan be changed here? Whoever may only read it gets no controls. */
   mayEdit(): boolean
   /** The same, said at a press. */
   requireEdit(): boolean
@@ -66,7 +66,7 @@ export async function readTraining(plan: EditedPlan): Promise<void> {
   changed()
 }
 
-/** Takes over a plan as it is stored: nothing, where he has none. */
+/** Takes over a plan as it is stored: nothing, where the trainee has none. */
 export function takeStored(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
   const now = { active: openDays(active), archive }
@@ -75,7 +75,7 @@ export function takeStored(plan: EditedPlan, stored: unknown): void {
 
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
 
-/** `typed`: into a field, which shows it already. So a key press draws nothing, but the first: there is something to save. */
+/** `typed`: into a field, which shows it already. Only the first key press is drawn: there is something to save. */
 export type How = 'typed' | 'pressed'
 
 export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How = 'pressed'): void {

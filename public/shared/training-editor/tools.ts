@@ -84,7 +84,7 @@ function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
   ]
 }
 
-/** With a dot where he wrote something. */
+/** With a dot where the trainee wrote something. */
 function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
   if (!page.notes) return []
   const { has, open } = page.notes

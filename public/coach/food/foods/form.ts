@@ -103,7 +103,7 @@ const row = (form: Form, food: OwnFood) => html`
     <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => delCoachFood(form, food))}>${deleteIcon}</button>
   </li>`
 
-/** A name that he has already gets the new values. */
+/** A name that the coach has already gets the new values. */
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
   const values = valuesOf(form)

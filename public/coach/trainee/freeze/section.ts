@@ -65,7 +65,7 @@ async function unfreezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const before = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
   if (!succeeded(before) || !(await setFreeze(card, null))) return
-  // He may have ended it himself since the card was drawn: then there is nothing to tell him.
+  // The trainee may have ended it himself since the card was drawn: then there is nothing to tell him.
   if (!isFrozen(before.data?.frozen_until)) return loadClients()
   await writeToTrainee(card.email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
   await loadClients()

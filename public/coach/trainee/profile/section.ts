@@ -69,7 +69,7 @@ function profileForm(form: Form): TemplateResult {
     </form>`
 }
 
-/** He who may change nothing here may still remind: a locked form would take no press on it. */
+/** Whoever may change nothing here may still remind: a locked form would take no press on it. */
 const reminder = (card: Card): TemplateResult => html`
   <p class="row wrap"><span class="grow">⚖️ תזכורת לעדכון השבועי</span>${remindButton(card)}</p>`
 

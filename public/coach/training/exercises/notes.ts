@@ -21,7 +21,7 @@ import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
 
-/** The exercises that he wrote about. */
+/** The exercises that the trainee wrote about. */
 const notedOn = recordOf((_card: Card) => ({ exercises: new Set<string>() }))
 
 /** Marks the exercises with notes; without an answer there are no marks. */

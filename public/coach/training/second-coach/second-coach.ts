@@ -119,7 +119,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const marks = `אימון ${plan ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
   tell(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
 
-  // Whoever closed the window goes on by hand: each builder has told him on the card how it went.
+  // Whoever closed the window goes on by hand: each builder has told on the card how it went.
   const open = openCardOf(card)
   if (!sheet!.isOpen || !open || !waits(plan, menu)) return
   const both = plan && menu ? '' : `${marks}\n`
@@ -134,7 +134,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
 }
 
-/** The card's own requests, so that he sees there what was asked. Days that were picked there would win over words. */
+/** The card's own requests, so that the coach sees there what was asked. Days that were picked there would win over words. */
 function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   const word = goalWord(goal)
   const limits = typed.trim()
@@ -157,10 +157,10 @@ function tell(quick: QuickGen, text: string, kind: Told['kind']): void {
 /** A menu is stored as soon as it is built, unless a deputy built it, or that failed. A plan never is. */
 const waits = (plan: boolean, menu: MenuEnded): boolean => plan || menu === 'waits'
 
-/** Null: another plan was stored meanwhile, and he has decided about that. */
+/** Null: another plan was stored meanwhile, and the coach has decided about that. */
 async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved' | 'failed' | null> {
   const isPlanSaved = !plan || (await saveTraining(planOf(card), true))
-  // A deputy's goes to his senior only when he says so.
+  // A deputy's goes to his senior only when the deputy says so.
   const isMenuSaved = menu !== 'waits' || (await saveNutrition(menuOf(card), !card.isDeputy))
   if (isPlanSaved === null) return null
   return isPlanSaved && isMenuSaved ? 'saved' : 'failed'
