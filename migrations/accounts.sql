@@ -51,6 +51,7 @@ $$;
  *   waits  nothing yet: he had another coach before, and his account holds what they wrote to each other. By his first
  *          visit to the app he agrees to this one
  *   open   give a deputy who has no account his first password
+ *   password  set it, nothing more: a studio its coach's, while he is nobody else's
  *   none
  * A row that a senior wrote proves little. Whoever has a panel, or works for others, reaches other people's trainees:
  * his account is no coach's to manage.
@@ -78,12 +79,16 @@ begin
       else 'keys' end;
   end if;
 
-  if exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
-             and active and agreed_at is not null)
-     and not works_for_others
+  -- Who only reads, and works for the caller alone.
+  if not works_for_others
      and not exists (select from coaches where email = p_email and role is distinct from 'regular')
      and (trainee.email is null or trainee.coach_email = p_caller) then
-    return 'open';
+    if exists (select from studio_coaches where studio_owner_email = p_caller and coach_email = p_email) then
+      return 'password';
+    elsif exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
+                  and active and agreed_at is not null) then
+      return 'open';
+    end if;
   end if;
   return 'none';
 end $$;

@@ -16,16 +16,46 @@ const rightsOf = async (caller: string) => {
 
 test('a trainee’s account is his coach’s to manage, and his studio’s while he has none; whoever has a panel has his own', async () => {
   expect(await rightsOf(owner)).toBe('all all all all all all all')
-  expect(await rightsOf(coach)).toBe('none none all none none open none')
+  expect(await rightsOf(coach)).toBe('none none all none none open password')
   expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
   for (const who of [trainee, deputy, studioCoach, 'stranger@example.test']) {
     expect(await rightsOf(who)).toBe('none none none none none none none')
   }
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
-  expect(await rightsOf(coach)).toBe('none none none none none open none')
+  expect(await rightsOf(coach)).toBe('none none none none none open password')
   await db.sql`update clients set coach_email = null where email = ${trainee}`
-  expect(await rightsOf(coach)).toBe('none none all none none open none')
+  expect(await rightsOf(coach)).toBe('none none all none none open password')
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+})
+
+test('a studio sets the password of a coach who works for it alone, and only reads', async () => {
+  const right = async () => (await rightsOf(coach)).split(' ').at(-1)
+  const states: [string, () => Promise<unknown>, () => Promise<unknown>][] = [
+    [
+      'he has become a senior',
+      () => db.sql`update coaches set role = 'senior' where email = ${studioCoach}`,
+      () => db.sql`with s as (delete from private.seniors where email = ${studioCoach})
+        update coaches set role = 'regular' where email = ${studioCoach}`,
+    ],
+    [
+      'he teaches elsewhere too',
+      () =>
+        db.sql`insert into studio_coaches ${db.sql({ studio_owner_email: otherCoach, coach_email: studioCoach })}`,
+      () => db.sql`delete from studio_coaches where studio_owner_email = ${otherCoach}`,
+    ],
+    [
+      'he trains with somebody else',
+      () =>
+        db.sql`insert into clients ${db.sql({ email: studioCoach, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`,
+      () => db.sql`delete from clients where email = ${studioCoach}`,
+    ],
+  ]
+  for (const [why, begin, end] of states) {
+    await begin()
+    expect([why, await right()]).toEqual([why, 'none'])
+    await end()
+    expect([why, await right()]).toEqual([why, 'password'])
+  }
 })
 
 test('another’s appointment takes nobody’s account away until he agrees', async () => {
@@ -33,9 +63,9 @@ test('another’s appointment takes nobody’s account away until he agrees', as
     otherCoach,
     (sql) => sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: trainee })}`,
   )
-  expect(await rightsOf(coach)).toBe('none none all none none open none')
+  expect(await rightsOf(coach)).toBe('none none all none none open password')
   await db.sql`update coach_deputies set agreed_at = now()`
-  expect(await rightsOf(coach)).toBe('none none none none none open none')
+  expect(await rightsOf(coach)).toBe('none none none none none open password')
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
 })
 

@@ -225,6 +225,7 @@ test('an income stands on the day that the coach names', async () => {
   expect(first).toEqual(again)
   expect(first).toMatchObject({ coach_email: coach, client_name: 'ייעוץ', plan_price: 300, status: 'manual' })
   expect(first.created_at.toISOString()).toBe('2026-01-31T00:00:00.000Z')
+  await expect(ask(trainee, "add_income('x', 1)")).rejects.toMatchObject({ code: '42501' })
   await expect(add(' ')).rejects.toThrow('יש להזין תיאור')
   await expect(add('x', 0)).rejects.toThrow('יש להזין סכום תקין')
 })

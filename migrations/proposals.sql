@@ -20,7 +20,6 @@ $$;
 create or replace function decide_proposal(p_id bigint, p_approve boolean, p_seen timestamptz default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  me       constant text := private.must_be_signed_in();
   proposal pending_changes;
   block    jsonb;
   stored   jsonb;
@@ -28,8 +27,9 @@ declare
   old      jsonb;
   saved_at timestamptz;
 begin
+  perform private.must_be_signed_in();
   select * into proposal from pending_changes
-  where id = p_id and (senior_email = me or is_admin()) for update;
+  where id = p_id and (senior_email = as_coach() or is_admin()) for update;
   if not found then raise exception 'אין הרשאה למתאמן הזה'; end if;
   if proposal.status <> 'pending' then return 'decided'; end if;
   if p_approve then

@@ -234,7 +234,7 @@ declare
 begin
   if before is not null then return before #>> '{}'; end if;
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'settlement', me, p_deputy), 0));
-  select net into open from v_split_balance where (senior_email, deputy_email) = (me, p_deputy);
+  select net into open from v_split_balance where (senior_email, deputy_email) = (as_coach(), p_deputy);
   if open is distinct from round(p_shown, 2) or open = 0 then return 'changed'; end if;
   passed := round(coalesce(p_part, abs(open)), 2);
   if not (passed > 0 and passed < 'NaN') then raise exception 'סכום לא תקין'; end if;

@@ -364,9 +364,9 @@ grant execute on function studio_people() to signed_in;
 create or replace function delete_class(p_slot bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me    constant text := private.must_be_signed_in();
   class studio_slots;
 begin
+  perform private.must_be_signed_in();
   -- Held first: whoever books at this moment finds it closed.
   select * into class from studio_slots where id = p_slot and (owner_email = as_coach() or is_admin()) for update;
   if not found then return false; end if;
@@ -387,18 +387,19 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
   before constant jsonb := private.first_answer('change_sessions', p_entry);
+  studio text;
   held   int;
   holds  int;
 begin
   if before is not null then return before::int; end if;
-  select coalesce(sessions_remaining, 0) into held from clients
-  where email = p_client and (studio_owner_email = as_coach() or studio_owner_email is null and coach_email = as_coach() or is_admin())
+  select coalesce(studio_owner_email, me), coalesce(sessions_remaining, 0) into studio, held from clients
+  where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
   for no key update;
   if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
   holds := greatest(0, held + coalesce(p_by, 0));
   update clients set sessions_remaining = holds where email = p_client;
   insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
-  select me, p_client, holds - held, 'manual', me where holds <> held;
+  select studio, p_client, holds - held, 'manual', me where holds <> held;
   return private.keep_answer('change_sessions', p_entry, to_jsonb(holds))::int;
 end $$;
 grant execute on function change_sessions(text, int, uuid) to signed_in;

@@ -125,9 +125,9 @@ end $$;
 create or replace function approve_package_order(p_order bigint) returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me    constant text := private.must_be_signed_in();
   asked studio_package_orders;
 begin
+  perform private.must_be_signed_in();
   update studio_package_orders set status = 'active', applied = true, approved_at = now()
   where id = p_order and status = 'requested' and (owner_email = as_coach() or is_admin())
   returning * into asked;

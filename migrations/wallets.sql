@@ -104,6 +104,11 @@ create or replace function private.is_freelancer() returns boolean
 language sql stable as
 $$ select exists (select from clients where email = caller_email() and client_type = 'freelancer') $$;
 
+/* Does he pay from a coach's wallet? Whoever has only signed up as a coach goes on paying as a trainee. */
+create or replace function private.has_wallet(p_email text) returns boolean
+language sql stable as
+$$ select exists (select from coaches where email = p_email and role is distinct from 'pending') $$;
+
 /* Charges a piece of AI work before it starts. Who is coach and trainee at once pays as a coach. */
 create or replace function spend_tokens(p_amount int, p_label text, p_kind text default 'plan') returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -115,7 +120,7 @@ declare
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
 
-  if exists (select from coaches where email = me) then
+  if private.has_wallet(me) then
     charge := private.charge_coach(me, p_amount, p_kind, p_label);
     if charge.id is null then
       return private.insufficient((select balance from coach_tokens where coach_email = me));
@@ -143,7 +148,7 @@ declare
   refunded int;
   after    int;
 begin
-  if exists (select from coaches where email = me) then
+  if private.has_wallet(me) then
     update token_usage set refunded_at = now()
     where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null
       and created_at > now() - interval '15 minutes'
@@ -177,7 +182,7 @@ declare
   charge token_usage;
   ends   timestamptz;
 begin
-  if not exists (select from coaches where email = me) then raise exception 'אין ארנק לחשבון הזה'; end if;
+  if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
   if before is not null then return before; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
   if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;

@@ -66,6 +66,12 @@ describe('AI work', () => {
     expect(await spend(otherTrainee, 151)).toEqual({ ok: false, reason: 'insufficient', balance: 150 })
   })
 
+  test('is paid from his own credits by a trainee who has asked to be a coach and waits', async () => {
+    await db.sql`insert into coaches ${db.sql({ email: otherTrainee, role: 'pending' })}`
+    expect(await spend(otherTrainee, 100)).toMatchObject({ ok: true, balance: 150, actor: 'freelancer' })
+    await db.sql`delete from coaches where email = ${otherTrainee}`
+  })
+
   test.each([
     [trainee, 100, 'אין ארנק לחשבון הזה'],
     [coach, 0, 'סכום לא תקין'],
