@@ -31,6 +31,8 @@ export interface Settings {
   serverKey: string
   /** Signs sign-in tokens and file links. */
   tokenSecret: string
+  /** How many bytes the files of one account may take. */
+  storagePerAccount: number
   /** A copy for trying things out: outside services are played by local stand-ins, and mail is printed. */
   development: boolean
   outside: OutsideSettings
@@ -79,6 +81,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),
     tokenSecret: secret('TOKEN_SECRET'),
+    storagePerAccount: (Number(env.STORAGE_PER_ACCOUNT) || 10) * 1024 ** 3,
     development,
     outside: {
       aiUrl: env.ANTHROPIC_URL || 'https://api.anthropic.com',

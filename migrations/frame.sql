@@ -197,6 +197,7 @@ create table if not exists storage.files (
   unique (bucket, path)
 );
 create index if not exists idx_files_path on storage.files (path text_pattern_ops);
+create index if not exists idx_files_owner on storage.files (owner_email);
 alter table storage.files enable row level security;
 grant usage on schema storage to signed_in, server;
 grant select, insert, update, delete on storage.files to signed_in, server;

@@ -9,6 +9,6 @@ async function mayReplace(here: string, coming: string): Promise<boolean> {
   const { ask } = await import('./ui/ask.ts')
   const text = `להחליף חשבון במכשיר הזה?
 מחובר כאן \u2068${here}\u2069, והקישור נכנס לחשבון של \u2068${coming}\u2069.
-לא ביקשת אותו? עדיף להישאר: מה שיירשם בחשבון אחר יראה מי שהחשבון שלו.`
-  return ask(text, { yes: 'להחליף חשבון', no: 'להישאר בחשבון שלי', danger: true })
+לא ביקשת אותו? כדאי להישאר: מה שתרשום בחשבון אחר, בעליו יראה.`
+  return ask(text, { yes: 'להחליף חשבון', no: 'להישאר', danger: true })
 }

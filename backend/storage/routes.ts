@@ -12,10 +12,11 @@
  */
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
+import type { ISql } from 'postgres'
 import type { Backend, Caller } from '../backend.ts'
 import { recordIn, senderGone } from '../body.ts'
 import { malformed } from '../data/refusal.ts'
-import { asCaller, takeOn } from '../database/transaction.ts'
+import { asCaller } from '../database/transaction.ts'
 import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
 import { answerWith, type StoredFile } from './answer.ts'
@@ -23,6 +24,7 @@ import { buckets, isPath, plainType } from './buckets.ts'
 import { discard, keep, receive, TooLarge } from './disk.ts'
 import { badName, notFound, notHere, refusedRow, serverOnly, tooLarge } from './refusals.ts'
 import { clearRemoved } from './removed.ts'
+import { Room } from './room.ts'
 import { readTicket, ticketFor } from './tickets.ts'
 
 interface NewFile extends StoredFile {
@@ -41,22 +43,36 @@ export function storageRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
   const app = new Hono()
   const failed = failuresOf(backend)
+  const room = new Room(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/storage/v1/files/:bucket/*', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
     const { bucket, path, limit } = placeIn(c.req.url)
-    if (caller.role === 'guest') throw notHere() // before he fills the disk
-    if (Number(c.req.header('content-length') ?? 0) > limit) throw tooLarge(limit)
-    await takeOn(sql, caller) // a token that was ended is told so before the file has travelled
+    if (caller.role === 'guest') throw notHere()
+    const length = c.req.header('content-length')
+    if (Number(length ?? 0) > limit) throw tooLarge(limit)
 
-    const id = randomUUID()
-    const size = await receive(settings.dataDir, id, c.req.raw.body, limit).catch((error) => {
-      throw error instanceof TooLarge ? tooLarge(limit) : senderGone(error)
-    })
     const content_type = plainType(c.req.header('content-type'))
-    const file = { id, bucket, path, size, content_type, owner_email: caller.email }
-    await store(backend, caller, file, c.req.query('overwrite') !== undefined)
+    const file = {
+      id: randomUUID(),
+      bucket,
+      path,
+      size: Number(length ?? limit),
+      content_type,
+      owner_email: caller.email,
+    }
+    const overwrite = c.req.query('overwrite') !== undefined
+    const leave = await room.enter(caller.email, file.size)
+    try {
+      await rehearse(backend, caller, file, overwrite)
+      const size = await receive(settings.dataDir, file.id, c.req.raw.body, limit).catch((error) => {
+        throw error instanceof TooLarge ? tooLarge(limit) : senderGone(error)
+      })
+      await store(backend, caller, { ...file, size }, overwrite)
+    } finally {
+      leave()
+    }
     return c.json({ path })
   })
 
@@ -131,6 +147,17 @@ function decoded(part: string): string {
   }
 }
 
+/** Asks the rules before the file travels: a refused one would fill the line and the disk for nothing. */
+async function rehearse(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
+  const allowed = new Error()
+  await asCaller(backend.sql, caller, async (sql) => {
+    await writeRow(sql, file, overwrite)
+    throw allowed // and nothing of it stays
+  }).catch((error) => {
+    if (error !== allowed) throw refusedRow(error)
+  })
+}
+
 async function store(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
   try {
     await write(backend, caller, file, overwrite).catch((error) => {
@@ -148,11 +175,15 @@ async function store(backend: Backend, caller: Caller, file: NewFile, overwrite:
 /** Row and file appear together: the row is committed only once the file has its final name. */
 const write = ({ sql, settings }: Backend, caller: Caller, file: NewFile, overwrite: boolean) =>
   asCaller(sql, caller, async (sql) => {
-    const { bucket, path, ...version } = file
-    const { count } = overwrite
-      ? await sql`
-          update storage.files set ${sql(version)}, updated_at = now() where bucket = ${bucket} and path = ${path}`
-      : { count: 0 }
-    if (!count) await sql`insert into storage.files ${sql({ ...file })}`
+    await writeRow(sql, file, overwrite)
     await keep(settings.dataDir, file.id)
   })
+
+async function writeRow(sql: ISql, file: NewFile, overwrite: boolean) {
+  const { bucket, path, ...version } = file
+  const { count } = overwrite
+    ? await sql`
+        update storage.files set ${sql(version)}, updated_at = now() where bucket = ${bucket} and path = ${path}`
+    : { count: 0 }
+  if (!count) await sql`insert into storage.files ${sql({ ...file })}`
+}

@@ -165,6 +165,49 @@ test('nothing that a stranger stores can run in the pages’ own origin', async 
   }
 })
 
+test('the rules are asked before a file travels', async () => {
+  let read = 0
+  const endless = () =>
+    new ReadableStream({
+      pull(body) {
+        read += 1
+        body.enqueue(new Uint8Array(64 * 1024))
+      },
+    })
+  const send = async (who: string, path: string) => {
+    const headers = { authorization: await as(who), 'content-length': '5000000' }
+    const request = { method: 'POST', headers, body: endless(), duplex: 'half' } as RequestInit
+    const { status } = await app.request(`/storage/v1/files/${path}`, request)
+    return status
+  }
+  await upload(trainee, `client-files/messages/${trainee}/taken.png`)
+  expect(await send(otherCoach, `body-photos/${trainee}/3.jpg`)).toBe(403)
+  expect(await send(trainee, `client-files/messages/${trainee}/taken.png`)).toBe(409)
+  expect(read).toBeLessThan(5) // a stream fetches a little by itself
+})
+
+test('what one account stores has a limit, for many files at once as well', async () => {
+  const { settings } = backend
+  const [row] = await db.sql`select sum(size)::int from storage.files where owner_email = ${coach}`
+  const usual = settings.storagePerAccount
+  settings.storagePerAccount = row!.sum + 2500
+  const send = async (who: string, place: number) => {
+    const headers = { authorization: await as(who), 'content-length': '1000' }
+    const film = `/storage/v1/files/coach-assets/coach-exercises/full-${who}-${place}.mp4`
+    return app.request(film, { method: 'POST', headers, body: new Uint8Array(1000) })
+  }
+  const answers = await Promise.all([1, 2, 3, 4, 5].map((place) => send(coach, place)))
+  expect(answers.filter(({ status }) => status === 200).length).toBeLessThanOrEqual(2)
+  const refused = answers.find(({ status }) => status === 413)
+  expect(await refused!.json()).toMatchObject({
+    code: 'full',
+    message: expect.stringContaining('נגמר המקום'),
+  })
+  expect((await send(otherCoach, 1)).status).toBe(200) // his own room
+  settings.storagePerAccount = usual
+  expect((await send(coach, 6)).status).toBe(200)
+})
+
 test('a player gets the part of a film that it asks for', async () => {
   const film = `client-files/set-videos/${trainee}/1_0.mp4`
   await upload(trainee, film, '0123456789', 'video/mp4')
