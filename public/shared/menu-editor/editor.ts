@@ -3,14 +3,14 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { plusIcon } from '../../ui/icons.ts'
-import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { empty } from '../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
 import { renderNutriArchive } from './archive.ts'
 import { copyNutriDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
-import { type EditedMenu, readMenu } from './menu.ts'
+import { type EditedMenu, storedMenus } from './menu.ts'
 import { mergeBar, variableMenuSwitch } from './options.ts'
 import { asksForSaving, saveNutrition } from './saving.ts'
 import { menuSums } from './sums.ts'
@@ -19,7 +19,7 @@ import './editor.css'
 
 /** In the section's own line. */
 export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
-  menu.read === 'loaded' && menu.page.mayEdit() && menu.now.plan.length
+  menu.isRead && menu.page.mayEdit() && menu.now.plan.length
     ? html`
       <button class="button" aria-label="+ הוסף ארוחה" @click=${press(() => addMeal(menu))}>
         ${plusIcon}<span class="only-desk">הוסף ארוחה</span>
@@ -33,10 +33,10 @@ const wholeMenu = (menu: EditedMenu): MenuItem[] => [
   { icon: '➕', label: 'מוצר למאגר שלי', run: () => menu.page.addFood('') },
 ]
 
-export function menuEditor(menu: EditedMenu): unknown {
-  if (menu.read === 'loading') return skeleton(4)
-  // Not an empty editor: its next save would wipe the menu that could not be read.
-  if (menu.read === 'failed') return loadFailed(() => readMenu(menu), 'התפריט לא נטען')
+export const menuEditor = (menu: EditedMenu): unknown =>
+  storedMenus.view(menu, 'התפריט לא נטען', () => meals(menu), 4)
+
+function meals(menu: EditedMenu): unknown {
   const { plan } = menu.now
   const mayEdit = menu.page.mayEdit()
   if (!plan.length)

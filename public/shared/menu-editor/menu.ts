@@ -15,6 +15,7 @@ import {
   stripNonMeals,
   type Values,
 } from '../../../domain/nutrition/menu.ts'
+import { reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
@@ -68,8 +69,8 @@ export interface MenuPage {
 
 export interface EditedMenu {
   readonly page: MenuPage
-  /** Until it is read there is nothing to change, and nothing to save over. */
-  read: 'loading' | 'failed' | 'loaded'
+  /** Until then there is nothing to change, and nothing to save over. */
+  isRead: boolean
   now: MenuDocument
   /** As it was last read or saved. */
   stored: MenuDocument
@@ -111,23 +112,21 @@ const noMenu: MenuDocument = { plan: [], dayTargets: null, archive: [] }
 
 export const newMenu = (page: MenuPage): EditedMenu => ({
   page,
-  read: 'loading',
+  isRead: false,
   now: noMenu,
   stored: noMenu,
   mergeUndo: null,
   open: nothingOpen,
 })
 
-const isRead = ({ read }: EditedMenu): boolean => read === 'loaded'
+export const storedMenus = reading(async (menu: EditedMenu) => {
+  const answer = await menu.page.document.read()
+  if (!answer.error && !menu.isRead) takeStored(menu, answer.data)
+  return answer
+})
 
-export async function readMenu(menu: EditedMenu): Promise<void> {
-  if (isRead(menu)) return
-  const { data, error } = await menu.page.document.read()
-  if (isRead(menu)) return // asked twice, and answered
-  menu.read = error ? 'failed' : 'loaded'
-  if (!error) takeStored(menu, data)
-  changed()
-}
+export const readMenu = async (menu: EditedMenu): Promise<void> =>
+  menu.isRead ? undefined : storedMenus.load(menu)
 
 export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
 
@@ -138,7 +137,7 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
     dayTargets: row?.day_targets as DayTargets | null,
     archive: !menu.page.isOwn && Array.isArray(row?.archive) ? row.archive : [],
   }
-  Object.assign(menu, { now, stored: now, mergeUndo: null })
+  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null })
 }
 
 export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
@@ -154,7 +153,7 @@ type How = 'edited' | 'placed'
 
 export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
   const next = change(menu.now)
-  if (next === menu.now || !isRead(menu)) return
+  if (next === menu.now || !menu.isRead) return
   menu.now = next
   if (how === 'edited') edited(menu)
   changed()

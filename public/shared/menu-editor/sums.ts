@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
 import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
-import type { EditedMenu } from './menu.ts'
+import { type EditedMenu, storedMenus } from './menu.ts'
 import { hasSavedChip } from './saving.ts'
 import './sums.css'
 
@@ -34,7 +34,9 @@ export function menuSums(menu: EditedMenu): TemplateResult {
 }
 
 /** In the line of the closed menu: "1,701 / 1,700 קל׳". */
-export function menuGist({ now, page }: EditedMenu): unknown {
+export function menuGist(menu: EditedMenu): unknown {
+  const { isRead, now, page } = menu
+  if (!isRead) return storedMenus.failure(menu) ? 'לא נטען' : nothing
   if (!now.plan.length) return 'אין תפריט'
   const { calories } = page.targets()
   return html`<b class="num">${number(planSum(now.plan, 'calories'))}</b>${calories ? ` / ${number(calories)}` : nothing} קל׳`

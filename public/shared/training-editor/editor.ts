@@ -3,13 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { plusIcon } from '../../ui/icons.ts'
-import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
 import { pasteButtons } from './clipboards.ts'
 import { dayBlock } from './day.ts'
 import { addDay } from './day-changes.ts'
-import { type EditedPlan, isUnsaved, readTraining } from './plan.ts'
+import { type EditedPlan, isUnsaved, storedPlans } from './plan.ts'
 import { saveTraining } from './saving.ts'
 import './editor.css'
 
@@ -22,17 +22,19 @@ export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
     : nothing
 
 /** In the line of the closed plan: "4 ימים · 23 תרגילים". */
-export function planGist({ now: { active } }: EditedPlan): unknown {
+export function planGist(plan: EditedPlan): unknown {
+  if (!plan.isRead) return storedPlans.failure(plan) ? 'לא נטענה' : nothing
+  const { active } = plan.now
   if (!active.length) return 'אין תוכנית'
   const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
   return html`<b class="num">${active.length}</b> ימים · <b class="num">${exercises}</b> תרגילים`
 }
 
 /** `more`: what stands below the days. The way to save stays in reach from there too. */
-export function planEditor(plan: EditedPlan, more: () => unknown): unknown {
-  if (plan.read === 'loading') return skeleton(4)
-  // Not an empty editor: its next save would wipe the plan that could not be read.
-  if (plan.read === 'failed') return loadFailed(() => readTraining(plan), 'התוכנית לא נטענה')
+export const planEditor = (plan: EditedPlan, more: () => unknown): unknown =>
+  storedPlans.view(plan, 'התוכנית לא נטענה', () => days(plan, more), 4)
+
+function days(plan: EditedPlan, more: () => unknown): unknown {
   const { active } = plan.now
   const mayEdit = plan.page.mayEdit()
   return [

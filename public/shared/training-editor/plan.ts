@@ -6,6 +6,7 @@
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan } from '../../../domain/training/plan.ts'
+import { reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
@@ -36,8 +37,8 @@ export interface PlanPage {
 
 export interface EditedPlan {
   readonly page: PlanPage
-  /** Until it is read there is nothing to change, and nothing to save over. */
-  read: 'loading' | 'failed' | 'loaded'
+  /** Until then there is nothing to change, and nothing to save over. */
+  isRead: boolean
   now: OpenPlan
   /** As it was last read or saved. */
   stored: OpenPlan
@@ -49,28 +50,26 @@ const noPlan: OpenPlan = { active: [], archive: [] }
 
 export const newPlan = (page: PlanPage): EditedPlan => ({
   page,
-  read: 'loading',
+  isRead: false,
   now: noPlan,
   stored: noPlan,
   open: 0,
 })
 
-const isRead = ({ read }: EditedPlan): boolean => read === 'loaded'
+export const storedPlans = reading(async (plan: EditedPlan) => {
+  const answer = await plan.page.document.read()
+  if (!answer.error && !plan.isRead) takeStored(plan, answer.data?.plan)
+  return answer
+})
 
-export async function readTraining(plan: EditedPlan): Promise<void> {
-  if (isRead(plan)) return
-  const { data, error } = await plan.page.document.read()
-  if (isRead(plan)) return // asked twice, and answered
-  plan.read = error ? 'failed' : 'loaded'
-  if (!error) takeStored(plan, data?.plan)
-  changed()
-}
+export const readTraining = async (plan: EditedPlan): Promise<void> =>
+  plan.isRead ? undefined : storedPlans.load(plan)
 
 /** Takes over a plan as it is stored: nothing, where the trainee has none. */
 export function takeStored(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
   const now = { active: openDays(active), archive }
-  Object.assign(plan, { now, stored: now, open: 0 })
+  Object.assign(plan, { isRead: true, now, stored: now, open: 0 })
 }
 
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
@@ -80,7 +79,7 @@ export type How = 'typed' | 'pressed'
 
 export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How = 'pressed'): void {
   const next = change(plan.now)
-  if (next === plan.now || !isRead(plan)) return
+  if (next === plan.now || !plan.isRead) return
   const isNews = how === 'pressed' || !isUnsaved(plan)
   plan.now = next
   if (isNews) changed()

@@ -10,7 +10,7 @@ import { changePlan, type EditedPlan, isUnsaved, takeStored } from './plan.ts'
  */
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
   const { page, now } = plan
-  if (plan.read !== 'loaded' || !page.requireEdit()) return false
+  if (!plan.isRead || !page.requireEdit()) return false
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null

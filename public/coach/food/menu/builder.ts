@@ -41,7 +41,7 @@ export const menuBuilderOn = (card: Card): TemplateResult =>
   })
 
 /** Is there a menu to replace? One that could not be read takes none. */
-export const mayTakeMenu = (card: Card): boolean => mayEdit() && menuOf(card).read === 'loaded'
+export const mayTakeMenu = (card: Card): boolean => mayEdit() && menuOf(card).isRead
 
 /** Null: there is no new menu, and the coach knows why. */
 export async function buildMenuFor(card: Card): Promise<MenuEnded> {
@@ -65,7 +65,7 @@ async function handOver(card: Card, plan: Meal[]): Promise<Delivered> {
   const open = openCardOf(card)
   const menu = open && menuOf(open)
   if (menu) await readMenu(menu) // his card was opened anew just now
-  if (menu?.read === 'loaded' && menu.page.isOpen()) {
+  if (menu?.isRead && menu.page.isOpen()) {
     const { now } = menu
     // A deputy's proposal archives what it replaces once his senior agrees.
     const archive = card.isDeputy ? now.archive : withReplaced(now.archive, now.plan, beforeBuild())

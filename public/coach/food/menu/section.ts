@@ -14,15 +14,15 @@ export const menuSection: Section<Card> = {
   jump: '🥗 תזונה',
   view(card) {
     const menu = menuOf(card)
-    const { read, now, page } = menu
+    const { isRead, now, page } = menu
     return fold({
       id: 'menu',
       icon: '🥗',
       title: 'תפריט תזונה',
-      summary: read === 'loaded' ? menuGist(menu) : read === 'failed' ? 'לא נטען' : nothing,
+      summary: menuGist(menu),
       editor: true,
       // Without a menu the next step is to write one.
-      asks: read === 'loaded' && !now.plan.length && page.mayEdit(),
+      asks: isRead && !now.plan.length && page.mayEdit(),
       tools: menuTools(menu),
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })

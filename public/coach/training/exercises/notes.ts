@@ -4,15 +4,13 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { shortDate } from '../../../ui/dates.ts'
-import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { editIcon } from '../../../ui/icons.ts'
-import { empty, loadFailed, loading } from '../../../ui/loading.ts'
-import { recordOf } from '../../../ui/sections.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -21,71 +19,59 @@ import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
 
-/** The exercises that the trainee wrote about. */
-const notedOn = recordOf((_card: Card) => ({ exercises: new Set<string>() }))
+/** Which exercises the trainee wrote about. */
+const marks = reading((card: Card) =>
+  sb.from('exercise_notes').select('exercise_key').eq('client_email', card.email),
+)
+export const loadCoachExNoteKeys = marks.load
 
-/** Marks the exercises with notes; without an answer there are no marks. */
-export async function loadCoachExNoteKeys(card: Card): Promise<void> {
-  const { data } = await sb.from('exercise_notes').select('exercise_key').eq('client_email', card.email)
-  if (!data?.length) return
-  notedOn(card).exercises = new Set(data.map((note) => note.exercise_key))
-  changed()
+export function hasExerciseNotes(card: Card, name: string): boolean {
+  const key = exerciseKey(name)
+  return !!marks.of(card)?.some(({ exercise_key }) => exercise_key === key)
 }
-
-export const hasExerciseNotes = (card: Card, name: string): boolean =>
-  notedOn(card).exercises.has(exerciseKey(name))
 
 interface Journal {
   card: Card
   /** The exercise, as the notes name it. */
   key: string
-  notes: Note[]
   /** Replies that are being written, by note. */
   replies: Map<number, string>
-  sheet: Dialog
 }
 
+const notes = reading(({ card, key }: Journal) =>
+  sb
+    .from('exercise_notes')
+    .select()
+    .eq('client_email', card.email)
+    .eq('exercise_key', key)
+    .order('created_at', 'desc'),
+)
+
 export function openExNotesCoach(card: Card, name: string): void {
-  const replies: Journal['replies'] = new Map()
-  const sheet = openSheet(
+  const journal: Journal = { card, key: exerciseKey(name), replies: new Map() }
+  const { replies } = journal
+  openSheet(
     {
       title: name.trim() ? `📝 ${name}` : '📝 הערות מתאמן',
       note: 'הערות אישיות שהמתאמן רשם לעצמו (קריאה בלבד)',
       place: 'side',
       mayClose: () => !isWriting(replies) || ask('לצאת בלי לשלוח את התגובה?', { yes: 'יציאה', no: 'הישאר' }),
     },
-    loading(),
+    () => notes.view(journal, 'ההערות לא נטענו', (rows) => noteList(journal, rows), 4),
   )
-  void refreshExNotesCoach({ card, key: exerciseKey(name), notes: [], replies, sheet })
+  void notes.load(journal)
 }
 
 const isWriting = (replies: Journal['replies']) => [...replies.values()].some((text) => text.trim())
 
-async function refreshExNotesCoach(journal: Journal): Promise<void> {
-  const { card, key, sheet } = journal
-  const { data, error } = await sb
-    .from('exercise_notes')
-    .select()
-    .eq('client_email', card.email)
-    .eq('exercise_key', key)
-    .order('created_at', 'desc')
-  if (error) return sheet.draw(loadFailed(() => refreshExNotesCoach(journal), undefined, error.message))
-  journal.notes = data
-  show(journal)
-}
-
-function show(journal: Journal): void {
-  const { notes, sheet } = journal
-  sheet.draw(
-    notes.length
-      ? html`<ul class="list">${repeat(
-          notes,
-          ({ id }) => id,
-          (note) => noteRow(note, journal),
-        )}</ul>`
-      : empty({ icon: '📝', text: 'המתאמן עוד לא רשם הערות לתרגיל זה' }),
-  )
-}
+const noteList = (journal: Journal, rows: readonly Note[]): TemplateResult =>
+  rows.length
+    ? html`<ul class="list">${repeat(
+        rows,
+        ({ id }) => id,
+        (note) => noteRow(note, journal),
+      )}</ul>`
+    : empty({ icon: '📝', text: 'המתאמן עוד לא רשם הערות לתרגיל זה' })
 
 const noteRow = (note: Note, journal: Journal): TemplateResult => html`
   <li class=${`stack exercise-note ${note.kind === 'pain' ? 'pain' : ''}`}>
@@ -136,5 +122,5 @@ async function replyExNoteCoach(id: number, text: string, journal: Journal): Pro
   if (!succeeded(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
   toast('התגובה נשלחה למתאמן ✓')
   journal.replies.delete(id)
-  await refreshExNotesCoach(journal)
+  await notes.load(journal)
 }

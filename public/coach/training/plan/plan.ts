@@ -93,7 +93,7 @@ async function save(
 
 watchPlan(() => (cardIsOpen() ? planOf(openCard()) : null))
 
-export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).read === 'loaded'
+export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).isRead
 
 /** They stand in the editor then, and wait for "שמור תוכנית". False: his card was left, or his plan not read. */
 export async function handOverDays(card: Card, days: Day[]): Promise<boolean> {

@@ -15,15 +15,15 @@ export const trainingSection: Section<Card> = {
   jump: 'אימון',
   view(card) {
     const plan = planOf(card)
-    const { read, now, page } = plan
+    const { isRead, now, page } = plan
     return fold({
       id: 'training',
       icon: '🏋️',
       title: 'תוכנית אימונים',
-      summary: read === 'loaded' ? planGist(plan) : read === 'failed' ? 'לא נטענה' : nothing,
+      summary: planGist(plan),
       editor: true,
       // Without a plan the next step is to make one.
-      asks: read === 'loaded' && !now.active.length && page.mayEdit(),
+      asks: isRead && !now.active.length && page.mayEdit(),
       tools: planTools(plan),
       body: () =>
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
