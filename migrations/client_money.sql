@@ -8,6 +8,12 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where c.email = p_client and (c.coach_email = as_coach() or is_deputy_client(c.email) or is_admin())
 $$;
 
+/* The same for all trainees of the caller. */
+create or replace function next_splits() returns setof coaching_splits
+language sql stable security definer set search_path = public, pg_temp as $$
+  select s.* from clients c, private.split_on_receipts(c.email, c.coach_email) s where c.coach_email = as_coach()
+$$;
+
 drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
@@ -32,4 +38,4 @@ language sql set search_path = public, pg_temp as $$
           where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc)
   from clients c where c.email = p_client
 $$;
-grant execute on function next_split(text), client_money(text) to signed_in;
+grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;

@@ -246,6 +246,8 @@ test('one question brings a trainee’s money, and to each what he may read of i
     ledger: [{ amount: 100 }],
     receipts: [{ amount: 100, split_pct: 30 }],
   })
+  const next = (me: string) => db.as(me, (sql) => sql`select deputy_email from next_splits()`)
+  expect([await next(coach), await next(otherCoach)]).toEqual([[{ deputy_email: deputy }], []])
   const none = { package: null, ledger: [], receipts: [] }
   expect(await money(deputy)).toMatchObject({
     payments: [{}],
