@@ -1583,6 +1583,10 @@ export interface Procedures {
     args: { p_client: string | null }
     result: number | null
   }
+  next_splits: {
+    args: object
+    result: Tables['coaching_splits']['row'][]
+  }
   own_eaten_meals: {
     args: object
     result: { log_date: string | null; meals: string[] | null }[]
