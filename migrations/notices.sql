@@ -11,6 +11,8 @@ create table if not exists coach_notifications (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
+alter table coach_notifications add column if not exists entry uuid;
+create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
 alter table coach_notifications enable row level security;
 call private.people_write('coach_notifications', changes => 'read');
 
@@ -25,6 +27,11 @@ create policy notif_coach_upd on coach_notifications for update to signed_in usi
 drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_coach()));
+
+-- What he told himself he may read: the key of its press is looked for among such rows.
+drop policy if exists notif_client_sel on coach_notifications;
+create policy notif_client_sel on coach_notifications for select to signed_in using (
+  client_email = (select caller_email()) and entry is not null);
 
 drop policy if exists notif_admin_sel on coach_notifications;
 create policy notif_admin_sel on coach_notifications for select to signed_in using ((select is_admin()));

@@ -134,6 +134,19 @@ test('a coach marks a notice read and an alert done, and rewrites neither', asyn
     )
 })
 
+test('a trainee tells his coach once, however often it is sent, and reads nothing else', async () => {
+  const entry = '00000000-0000-0000-0000-000000000001'
+  await db.sql`insert into coach_notifications ${db.sql({ coach_email: otherCoach, client_email: otherTrainee })}`
+  const tell = () =>
+    db.as(otherTrainee, async (sql) => {
+      await sql`
+        insert into coach_notifications ${sql({ coach_email: otherCoach, client_email: otherTrainee, entry })}
+        on conflict (client_email, entry) do nothing`
+      return sql`select entry from coach_notifications`
+    })
+  expect([await tell(), await tell()]).toEqual([[{ entry }], [{ entry }]])
+})
+
 test('a coach sees the meetings his deputy set, and nobody meets a trainee out of his reach', async () => {
   const meet = (who: string, client: string, more = {}) =>
     db.as(who, (sql) => {

@@ -139,8 +139,15 @@ create table if not exists workout_logs (
 alter table workout_logs add column if not exists started_at timestamptz;
 create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
+-- How manieth state of it this is: he may go on after "finish", and the older state may arrive last.
+alter table workout_logs add column if not exists version int;
 alter table workout_logs enable row level security;
 call private.people_write('workout_logs');
+
+create or replace function private.keep_newer_log() returns trigger language plpgsql as
+$$ begin return case when new.version < old.version then null else new end; end $$;
+create or replace trigger trg_keep_newer_log before update of version on workout_logs
+for each row execute function private.keep_newer_log();
 
 drop policy if exists wl_own on workout_logs;
 create policy wl_own on workout_logs for all to signed_in using (
@@ -171,6 +178,8 @@ create index if not exists exercise_notes_client_ex_idx
   on exercise_notes (client_email, exercise_key, created_at desc);
 drop index if exists idx_exercise_notes_pain;
 create index if not exists exercise_notes_pains on exercise_notes (client_email, created_at desc) where kind = 'pain';
+alter table exercise_notes add column if not exists entry uuid;
+create unique index if not exists idx_exercise_notes_once on exercise_notes (client_email, entry);
 alter table exercise_notes enable row level security;
 call private.people_write('exercise_notes');
 

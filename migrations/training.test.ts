@@ -171,6 +171,19 @@ test('a workout that is saved again is one log, until it was merged with another
   expect(again!.id).toBeGreaterThan(second!.id)
 })
 
+test('a state of a workout that arrives after a newer one changes nothing', async () => {
+  const save = (version: number, notes: string) =>
+    db.as(trainee, (sql) => {
+      const row = { client_email: trainee, log_date: '2026-04-21', started_at: '2026-04-21T17:00:00Z' }
+      return sql`
+        insert into workout_logs ${sql({ ...row, version, notes })}
+        on conflict (client_email, started_at) do update set version = excluded.version, notes = excluded.notes
+        returning notes`
+    })
+  await save(2, 'with the last set')
+  expect([await save(1, 'late'), await save(2, 'sent again')]).toEqual([[], [{ notes: 'sent again' }]])
+})
+
 test('a merge that may not be, or does not fit, changes nothing', async () => {
   const [a, b] = [await log(trainee, '2026-05-01', []), await log(trainee, '2026-05-01', [])]
   const stranger = await log(otherTrainee, '2026-05-01', [])

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { repsSet } from '../domain/training/sets.ts'
-import { expect, hang, loseAnswer, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
 test.describe.configure({ timeout: 120_000 }) // they wait for clocks
 
@@ -215,6 +215,95 @@ test('two tabs show one workout, and what one has finished the other does not ke
   expect(
     await other.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('workout'))),
   ).toEqual([])
+})
+
+test('a workout that ended without a line goes out after the phone was restarted, and stands in no other’s way', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 3, '150', '5')
+  const mend = await hang(page, 'auth/')
+  await finish(page)
+  await page.getByRole('button', { name: 'הבנתי' }).click({ timeout: 15_000 })
+  await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
+  await notice(page, 'האימון שמור במכשיר ויישלח כשיהיה חיבור')
+  await expect(page.getByText('אימון פעיל')).toBeHidden()
+  await page.getByRole('button', { name: '▶ החל אימון' }).nth(1).click()
+  await fill(page, 0, '10', '10')
+
+  const key = `ql_finished_workouts_${uri}`
+  await page.evaluate((key) => {
+    const [workout] = JSON.parse(localStorage.getItem(key)!)
+    workout.startTime -= 26 * 3600_000
+    workout.endedAt = workout.startTime + 47 * 60_000
+    localStorage.setItem(key, JSON.stringify([workout]))
+  }, key)
+  const restarted = await secondTab(page)
+  mend()
+  await page.close()
+  await notice(restarted, 'האימון שחיכה לחיבור נשלח ✓')
+  await expect(restarted.getByText('1 סטים מולאו · לא נשלח עדיין')).toBeVisible()
+  await expect
+    .poll(
+      () => sql`
+    select data ->> 'duration_min' as minutes, data -> 'prs' -> 0 ->> 'orm' as record
+    from coach_notifications where client_email = ${uri} order by id desc limit 1`,
+    )
+    .toEqual([{ minutes: '47', record: '175' }])
+  const [log] = await sql`
+    select notes, log_date = (started_at at time zone 'Asia/Jerusalem')::date as of_its_day, day_name
+    from workout_logs where client_email = ${uri} order by id desc limit 1`
+  expect(log).toEqual({
+    notes: expect.stringContaining('47 דקות'),
+    of_its_day: true,
+    day_name: 'יום א׳ — חזה ויד אחורית',
+  })
+  expect(await restarted.evaluate((key) => localStorage.getItem(key), key)).toBeNull()
+})
+
+test('a set that is ticked while the workout is being saved is in its log, and two tabs tell the coach once', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 0, '20', '5')
+  const other = await secondTab(page)
+  await other.getByRole('button', { name: 'המשך ▶' }).click()
+  const [before] = await sql`select count(*)::int from coach_notifications`
+  const mend = await hang(page, 'workout_logs/upsert')
+  await finish(page)
+  await expect(page.getByRole('button', { name: 'שומר...' })).toBeVisible()
+  await fill(page, 1, '22.5', '6')
+  await finish(other)
+  mend()
+  await expect(report(page)).toBeVisible()
+  await expect(rows(other)).toHaveCount(0)
+  const [log] =
+    await sql`select exercises from workout_logs where client_email = ${uri} order by id desc limit 1`
+  expect(log!.exercises[0].sets.map(({ weight }: { weight: string }) => weight)).toEqual(['20', '22.5'])
+  await page.waitForTimeout(500)
+  expect(await sql`select count(*)::int from coach_notifications`).toEqual([{ count: before!.count + 1 }])
+})
+
+test('on a phone the lowest tick in sight takes the tap', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  const phone = await page.context().newCDPSession(page)
+  await phone.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  await openPlan(page)
+  await start(page)
+  const lowest = rows(page).nth(8).getByRole('button', { name: /בוצע/ })
+  await lowest.evaluate((tick) => {
+    const list = tick.closest('.exercises')!
+    list.scrollTop += tick.getBoundingClientRect().bottom - list.getBoundingClientRect().bottom
+  })
+  const { x, y } = (await lowest.boundingBox())!
+  await page.mouse.click(x + 20, y + 20)
+  await expect(lowest).toHaveAttribute('aria-pressed', 'true')
 })
 
 test('among twelve exercises, typing and ticking touch one row, and keep focus, caret and place', async ({

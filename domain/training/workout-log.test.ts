@@ -127,10 +127,11 @@ test('a record is an estimate above all earlier ones under exactly this name, on
   )
 })
 
-test('a workout whose first save got through is not among those before it', () => {
+test('neither a workout whose first save got through nor a later one is among those before it', () => {
   const { log } = finishedWorkout(session([['סקוואט', '100×5']]))
   const before = stored([['סקוואט', '12.5×7', '90×5']])
   const history = [
+    { ...stored([['סקוואט', '200×5']]), started_at: '2026-03-05T07:00:00+00:00' },
     { ...log, started_at: '2026-03-04T21:30:00+00:00' },
     { ...before, total_volume: null },
   ]

@@ -16,6 +16,7 @@ export interface WorkoutLog {
   total_volume: number
   /** One of a trainee's workouts is known by it: saving it again changes nothing. */
   started_at: string
+  version: number
 }
 
 export interface FinishedWorkout {
@@ -26,7 +27,7 @@ export interface FinishedWorkout {
 }
 
 export function finishedWorkout(session: WorkoutSession, now = Date.now()): FinishedWorkout {
-  const { dayName, estMin, startTime, endedAt = now } = session
+  const { dayName, estMin, startTime, endedAt = now, version = 1 } = session
   const minutes = Math.floor((endedAt - startTime) / 60_000)
   const exercises = loggedExercises(session.exercises)
   return {
@@ -38,6 +39,7 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
       notes: `משך אימון: ${minutes} דקות${estMin > 0 ? ` · יעד ${estMin} דקות` : ''}`,
       total_volume: Math.round(calcVolume(exercises)),
       started_at: new Date(startTime).toISOString(),
+      version,
     },
     minutes,
     pace: workoutPace(estMin, minutes),
@@ -67,9 +69,9 @@ export interface StoredWorkout extends PastWorkout {
   started_at?: string | null
 }
 
-/** The history without this very workout, which is in it when its first save got through and the answer did not. */
+/** What came before this workout. It may be stored already, and so may later ones when it had to wait for a line. */
 export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[], log: WorkoutLog): Row[] =>
-  history.filter(({ started_at }) => !started_at || Date.parse(started_at) !== Date.parse(log.started_at))
+  history.filter(({ started_at }) => !started_at || Date.parse(started_at) < Date.parse(log.started_at))
 
 /** What the last workout of this day of the plan moved, in whole kilograms as the log has it; 0 without one. */
 export function previousVolume(dayName: string, history: readonly StoredWorkout[]): number {

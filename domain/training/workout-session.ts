@@ -62,6 +62,8 @@ export interface WorkoutSession {
   startTime: number
   /** The first press on "finish". Day and minutes of the log are those of that press, however late it is saved. */
   endedAt?: number
+  /** How often it was sent: one that is saved again replaces the log, and no late one replaces that. */
+  version?: number
   /** Whole seconds of the rest that runs. */
   restRemaining: number
   restEndsAt?: number

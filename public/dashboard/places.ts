@@ -3,7 +3,7 @@
  * tab, tile or button leads to what isn't there yet.
  *
  * How a feature joins, from its folder in `dashboard/`:
- * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `homeSlots`, `homeCards` or a tab's `sections`,
+ * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `homeSlots`, `homeLines`, `homeCards` or a tab's `sections`,
  *   under the id that its neighbours scroll to. Its `view` gives null while it has nothing to show, its `load`
  *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
  * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
@@ -37,17 +37,21 @@ import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { resumeOffer } from './training/workout/offer.ts'
+import { waitingLines } from './training/workout/waiting.ts'
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
 export const heads: readonly Place[] = [countdown, peakWeekCard]
 
-/** Home, above the tiles: deputy's invitation, self-serve builder, steps, check-in reminder, meetings, weigh-in, cardio. */
-export const homeSlots: readonly Place[] = [
-  invitationCard,
-  stepsStrip,
+/** Home, above all else: deputy's invitation, self-serve builder. */
+export const homeSlots: readonly Place[] = [invitationCard]
+
+/** Home: how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
+export const homeLines: readonly Place[] = [
+  waitingLines,
   checkinReminder,
+  stepsStrip,
   weighStrip,
   cardioStrip,
 ]

@@ -2,7 +2,7 @@
  * What a person may press again is stored once. An answer can get lost after its row was stored: until one has come,
  * the same content goes out under the key of its first press, and the database gives back the row that stands.
  */
-import type { Answer } from '../../backend/client/client.ts'
+import type { Answer, Failure } from '../../backend/client/client.ts'
 
 /** One for each draft, kept beside it: a changed draft, and the next one after an answer, get a new key. */
 export function sendOnce() {
@@ -12,10 +12,13 @@ export function sendOnce() {
     if (open?.content !== content) open = { content, entry: newEntry() }
     const sent = open
     const answer = await send(sent.entry)
-    if (open === sent && !isUncertain(answer)) open = null
+    if (open === sent && !(answer.error && isPassing(answer.error))) open = null
     return answer
   }
 }
+
+/** No answer, or one of a server in trouble: it may have been stored, and later there may be a better one. */
+export const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
 
 /** Without a safe connection there is no randomUUID. */
 export function newEntry(): string {
@@ -24,7 +27,3 @@ export function newEntry(): string {
   )
   return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
-
-/** Without an answer, or with one from between here and the database, it may have been stored. */
-const isUncertain = ({ error }: Answer<unknown>): boolean =>
-  !!error && (error.status === 0 || error.status >= 500)

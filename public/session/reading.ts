@@ -16,6 +16,7 @@ import { whenLineIsBack } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, skeleton } from '../ui/loading.ts'
 import { recordOf } from '../ui/sections.ts'
+import { isPassing } from './once.ts'
 
 interface Read<Data> {
   /** Undefined: never read. */
@@ -90,9 +91,6 @@ function askLater(read: Read<unknown>): void {
   read.isDue = true
   changed()
 }
-
-/** No answer, or one of a server in trouble. A refusal stays one. */
-const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
 
 type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
 

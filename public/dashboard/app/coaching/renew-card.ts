@@ -36,16 +36,13 @@ const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
 
 function running(): TemplateResult {
   const days = app.clientData?.coaching_end ? Math.max(0, daysLeft(app.clientData)) : null
-  const tone = days !== null && isLastWeek(days) ? 'bad' : 'accent'
+  const tone = days !== null && isLastWeek(days) ? 'tone bad' : ''
   return html`
-    <section id="hl-renew" class="card">
-      <div class="row">
-        <div class="grow">
-          <span class="quiet">⏳ נותרו לסיום הליווי</span>
-          <p><b class=${`num huge tone ${tone}`}>${days ?? '—'}</b> <b>ימים</b></p>
-        </div>
-        ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
-      </div>
+    <section id="hl-renew" class="row wrap">
+      <p class="grow">
+        <span class="quiet">⏳ נותרו לסיום הליווי</span> <b class=${`num ${tone}`}>${days ?? '—'} ימים</b>
+      </p>
+      ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
     </section>`
 }
 

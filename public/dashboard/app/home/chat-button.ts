@@ -1,18 +1,17 @@
-/** A message to his coach: a tile on the home screen, and within a thumb's reach on every tab. */
+/** A message to his coach: in the top bar, within reach on every screen and on top of nothing. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { messageLink } from '../coaching/coach.ts'
-import './chat-button.css'
 
 const WORDS = 'הודעה למאמן'
 
 export function chatButton(): TemplateResult | typeof nothing {
   const link = messageLink()
   return link
-    ? html`<a id="chat-button" href=${link} target="_blank" rel="noopener" title=${WORDS} aria-label=${WORDS}>💬</a>`
+    ? html`<a class="button icon" id="chat-button" href=${link} target="_blank" rel="noopener" title=${WORDS} aria-label=${WORDS}>💬</a>`
     : nothing
 }
 
-/** The home screen has no bar at its foot: floating there, the button would lie on what stands lowest. */
+/** On the home screen, in words, where the tiles would leave a hole. */
 export function chatTile(): TemplateResult | typeof nothing {
   const link = messageLink()
   return link

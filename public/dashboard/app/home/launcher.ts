@@ -2,11 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
-import { shownSections, viewsOf } from '../../../ui/sections.ts'
+import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { tabs as tabBar } from '../../../ui/tabs.ts'
 import { goDetail, type TabName } from '../../go.ts'
 import type { Place, Way } from '../../place.ts'
-import { accountWays, homeCards, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
+import { accountWays, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { coachFrozenReason } from '../coaching/coach.ts'
@@ -18,14 +18,15 @@ const HELD_BACK = ['hl-weigh', 'hl-debt']
 
 export function launcher(today: Today): TemplateResult {
   const isFrozen = !!coachFrozenReason()
-  const cards = (places: readonly Place[]) =>
-    viewsOf(shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today))
+  const shownOf = (places: readonly Place[]) =>
+    shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
   return html`
     <main class="page" id="home-launcher" tabindex="-1">
       ${chips()}
-      ${cards(homeSlots)}
-      ${grid('tiles', [...shown(tiles).map(tile), chatTile()])}
-      ${cards(homeCards)}
+      ${viewsOf(shownOf(homeSlots))}
+      ${surfaces([shownOf(homeLines)])}
+      ${grid('tiles', [...shown(tiles).map(tile), shown(tiles).length % 2 ? chatTile() : nothing])}
+      ${viewsOf(shownOf(homeCards))}
       ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
       ${footer()}
     </main>`

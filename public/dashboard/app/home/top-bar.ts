@@ -8,6 +8,7 @@ import { goHome } from '../../go.ts'
 import { app } from '../../state.ts'
 import { branding } from '../brand/brand.ts'
 import { forceAppUpdate } from '../profile/update.ts'
+import { chatButton } from './chat-button.ts'
 import './top-bar.css'
 
 const logo = mark()
@@ -24,6 +25,7 @@ export const topBar = (inTabs: boolean): TemplateResult => html`
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
+    ${chatButton()}
     ${inTabs ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>

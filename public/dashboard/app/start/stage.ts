@@ -7,7 +7,6 @@ import { offers } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { cover } from '../brand/cover.ts'
-import { chatButton } from '../home/chat-button.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
@@ -27,5 +26,5 @@ export const page = () => html`
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return waiting()
-  return where.screen === 'home' ? launcher(stage.today) : html`${detail(stage.today)}${chatButton()}`
+  return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
 }

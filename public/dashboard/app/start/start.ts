@@ -11,6 +11,7 @@ import { readPlans } from '../../read.ts'
 import { bring, bringAll } from '../../soon.ts'
 import { app } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
+import { sendWaiting } from '../../training/workout/waiting.ts'
 import { beginEarly, loadAll, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
 import { stage } from './stage.ts'
@@ -21,6 +22,7 @@ export async function init(): Promise<void> {
   const session = await findSession()
   if (!session) return location.replace('/login/')
   know(session.email)
+  void sendWaiting()
 
   // A gym may lie in a cellar: once the home screen shows, a workout soon needs no line from its first set to its last.
   void bring('plan-training-section')

@@ -8,6 +8,7 @@ import { numberInput } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
+import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { progress, todayWeight, weighIn } from './entry.ts'
 import './strip.css'
@@ -23,33 +24,33 @@ const strip = {
 
 function closed(): TemplateResult {
   const weight = todayWeight()
-  return html`
-    <button id="hl-weigh" class=${`card ${weight ? 'weighed' : ''}`} @click=${openWeighIn}>
-      <span class="row">
-        <span class="emblem" aria-hidden="true">⚖️</span>
-        <span class="grow">${weight ? 'נשקלת היום' : 'שקילה יומית'}${weight ? sinceLastTime(weight) : nothing}</span>
-        <span><b class="num big">${weight ? number(weight) : '—'}</b> ק"ג</span>
-        <b class="chip">${weight ? 'עדכן' : 'הזן'}</b>
-      </span>
-    </button>`
+  return homeLine({
+    id: 'hl-weigh',
+    icon: '⚖️',
+    value: weight ? number(weight) : '—',
+    unit: 'ק"ג',
+    note: weight ? html`<span class="tone good">✓ נשקלת היום</span>${sinceLastTime(weight)}` : 'שקילה יומית',
+    end: weight ? 'עדכן' : 'הזן',
+    go: openWeighIn,
+  })
 }
 
 function sinceLastTime(weight: number): TemplateResult | typeof nothing {
   const last = latestWeighed(progress.entries.filter(({ date }) => date < todayStr()))
   const change = last ? difference(last.weight!, weight) : 0
   if (!change) return nothing
-  return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`
+  return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`
 }
 
 const open = (): TemplateResult => html`
   <form
-    id="hl-weigh" class="card" novalidate @submit=${press(saveWeighIn)}
+    id="hl-weigh" class="stack" novalidate @submit=${press(saveWeighIn)}
     @input=${(event: Event) => {
       strip.isUnread = (event.target as HTMLInputElement).validity.customError
     }}
   >
     <div class="row">
-      <span class="emblem" aria-hidden="true">⚖️</span>
+      <span aria-hidden="true">⚖️</span>
       <div class="grow">${numberInput({
         label: 'משקל היום',
         placeholder: 'משקל היום',

@@ -1,29 +1,24 @@
 /** On the home screen: his check-in is due. */
-import { html, nothing } from 'lit-html'
-import { press } from '../../../ui/button.ts'
+import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
 import { goCommunity } from '../../go.ts'
+import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { bring } from '../../soon.ts'
-import './reminder.css'
 import { checkinIsDue, hasCoach } from './week.ts'
 
 export const checkinReminder: Place = {
   id: 'hl-checkin-due',
   view: (today) =>
     checkinIsDue(today)
-      ? html`
-        <div id="hl-checkin-due" class="surface">
-          <button type="button" class="item" @click=${press(goCheckin)}>
-            <span class="emblem accent" aria-hidden="true">⚖️</span>
-            <span class="text">
-              <b>הגיע הזמן לעדכון השבועי</b>
-              <small>שקילה, תמונות ועדכון קצר למאמן — דקה אחת</small>
-            </span>
-            <span aria-hidden="true">←</span>
-          </button>
-        </div>`
-      : nothing,
+      ? homeLine({
+          id: 'hl-checkin-due',
+          icon: '📋',
+          note: html`<b>הגיע הזמן לעדכון השבועי</b><small>שקילה, תמונות ועדכון קצר למאמן — דקה אחת</small>`,
+          on: true,
+          go: goCheckin,
+        })
+      : null,
 }
 
 const SETTLED = 80

@@ -1,22 +1,15 @@
 /** His notes as they are stored. Each change touches his own rows alone, and is done when a row came back. */
 import type { Answer, NewRow, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { succeeded } from '../../../session/answers.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { app } from '../../state.ts'
 
 export type Note = Tables['exercise_notes']['row']
 
-const PATIENCE = 30
-const NO_ANSWER = { data: null, error: { code: '', status: 0, message: 'אין תשובה מהשרת' } }
-
 /** False: it was not stored, and he was told why. */
 const stored = async (work: PromiseLike<Answer<unknown>>): Promise<boolean> =>
-  succeeded(withWords((await within(PATIENCE, work)) ?? NO_ANSWER), 'ההערה כבר לא קיימת')
-
-/** Browsers tell of a missing line in English. */
-const withWords = (answer: Answer<unknown>): Answer<unknown> =>
-  answer.error?.status === 0 ? { data: null, error: { ...answer.error, message: 'אין חיבור לשרת' } } : answer
+  succeeded(await work, 'ההערה כבר לא קיימת')
 
 export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
   sb
@@ -26,12 +19,16 @@ export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
     .eq('exercise_key', key)
     .order('created_at', 'desc')
 
-export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email'>): Promise<boolean> =>
+const once = sendOnce()
+
+export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email' | 'entry'>): Promise<boolean> =>
   stored(
-    sb
-      .from('exercise_notes')
-      .insert({ ...note, client_email: app.currentEmail })
-      .returning('id'),
+    once(note, (entry) =>
+      sb
+        .from('exercise_notes')
+        .insert({ ...note, client_email: app.currentEmail, entry })
+        .returning('id'),
+    ),
   )
 
 export const changeNote = (id: number, change: Partial<Pick<Note, 'note' | 'done'>>): Promise<boolean> =>

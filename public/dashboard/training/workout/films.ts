@@ -1,8 +1,8 @@
 /** Films of single sets, for his coach to look at. The phone may have kept them nowhere else. */
 import { storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
+import { newEntry } from '../../../session/once.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
@@ -30,6 +30,8 @@ interface Film {
   place: number
   exercise: string
   dayName: string
+  /** Of its message: one whose answer got lost is not written twice. */
+  entry?: string
 }
 
 /**
@@ -37,7 +39,7 @@ interface Film {
  * coach sends none.
  */
 export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
-  const coach = films.length ? await within(15, whoTrains()) : null
+  const coach = films.length ? await whoTrains() : null
   if (coach && !coach.coach_email) return
   const failed: Film[] = []
   let why = ''
@@ -62,21 +64,23 @@ const NO_LINE = 'אין חיבור לשרת'
 const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
 
 /** Null: his coach has it. */
-async function send({ file, place, exercise, dayName }: Film, coach_email: string): Promise<string | null> {
+async function send(film: Film, coach_email: string): Promise<string | null> {
+  const { file, place, exercise, dayName } = film
+  film.entry ??= newEntry()
   const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
   const folder = `set-videos/${storageWho(app.currentEmail)}`
   const path = `${folder}/${Date.now()}_${place}.${ending.replace(/\W/g, '') || 'mp4'}`
   const bucket = sb.storage('client-files')
-  const uploaded = await within(TEN_MINUTES, bucket.upload(path, file))
-  if (!uploaded || uploaded.error) return uploaded?.error.message ?? NO_LINE
+  const uploaded = await bucket.upload(path, file)
+  if (uploaded.error) return uploaded.error.message
 
   const message = writeToCoach(coach_email, {
     content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
     file_url: bucket.publicLink(path),
     file_name: `${safeName(exercise)}.${ending}`,
+    entry: film.entry,
   })
-  const answer = await within(30, message.returning('id'))
-  return answer ? refusal(answer, 'ההודעה לא נשמרה') : NO_LINE
+  return refusal(await message.returning('id'), 'ההודעה לא נשמרה')
 }
 
 const safeName = (name: string): string => name.replace(/[^\w\u0590-\u05FF-]/g, '-').slice(0, 40)

@@ -1,59 +1,61 @@
 /**
- * The end of a workout: its log is stored, his coach hears of it and gets the films, and he sees what he did. Until
- * the log's row has come back, the workout stays open and kept, and ends when "finish" was first pressed.
+ * The end of a workout: its log is stored, his coach hears of it and gets the films, and he sees what he did. What ends
+ * without a line has a place of its own on the device and goes out by itself, from whatever screen and at each start.
+ * Day and minutes are those of the first press on "finish".
  */
 import { loggedExercises, previousVolume, workoutsBefore } from '../../../../domain/training/workout-log.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { tell } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
 import { readLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebratePR } from './celebration.ts'
 import { uploadSetVideos } from './films.ts'
-import { changeSession, forget, live, persistWorkout, type Workout } from './live.ts'
-import { type LoggedWorkout, saveWorkout } from './save.ts'
+import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
+import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
+import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
 import { tellOthers } from './tell.ts'
 
 export async function finishWorkout(): Promise<void> {
   const { workout } = live
   if (workout?.step !== 'open') return
   if (!loggedExercises(workout.session.exercises).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
-  const why = await end(workout)
+  changeSession((session) => ({ ...session, endedAt: session.endedAt ?? Date.now() }))
+  persistWorkout()
+  const why = await send(workout)
+  // What was refused is his again: it can be gone on with, or cancelled.
+  if (why && !workout.waits) changeSession(({ endedAt, ...session }) => session)
+  persistWorkout()
   // Meanwhile the page may send it by itself.
   if (why) await tell(`שגיאה בשמירה: ${why}`, undefined, { until: live.screen?.closed })
 }
 
-/** Why it could not be stored; null when it was, or when he went on meanwhile. */
-async function end(workout: Workout): Promise<string | null> {
-  changeSession((session) => ({ ...session, endedAt: session.endedAt ?? Date.now() }))
-  persistWorkout()
-  const { session } = workout
+/** One after the other, as they ended: a record is one against those before it. */
+export async function sendFinished(): Promise<void> {
+  for (const session of finishedWorkouts()) {
+    const workout = workoutOf(session)
+    if (workout.session.endedAt) await send(workout)
+  }
+}
+
+/** Why it could not be stored. Null: it was, or it is on its way. */
+async function send(workout: Workout): Promise<string | null> {
+  if (workout.step !== 'open') return null
   workout.waits = false
   step(workout, 'saving')
-  const outcome = await saveWorkout(session)
-  step(workout, 'open')
-  if ('why' in outcome) {
-    if (outcome.mayWorkLater) sendWhenLineIsBack(workout)
-    return outcome.why
+  const outcome = await inTurn(workout)
+  if (outcome && !('why' in outcome)) {
+    await showSent(workout, outcome)
+    return null
   }
-  // Another set since the press: it is not over, and the next press saves the same log again.
-  if (!workout.session.endedAt) return null
-  step(workout, 'sent')
-  forget(session)
-  tellOthers(outcome)
-  void readLogs()
-  await uploadSetVideos(
-    [...workout.films].map(([place, file]) => ({
-      place,
-      file,
-      exercise: session.exercises[place]?.name || `תרגיל ${place + 1}`,
-      dayName: session.dayName,
-    })),
-  )
-  if (live.workout === workout) await live.screen?.close()
-  showWhatHeDid(outcome)
-  return null
+  if (outcome?.mayWorkLater) {
+    workout.waits = true
+    whenLineIsBack(sendFinished)
+  }
+  step(workout, 'open')
+  return outcome?.why ?? null
 }
 
 function step(workout: Workout, now: Workout['step']): void {
@@ -61,20 +63,58 @@ function step(workout: Workout, now: Workout['step']): void {
   changed()
 }
 
-let callOff: (() => void) | undefined
+const PATIENCE = 60_000
 
-/** An ended workout that is still open is sent by the page itself, without another word when that fails. */
-export function sendWhenLineIsBack(workout: Workout): void {
-  workout.waits = true
-  changed()
-  callOff?.()
-  callOff = whenLineIsBack(() => {
-    if (live.workout === workout && workout.step === 'open' && workout.session.endedAt) void end(workout)
+/** Two tabs may have the same workout to send: the second one waits, and finds it gone. Only who stored it tells. */
+async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
+  if (!navigator.locks) return store(workout)
+  const wasKept = !!keptOf(workout.session)
+  const signal = AbortSignal.timeout(PATIENCE)
+  const work = () => (wasKept && !keptOf(workout.session) ? null : store(workout))
+  return navigator.locks.request('finished workouts', { signal }, work).catch((error) => {
+    if (!signal.aborted) throw error
+    return notSaved(null)
   })
 }
 
+/** Once more when he has done another set meanwhile. */
+async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
+  for (;;) {
+    const session = { ...workout.session, version: (workout.session.version ?? 0) + 1 }
+    workout.session = session
+    keep(session)
+    const outcome = await saveWorkout(session)
+    if ('why' in outcome) return outcome
+    if (workout.session.exercises !== session.exercises) continue
+    step(workout, 'sent')
+    forget(session)
+    return outcome
+  }
+}
+
+async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void> {
+  const wasOpen = live.workout === workout
+  const { session, films } = workout
+  tellOthers(outcome)
+  void readLogs()
+  await uploadSetVideos(
+    [...films].map(([place, file]) => ({
+      place,
+      file,
+      exercise: session.exercises[place]?.name || `תרגיל ${place + 1}`,
+      dayName: session.dayName,
+    })),
+  )
+  if (live.workout === workout) await live.screen?.close()
+  if (wasOpen) showWhatHeDid(outcome)
+  else
+    toast('האימון שחיכה לחיבור נשלח ✓', 'ok', {
+      action: { label: 'לדוח', run: () => showWhatHeDid(outcome) },
+    })
+}
+
 function showWhatHeDid({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
-  // He has begun another one while the films were sent: nothing may come between him and its sets.
+  // He has begun another one meanwhile: nothing may come between him and its sets.
   if (live.workout) return
   showVolumeModal({
     vol: log.total_volume,

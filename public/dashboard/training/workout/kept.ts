@@ -1,42 +1,80 @@
 /**
- * The workout under way, as this device keeps it: phones end a page without a word. It lies under the trainee's
- * address, so that two who share a device each find their own.
+ * The workout under way, as this device keeps it, for phones end a page without a word; and those that have ended and
+ * wait for a line. They lie under the trainee's address, so that two who share a device each find their own.
  */
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { app } from '../../state.ts'
 
 /** Empty before it is known who is here: then nothing is kept, read or removed. */
-const keyOfHim = (): string => app.currentEmail && `ql_active_workout_${app.currentEmail}`
+const underHim = (name: string): string => app.currentEmail && `${name}_${app.currentEmail}`
+const activeKey = (): string => underHim('ql_active_workout')
+const finishedKey = (): string => underHim('ql_finished_workouts')
 
+const stored = (key: string): string | null => (key ? remembered(key) : null)
+const store = (key: string, value: unknown): void => {
+  if (key) remember(key, value ? JSON.stringify(value) : null)
+}
+
+/** What has ended makes room for the next one. */
 export function keep(workout: WorkoutSession): void {
-  if (keyOfHim()) remember(keyOfHim(), JSON.stringify(workout))
+  const finished = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
+  if (workout.endedAt) {
+    store(finishedKey(), [...finished, workout])
+    if (getSavedWorkout()?.startTime === workout.startTime) clearActiveWorkout()
+  } else {
+    store(activeKey(), workout)
+    store(finishedKey(), finished.length && finished)
+  }
 }
 
-export function clearActiveWorkout(): void {
-  if (keyOfHim()) remember(keyOfHim(), null)
-}
+export const clearActiveWorkout = (): void => store(activeKey(), null)
 
-let read = { text: null as string | null, workout: null as WorkoutSession | null }
+/** Its log is stored, so the device keeps it no longer. Another workout that was begun since stays. */
+export function forget({ startTime }: WorkoutSession): void {
+  if (getSavedWorkout()?.startTime === startTime) clearActiveWorkout()
+  const others = finishedWorkouts().filter((other) => other.startTime !== startTime)
+  store(finishedKey(), others.length && others)
+}
 
 /** Null as well for what is no workout, or one without an exercise: the next one takes its place. */
 export function getSavedWorkout(): WorkoutSession | null {
-  const text = keyOfHim() ? remembered(keyOfHim()) : null
-  if (text !== read.text) read = { text, workout: workoutOf(text) }
-  return read.workout
+  const workout = active(stored(activeKey()))
+  return workout?.exercises?.length ? workout : null
 }
 
-function workoutOf(text: string | null): WorkoutSession | null {
+/** Said of what has ended without a line, wherever he sees it. */
+export const WAITS = 'האימון שמור במכשיר ויישלח כשיהיה חיבור'
+
+/** In the order in which they ended. */
+export const finishedWorkouts = (): readonly WorkoutSession[] => finished(stored(finishedKey())) ?? []
+
+/** The same workout as the device has it now; undefined when it was sent or cancelled. */
+export const keptOf = ({ startTime }: WorkoutSession): WorkoutSession | undefined =>
+  [getSavedWorkout(), ...finishedWorkouts()].find((kept) => kept?.startTime === startTime) ?? undefined
+
+/** Each drawing asks for them: what has not changed is not read anew. */
+function reader<T>(): (text: string | null) => T | null {
+  let last: { text: string | null; value: T | null } = { text: null, value: null }
+  return (text) => {
+    if (text !== last.text) last = { text, value: parsed(text) }
+    return last.value
+  }
+}
+
+const active = reader<WorkoutSession>()
+const finished = reader<WorkoutSession[]>()
+
+function parsed<T>(text: string | null): T | null {
   try {
-    const workout: WorkoutSession | null = JSON.parse(text ?? 'null')
-    return workout?.exercises?.length ? workout : null
+    return JSON.parse(text ?? 'null')
   } catch {
     return null
   }
 }
 
-/** Another tab keeps the same workout. Tells whenever that one stored, finished or cancelled it. */
+/** Another tab keeps the same workouts. Tells whenever that one stored, finished or cancelled one. */
 export const whenOtherTabKeeps = (hear: () => unknown): void =>
   addEventListener('storage', ({ key }) => {
-    if (key && key === keyOfHim()) hear()
+    if (key && [activeKey(), finishedKey()].includes(key)) hear()
   })

@@ -12,7 +12,7 @@ import type {
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
-import { clearActiveWorkout, getSavedWorkout, keep } from './kept.ts'
+import { keep, keptOf } from './kept.ts'
 
 export interface Workout {
   session: WorkoutSession
@@ -27,17 +27,23 @@ export interface Workout {
 /** `screen`: the window in which it is shown. */
 export const live = { workout: null as Workout | null, screen: null as Dialog | null }
 
-/** The last one that was open here. Minimised and resumed, it still has its films. */
-let last: Workout | null = null
+/** Those of this page, by their first moment. Left for later, or waiting for a line, they still have their films. */
+const known = new Map<number, Workout>()
 
 /** As the device has it: what is the same need not be written again. */
 let kept: WorkoutSession | null = null
 
-export function openWorkout(session: WorkoutSession): void {
-  if (last?.session.startTime === session.startTime) last.session = session
-  else last = { session, films: new Map(), step: 'open', waits: false }
-  live.workout = last
+/** The device may have it from another tab, but what is open here is newest here. */
+export function workoutOf(session: WorkoutSession): Workout {
+  const { startTime } = session
+  const workout = known.get(startTime) ?? { session, films: new Map(), step: 'open', waits: false }
+  known.set(startTime, workout)
+  if (workout !== live.workout) workout.session = session
+  return workout
 }
+
+/** Ended, and on this device until there is a line. */
+export const waitingWorkouts = (): readonly Workout[] => [...known.values()].filter(({ waits }) => waits)
 
 /** Without a workout, a late tap does nothing. */
 export function changeSession(change: (session: WorkoutSession) => WorkoutSession): void {
@@ -53,10 +59,14 @@ export const trainedBefore = (): TrainedBefore => ({
   deload: deloadState(app.clientData?.deload as StoredDeload | null),
 })
 
-/** Whoever goes on after "finish" has not finished: the end is taken back. */
+/**
+ * Whoever goes on after "finish" has not finished: the end is taken back. What comes while it is being saved still
+ * belongs to it.
+ */
 export const changeExercise = (place: number, change: (exercise: SessionExercise) => SessionExercise): void =>
   changeSession(({ endedAt, ...session }) => ({
     ...session,
+    ...(live.workout?.step === 'saving' && { endedAt }),
     exercises: session.exercises.map((exercise, i) => (i === place ? change(exercise) : exercise)),
   }))
 
@@ -83,11 +93,6 @@ export function persistWorkout(): void {
 
 const isUnkept = (): boolean => live.workout?.session !== kept
 
-/** Its log is stored, so the device keeps it no longer. Another workout that was begun since stays. */
-export function forget({ startTime }: WorkoutSession): void {
-  if (getSavedWorkout()?.startTime === startTime) clearActiveWorkout()
-}
-
 /**
  * Another tab has the same workout open, and has stored it. What is typed here goes first; else this tab shows what
  * that one has. False: it was finished or cancelled there, and ends here too.
@@ -95,8 +100,8 @@ export function forget({ startTime }: WorkoutSession): void {
 export function followOtherTab(): boolean {
   const { workout } = live
   if (!workout || workout.step === 'sent') return true
-  const stored = getSavedWorkout()
-  if (stored?.startTime !== workout.session.startTime) return false
+  const stored = keptOf(workout.session)
+  if (!stored) return false
   if (isUnkept()) return true
   kept = stored
   workout.session = stored

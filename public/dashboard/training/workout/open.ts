@@ -7,9 +7,8 @@ import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { mayCancel } from './cancel.ts'
-import { sendWhenLineIsBack } from './finish.ts'
-import { getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
-import { followOtherTab, live, openWorkout, persistWorkout, trainedBefore } from './live.ts'
+import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
+import { followOtherTab, live, persistWorkout, trainedBefore, workoutOf } from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
 import { sessionView } from './screen.ts'
@@ -31,14 +30,14 @@ export function resumeWorkout(): void {
     return
   }
   show({ ...session, restRemaining: 0 })
-  if (session.endedAt) sendWhenLineIsBack(live.workout!)
+  persistWorkout() // another tab that has it open goes on with the same
 }
 
 /** So much is lost at most when a page ends without any sign. */
 const KEPT_EVERY = 15_000
 
 function show(session: WorkoutSession): void {
-  openWorkout(session)
+  live.workout = workoutOf(session)
   const clock = setInterval(persistWorkout, KEPT_EVERY)
   const label = session.dayName || 'אימון'
   const screen = openDialog({ label, kind: 'live-workout', mayClose: confirmCloseSession }, sessionView)
@@ -55,12 +54,13 @@ function show(session: WorkoutSession): void {
   changed()
 }
 
-/** Back, Escape and ✕ leave it for later. Once its log is stored, there is nothing to keep. */
+/** Back, Escape and ✕ leave it for later. What has ended goes out by itself. */
 async function confirmCloseSession(): Promise<boolean> {
-  const isSent = live.workout?.step === 'sent'
+  const { workout, screen } = live
   const words = { yes: 'לצאת', no: 'להמשיך באימון' }
-  const may = isSent || (await ask(LEAVE, { ...words, until: live.screen?.closed }))
+  const may = !!workout?.session.endedAt || (await ask(LEAVE, { ...words, until: screen?.closed }))
   if (may) persistWorkout()
+  if (workout?.waits) toast(WAITS, 'info', { seconds: 4 })
   return may
 }
 

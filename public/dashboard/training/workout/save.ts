@@ -13,6 +13,7 @@ import type { WorkoutSession } from '../../../../domain/training/workout-session
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
+import { isPassing } from '../../../session/once.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
@@ -23,13 +24,13 @@ export interface LoggedWorkout extends FinishedWorkout {
   earlier: StoredWorkout[] | null
 }
 
-interface NotSaved {
+export interface NotSaved {
   why: string
   /** The line, or the server, may be better later. */
   mayWorkLater: boolean
 }
 
-const [PATIENCE, HISTORY_PATIENCE, SAVE_PATIENCE] = [10, 8, 30]
+const PATIENCE = 10
 
 /** Saved means that the row came back. What was stored although its answer got lost is the same row again. */
 export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkout | NotSaved> {
@@ -40,15 +41,16 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     if (!renewed || renewed.error) return notSaved(renewed?.error)
     const { email } = renewed.data
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in; the page is about to leave
-    const history = await historyOf(email)
-    const answer = await within(SAVE_PATIENCE, store(email, finished.log))
+    const history = historyOf(email)
+    const answer = await store(email, finished.log)
     // Corrected at this very moment: what was read and written belongs to nobody any more.
     if (app.currentEmail !== email) continue
 
-    if (!answer || answer.error) return notSaved(answer?.error)
+    if (answer.error) return notSaved(answer.error)
     const why = refusal(answer, 'האימון לא נשמר')
     if (why !== null) return { why, mayWorkLater: false }
-    const earlier = history && workoutsBefore(history, finished.log)
+    const known = await within(PATIENCE, history)
+    const earlier = known && workoutsBefore(known, finished.log)
     return {
       ...finished,
       earlier,
@@ -69,13 +71,13 @@ async function historyOf(email: string): Promise<StoredWorkout[] | null> {
     .select('exercises,day_name,total_volume,started_at')
     .eq('client_email', email)
   const newest = own.order('log_date', 'desc').order('created_at', 'desc').limit(100)
-  return (await within(HISTORY_PATIENCE, newest))?.data ?? null
+  return (await newest).data
 }
 
 const NO_ANSWER = 'אין תשובה מהשרת. האימון שמור במכשיר.'
 
-const notSaved = (error: Failure | null | undefined): NotSaved => ({
+export const notSaved = (error: Failure | null | undefined): NotSaved => ({
   why: error?.message ?? NO_ANSWER,
   // PGRST303: his new token is ahead of the server's clock.
-  mayWorkLater: !error?.status || error.status >= 500 || error.code === 'PGRST303',
+  mayWorkLater: !error || isPassing(error) || error.code === 'PGRST303',
 })

@@ -15,6 +15,7 @@ import { ticking } from '../../../ui/ticking.ts'
 import { walkFields } from '../../../ui/walk-fields.ts'
 import { exerciseView } from './exercise.ts'
 import { finishWorkout } from './finish.ts'
+import { WAITS } from './kept.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
@@ -100,8 +101,7 @@ const setsOf = ({ exercises }: WorkoutSession): number =>
 
 /** Stands where the rest comes and goes, so that nothing moves with it. */
 function progress({ session, waits }: Workout): TemplateResult {
-  if (waits && session.endedAt)
-    return html`<p class="slot-line" role="status">⏳ האימון שמור במכשיר ויישלח כשיהיה חיבור</p>`
+  if (waits && session.endedAt) return html`<p class="slot-line" role="status">⏳ ${WAITS}</p>`
   const [done, all] = [filledSets(session), setsOf(session)]
   return html`
     <div class="slot-line">

@@ -1,7 +1,10 @@
 /** Who hears of a finished workout: his coach, by bell and phone, and the journals of the exercises with a record. */
+import type { Answer } from '../../../../backend/client/client.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
+import { isPassing, newEntry } from '../../../session/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
 import { loadExNoteKeys } from '../exercise-notes/marks.ts'
@@ -9,7 +12,7 @@ import { afterLog } from './places.ts'
 import type { LoggedWorkout } from './save.ts'
 import { whoTrains } from './who-trains.ts'
 
-/** Nothing waits for it, and what does not arrive is told to nobody: the log stands. */
+/** Nothing waits for it, and nobody is told what is refused: the log stands. */
 export function tellOthers(workout: LoggedWorkout): void {
   void tellCoach(workout)
   if (workout.records.length) void writeJournal(workout)
@@ -17,26 +20,39 @@ export function tellOthers(workout: LoggedWorkout): void {
 }
 
 async function tellCoach(workout: LoggedWorkout): Promise<void> {
-  const { name, coach_email } = (await whoTrains()) ?? {}
+  const trainee = await whoTrains()
+  if (!trainee) return void whenLineIsBack(() => tellCoach(workout))
+  const { name, coach_email } = trainee
   if (!coach_email) return
   const { records } = workout
-  const client_email = app.currentEmail
-  const client_name = name?.trim() || client_email.split('@')[0]!
+  const client_name = name?.trim() || app.currentEmail.split('@')[0]!
+  const row = { coach_email, client_name, read: false, data: noticeData(workout, records), entry: newEntry() }
+  const isTold = await delivered(() =>
+    sb.from('coach_notifications').insert({ ...row, client_email: app.currentEmail }),
+  )
   const { title, body } = pushTexts(client_name, workout, records)
-  void sendPush([coach_email], title, body)
-  const data = noticeData(workout, records)
-  await sb.from('coach_notifications').insert({ coach_email, client_email, client_name, read: false, data })
+  if (isTold) await sendPush([coach_email], title, body)
 }
 
 async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
-  await sb.from('exercise_notes').insert(
-    records.map((record) => ({
-      client_email: app.currentEmail,
-      exercise_key: exerciseKey(record.exercise),
-      exercise_name: record.exercise,
-      kind: 'pr',
-      note: recordNote(record, log.exercises),
-    })),
+  const rows = records.map((record) => ({
+    exercise_key: exerciseKey(record.exercise),
+    exercise_name: record.exercise,
+    kind: 'pr',
+    note: recordNote(record, log.exercises),
+    entry: newEntry(),
+  }))
+  await delivered(() =>
+    sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),
   )
   await loadExNoteKeys()
+}
+
+/** On a line that has only just come back it may take several tries. Rows with their key stand once all the same. */
+async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
+  for (;;) {
+    const { error } = await send()
+    if (!error || !isPassing(error)) return !error
+    await new Promise<void>((done) => whenLineIsBack(done))
+  }
 }
