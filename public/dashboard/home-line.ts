@@ -21,11 +21,16 @@ interface HomeLine {
   /** Read aloud in place of the line's own words, when these don't tell what a press does. */
   does?: string
   isLoading?: boolean
-  go(): unknown
+  /** Without it the line only tells something. */
+  go?(): unknown
 }
 
-export const homeLine = (line: HomeLine): TemplateResult => html`
-  <button type="button" id=${line.id} class="home-line" ?disabled=${line.isLoading} @click=${press(line.go)}>
+export const homeLine = (line: HomeLine): TemplateResult =>
+  line.go
+    ? html`<button type="button" id=${line.id} class="home-line" ?disabled=${line.isLoading} @click=${press(line.go)}>${content(line)}</button>`
+    : html`<p id=${line.id} class="home-line" role="status">${content(line)}</p>`
+
+const content = (line: HomeLine): TemplateResult => html`
     <i aria-hidden="true">${line.icon}</i>
     <span class="grow">
       ${line.does ? html`<span class="unseen">${line.does}</span>` : nothing}
@@ -35,5 +40,4 @@ export const homeLine = (line: HomeLine): TemplateResult => html`
     </span>
     ${line.end ? html`<span class="end">${line.end}</span>` : nothing}
     ${line.on ? html`<span aria-hidden="true">←</span>` : nothing}
-    ${line.way ? bar(line.way) : nothing}
-  </button>`
+    ${line.way ? bar(line.way) : nothing}`

@@ -37,7 +37,7 @@ import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { resumeOffer } from './training/workout/offer.ts'
-import { waitingLines } from './training/workout/waiting.ts'
+import { waitingLine } from './training/workout/waiting.ts'
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
@@ -48,13 +48,7 @@ export const heads: readonly Place[] = [countdown, peakWeekCard]
 export const homeSlots: readonly Place[] = [invitationCard]
 
 /** Home: how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
-export const homeLines: readonly Place[] = [
-  waitingLines,
-  checkinReminder,
-  stepsStrip,
-  weighStrip,
-  cardioStrip,
-]
+export const homeLines: readonly Place[] = [waitingLine, checkinReminder, stepsStrip, weighStrip, cardioStrip]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [

@@ -1,21 +1,19 @@
 /** A workout that ended without a line goes out by itself: at each start, and as soon as there is one. */
 import { html, type TemplateResult } from 'lit-html'
 import { whenLineIsBack } from '../../../device/line.ts'
+import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { finishedWorkouts, WAITS } from './kept.ts'
 import { waitingWorkouts } from './live.ts'
 
-export const waitingLines: Place = {
-  id: 'hl-waiting',
-  view: () =>
-    waitingWorkouts().length ? html`${waitingWorkouts().map(({ session }) => line(session.dayName))}` : null,
-}
+export const waitingLine: Place = { id: 'hl-waiting', view }
 
-const line = (dayName: string): TemplateResult => html`
-  <p class="home-line" role="status">
-    <i aria-hidden="true">⏳</i>
-    <span class="grow"><b><bdi>${dayName || 'אימון'}</bdi></b><small>${WAITS}</small></span>
-  </p>`
+function view(): TemplateResult | null {
+  const names = waitingWorkouts().map(({ session }) => session.dayName || 'אימון')
+  if (!names.length) return null
+  const note = html`<b><bdi>${names.join(' · ')}</bdi></b><small>${WAITS}</small>`
+  return homeLine({ id: 'hl-waiting', icon: '⏳', note })
+}
 
 /** Whatever else becomes of the start. */
 export async function sendWaiting(): Promise<void> {
