@@ -382,6 +382,7 @@ export interface Tables {
       read: boolean | null
       data: unknown
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email'
   }
@@ -554,6 +555,7 @@ export interface Tables {
       coach_reply: string | null
       coach_reply_at: string | null
       created_at: string
+      entry: string | null
     }
     needed: 'client_email' | 'exercise_key' | 'note'
   }
@@ -1272,6 +1274,7 @@ export interface Tables {
       total_volume: number | null
       created_at: string
       started_at: string | null
+      version: number | null
     }
     needed: 'client_email' | 'log_date'
   }
