@@ -20,6 +20,8 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
+create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
+
 /* A visitor asks for the track, anew when nobody answered him in time. He gets one answer whether his address is new or
    known, so that nobody learns here who is registered. */
 create or replace function request_freelancer(
@@ -35,6 +37,11 @@ begin
   if coalesce(trim(p_name), '') = '' then raise exception 'חסר שם'; end if;
   if coalesce(trim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
   if not exists (select from freelancer_plan_spec(plan)) then raise exception 'מסלול לא מוכר'; end if;
+  -- Anybody may ask, with any address: no more a day than the owner could read. Whoever signed in asks for himself.
+  if caller_email() is distinct from address and 200 <= (
+    select count(*) from clients where freelancer_status = 'pending' and pending_since = current_date) then
+    raise exception 'היום התקבלו פניות רבות. אפשר לנסות שוב מחר';
+  end if;
 
   -- The period is over before it begins: until the owner approves, every screen treats him as ended.
   insert into clients

@@ -82,6 +82,16 @@ describe('a visitor who asks to train without a coach', () => {
     expect([(await read(me)).length, (await read(other)).length]).toEqual([0, 2])
   })
 
+  test('is one of so many a day; whoever has signed in still asks for himself', async () => {
+    await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end, freelancer_status, pending_since)
+      select n || '@example.test', ${owner}, now(), now(), 'pending', ${day(0)} from generate_series(1, 200) n`
+    await expect(request({ email: 'late@example.test' })).rejects.toThrow('היום התקבלו פניות רבות')
+    const me = 'late@example.test'
+    const question = "request_freelancer('נועה', $1, null, null, 'v3')"
+    expect(await ask(me, question, me)).toMatchObject({ status: 'received' })
+    await db.sql`delete from clients where email ~ '^[0-9]+@' or email = ${me}`
+  })
+
   test('learns nothing of coaches and of the owner, and makes no trainee of them', async () => {
     for (const email of [coach, owner]) {
       expect(await request({ email })).toMatchObject({ status: 'received' })

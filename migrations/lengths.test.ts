@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+test('what people write has an end: names soon, notes late, and lists of injuries too', async () => {
+  const injuries = Array.from({ length: 3000 }, (_, i) => ({ note: `${i} `.repeat(20), by: 'client' }))
+  const cases: [string, object, boolean][] = [
+    [trainee, { name: 'א'.repeat(300) }, true],
+    [trainee, { name: 'א'.repeat(301) }, false],
+    [trainee, { phone: '0'.repeat(1_900_000) }, false],
+    [trainee, { injuries: injuries.slice(0, 100) }, true],
+    [trainee, { injuries }, false],
+    [coach, { gender: 'x'.repeat(50_000) }, false],
+  ]
+  for (const [who, row, fits] of cases) {
+    const write = db.as(who, (sql) => sql`update clients set ${sql(row)} where email = ${trainee}`)
+    if (fits) expect((await write).count).toBe(1)
+    else await expect(write, JSON.stringify(row).slice(0, 80)).rejects.toThrow('הטקסט ארוך מדי')
+  }
+  const ask = (name: string) =>
+    db.as('guest', (sql) => sql`select request_freelancer(${name}, 'x@example.test', null, null, 'v1')`)
+  await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
+})
+
+test('a text that was too long before is shortened, so that its row goes on changing', async () => {
+  await db.sql`do $$ declare c text; begin
+    select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'lengths_%';
+    execute format('alter table clients drop constraint %I', c); end $$`
+  await db.sql`update clients set name = ${'דנה'.repeat(1000)} where email = ${trainee}`
+  await db.sql`update private.migrations set checksum = 'x' where name = 'lengths.sql'`
+  const { migrate } = await import('../backend/database/migrate.ts')
+  await migrate(db.sql)
+  await db.sql`update clients set last_seen = now()`
+  expect((await db.sql`select length(name) from clients where email = ${trainee}`)[0]).toEqual({
+    length: 150,
+  })
+})
