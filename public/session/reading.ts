@@ -75,6 +75,7 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
       const read = readOf(of)
       read.changes += 1
       if (read.data !== undefined) read.data = next(read.data)
+      else if (read.failure) read.isDue = true
       changed()
     },
 

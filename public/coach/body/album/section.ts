@@ -3,14 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import type { Failure, Tables } from '../../../../backend/client/client.ts'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { showPhotos } from '../../../shared/photos/show-photos.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
-import { recordOf, type Section } from '../../../ui/sections.ts'
+import type { Section } from '../../../ui/sections.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import type { Card } from '../../card.ts'
 import './album.css'
@@ -27,38 +26,30 @@ const measures = [
   ['iliac', 'כסל'],
 ] as const
 
-const albumOf = recordOf((_card: Card): { sets: PhotoSet[] | 'loading' | Failure } => ({ sets: 'loading' }))
+const photos = reading((card: Card) => {
+  const his = sb.from('body_photos').select().eq('client_email', card.email)
+  return his.order('uploaded_at', 'desc').limit(MOST_SETS)
+})
 
 export const albumSection: Section<Card> = {
   id: 'album',
   view(card) {
-    const { sets } = albumOf(card)
+    const newest = photos.of(card)?.[0]
     return fold({
       id: 'album',
       icon: '📸',
       title: 'אלבום התקדמות',
-      summary: Array.isArray(sets) && sets[0] ? date(sets[0].uploaded_at) : nothing,
-      body: () => album(card, sets),
+      summary: newest && date(newest.uploaded_at),
+      body: () => photos.view(card, 'התמונות לא נטענו', album),
     })
   },
-  load: loadBodyAlbum,
+  load: photos.load,
 }
 
 /** Again, once there are new photos. */
-export async function loadBodyAlbum(card: Card): Promise<void> {
-  const { data, error } = await sb
-    .from('body_photos')
-    .select()
-    .eq('client_email', card.email)
-    .order('uploaded_at', 'desc')
-    .limit(MOST_SETS)
-  albumOf(card).sets = error ?? data
-  changed()
-}
+export const loadBodyAlbum = photos.load
 
-function album(card: Card, sets: PhotoSet[] | 'loading' | Failure): TemplateResult {
-  if (sets === 'loading') return skeleton()
-  if (!Array.isArray(sets)) return loadFailed(() => loadBodyAlbum(card), `שגיאה: ${sets.message}`)
+function album(sets: readonly PhotoSet[]): TemplateResult {
   if (!sets.length) return html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
   // Drawn once: each photo asks for a link of its own.
   return html`<ul class="list">${guard([sets], () => repeat(sets, ({ id }) => id, setView))}</ul>`

@@ -9,7 +9,6 @@ import { date, dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -17,42 +16,37 @@ import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { openMeasModal } from './form.ts'
 import { type Girth, getMeasCols, type Measurement } from './girths.ts'
-import { loadMeasurementsForClient, measuredOf } from './measurements.ts'
+import { measured } from './measurements.ts'
 import './measurements.css'
 
 export const measurementsSection: Section<Card> = {
   id: 'measurements',
   jump: '📏 היקפים',
   view(card) {
-    const { state, rows } = measuredOf(card)
+    const rows = measured.of(card)
     return fold({
       id: 'measurements',
       icon: '📏',
       title: 'מדידות היקפים',
-      summary: state === 'failed' ? 'לא נטען' : state === 'loaded' ? count(rows) : nothing,
+      summary: measured.failure(card) ? 'לא נטען' : rows && count(rows),
       editor: true,
-      body: () => view(card),
+      body: () => measured.view(card, 'המדידות לא נטענו', (rows) => view(card, rows)),
     })
   },
-  load: loadMeasurementsForClient,
+  load: measured.load,
 }
 
 const count = ({ length }: readonly Measurement[]) => (length ? `${length} מדידות` : 'אין מדידות עדיין')
 
-function view(card: Card): unknown {
-  const { state, rows } = measuredOf(card)
-  if (state === 'loading') return loading()
-  if (state === 'failed') return loadFailed(() => loadMeasurementsForClient(card), 'המדידות לא נטענו')
-  return [
-    html`
+const view = (card: Card, rows: readonly Measurement[]): unknown => [
+  html`
       <div class="row">
         <span class="grow quiet">${count(rows)}</span>
         ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasModal(card)}>+ הוסף מדידה</button>` : nothing}
       </div>`,
-    rows.length > 1 ? chart(card, rows) : nothing,
-    rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
-  ]
-}
+  rows.length > 1 ? chart(card, rows) : nothing,
+  rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
+]
 
 /** Stays when another trainee is opened. */
 let measChartField: Girth = 'waist'
@@ -124,8 +118,6 @@ async function deleteMeasurement(card: Card, { id }: Measurement): Promise<void>
   if (!requireChange(card.email)) return
   if (!(await ask('למחוק את המדידה הזו?', { yes: 'מחק', danger: true }))) return
   if (!succeeded(await sb.from('body_measurements').delete().eq('id', id).returning('id'))) return
-  const measured = measuredOf(card)
-  measured.rows = measured.rows.filter((row) => row.id !== id)
-  changed()
+  measured.change(card, (rows) => rows.filter((row) => row.id !== id))
   toast('מדידה נמחקה')
 }

@@ -2,32 +2,23 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, leanMass, withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
-import { changed } from '../../../ui/draw.ts'
-import { recordOf } from '../../../ui/sections.ts'
+import { reading } from '../../../session/reading.ts'
 import type { Card } from '../../card.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
-import { measuredOf } from '../measurements/measurements.ts'
+import { measured } from '../measurements/measurements.ts'
 
 export type Entry = Tables['progress_entries']['row']
 export type EntryType = 'home' | 'meeting'
 
 export const TYPE_WORDS = { home: '⚖️ שקילה ביתית', meeting: '📏 פגישה' } as const
 
-export const progressOf = recordOf(
-  (_card: Card): { state: 'loading' | 'failed' | 'loaded'; entries: Entry[] } => ({
-    state: 'loading',
-    entries: [],
-  }),
-)
-
 const NEWEST = 90
 
-export async function loadProgressForClient(card: Card): Promise<void> {
-  const own = sb.from('progress_entries').select().eq('client_email', card.email)
-  const { data } = await own.order('date', 'desc').limit(NEWEST)
-  Object.assign(progressOf(card), data ? { state: 'loaded', entries: data } : { state: 'failed' })
-  changed()
-}
+/** Newest first. */
+export const progress = reading((card: Card) => {
+  const his = sb.from('progress_entries').select().eq('client_email', card.email)
+  return his.order('date', 'desc').limit(NEWEST)
+})
 
 /** One that the trainee wrote has no type: it was a meeting if his coach measured him on that day. */
 export const progTypeOf = (
@@ -36,7 +27,7 @@ export const progTypeOf = (
 ): EntryType =>
   (entry_type as EntryType | null) ?? (measured.some((row) => row.date === date) ? 'meeting' : 'home')
 
-export const typeOn = (card: Card, entry: Entry): EntryType => progTypeOf(entry, measuredOf(card).rows)
+export const typeOn = (card: Card, entry: Entry): EntryType => progTypeOf(entry, measured.of(card) ?? [])
 
 /** The most muscle he carried; between equal ones the newest. */
 export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
@@ -45,11 +36,8 @@ export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
     undefined,
   )
 
-export function holdEntry(card: Card, entry: Entry): void {
-  const shown = progressOf(card)
-  shown.entries = withDay(shown.entries, entry)
-  changed()
-}
+export const holdEntry = (card: Card, entry: Entry): void =>
+  progress.change(card, (entries) => withDay(entries, entry))
 
 /**
  * What his row says he weighs follows the newest weigh-in, and never goes back to an older one. He may have weighed

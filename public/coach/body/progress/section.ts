@@ -7,22 +7,13 @@ import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { date, dayMonth } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
-import {
-  bestCondition,
-  type Entry,
-  holdEntry,
-  loadProgressForClient,
-  progressOf,
-  TYPE_WORDS,
-  typeOn,
-} from './entries.ts'
+import { bestCondition, type Entry, holdEntry, progress, TYPE_WORDS, typeOn } from './entries.ts'
 import { entryForm } from './entry-form.ts'
 import './progress.css'
 
@@ -33,24 +24,23 @@ export const progressSection: Section<Card> = {
   id: 'progress',
   jump: '📈 התקדמות',
   view(card) {
-    const { state, entries } = progressOf(card)
+    const entries = progress.of(card) ?? []
     const latest = latestWeighed(entries)
     return fold({
       id: 'progress',
       icon: '📈',
       title: 'מעקב התקדמות',
-      summary:
-        state === 'failed'
-          ? 'לא נטען'
-          : latest
-            ? html`<b class="num">${number(latest.weight!)}</b> ק"ג`
-            : nothing,
+      summary: progress.failure(card)
+        ? 'לא נטען'
+        : latest
+          ? html`<b class="num">${number(latest.weight!)}</b> ק"ג`
+          : nothing,
       trend: trend(weighed(entries).map(({ weight }) => weight!)),
       editor: true,
-      body: () => view(card),
+      body: () => progress.view(card, 'השקילות לא נטענו', (entries) => view(card, entries)),
     })
   },
-  load: loadProgressForClient,
+  load: progress.load,
 }
 
 /** The last weigh-ins, oldest first. */
@@ -60,17 +50,12 @@ const weighed = (entries: readonly Entry[]): Entry[] =>
     .slice(0, IN_CHART)
     .reverse()
 
-function view(card: Card): unknown {
-  const { state, entries } = progressOf(card)
-  if (state === 'loading') return loading()
-  if (state === 'failed') return loadFailed(() => loadProgressForClient(card), 'השקילות לא נטענו')
-  return [
-    tiles(entries),
-    chart(weighed(entries)),
-    html`<div class="entry-ways">${mayChange(card.email) ? entryForm(card) : nothing}${reportButton(card, !!entries.length)}</div>`,
-    entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
-  ]
-}
+const view = (card: Card, entries: readonly Entry[]): unknown => [
+  tiles(entries),
+  chart(weighed(entries)),
+  html`<div class="entry-ways">${mayChange(card.email) ? entryForm(card) : nothing}${reportButton(card, !!entries.length)}</div>`,
+  entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
+]
 
 const reportButton = (card: Card, hasEntries: boolean): TemplateResult => html`
   <button

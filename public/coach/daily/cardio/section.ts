@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { cardioMinutes } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -22,10 +22,7 @@ import { yearView } from './year-view.ts'
 
 const LONGEST_TARGET = 300
 
-interface CardioLog {
-  state: 'loading' | 'failed' | 'loaded'
-  cardio: CardioRow[]
-  workouts: WorkoutRow[]
+interface Shown {
   /** What is typed for a target; undefined: the stored one stands in the field. */
   typed?: number | null
   /** The day whose text is shown. */
@@ -37,25 +34,52 @@ interface CardioLog {
 /** Stays when another trainee is opened. */
 let year = new Date().getFullYear()
 
-const logOf = recordOf(
-  (_card: Card): CardioLog => ({
-    state: 'loading',
-    cardio: [],
-    workouts: [],
-    day: null,
-    showsYear: false,
-  }),
-)
+const shownOf = recordOf((_card: Card): Shown => ({ day: null, showsYear: false }))
+
+/** A trainee's year. Each that was looked at is kept, so that going back shows it at once. */
+interface CardYear {
+  email: string
+  year: number
+}
+
+const yearsOf = recordOf(({ email }: Card) => {
+  const years = new Map<number, CardYear>()
+  return (year: number): CardYear => {
+    const known = years.get(year) ?? { email, year }
+    years.set(year, known)
+    return known
+  }
+})
+
+const logs = reading(({ email, year }: CardYear) => {
+  const [first, last] = [`${year}-01-01`, `${year}-12-31`]
+  const cardio = sb.from('daily_cardio').select('date,seconds,running_since').eq('client_email', email)
+  const workouts = sb.from('workout_logs').select('log_date,day_name').eq('client_email', email)
+  return together({
+    cardio: cardio.gte('date', first).lte('date', last),
+    workouts: workouts.gte('log_date', first).lte('log_date', last).order('created_at'),
+  })
+})
+
+/** What is known of the shown year. A clock that runs counts here as on the trainee's own dial. */
+function yearOf(card: Card): { isRead: boolean; cardio: CardioRow[]; workouts: WorkoutRow[] } {
+  const read = logs.of(yearsOf(card)(year))
+  const cardio = read?.cardio.map((day) => ({
+    date: day.date,
+    minutes: cardioMinutes(day, todayStr(), Date.now()),
+  }))
+  return { isRead: !!read, cardio: cardio ?? [], workouts: read?.workouts ?? [] }
+}
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && hasNewTarget(openCard()) })
 
 export const cardioSection: Section<Card> = {
   id: 'cardio',
   view(card) {
-    const { state, cardio } = logOf(card)
+    const { isRead, cardio } = yearOf(card)
     const target = card.trainee.cardio_daily_min
     const today = minutesToday(cardio)
-    const isThisYear = state === 'loaded' && year === new Date().getFullYear()
+    const isThisYear = isRead && year === new Date().getFullYear()
     return fold({
       id: 'cardio',
       icon: '🏃',
@@ -66,27 +90,27 @@ export const cardioSection: Section<Card> = {
       body: () => view(card),
     })
   },
-  load: loadCardioForClient,
+  load: (card) => logs.load(yearsOf(card)(year)),
 }
 
 function view(card: Card): unknown {
-  const shown = logOf(card)
-  const { state, cardio, workouts } = shown
+  const { isRead, cardio, workouts } = yearOf(card)
+  const shownYear = yearsOf(card)(year)
   const target = card.trainee.cardio_daily_min ?? 0
   const log = yearLog(year, target, cardio, workouts)
   return [
     mayChange(card.email) ? targetForm(card) : nothing,
-    state === 'failed'
-      ? loadFailed(() => loadCardioForClient(card))
+    logs.failure(shownYear)
+      ? logs.view(shownYear, 'הטעינה נכשלה', () => nothing)
       : html`
-        <div class="stack log" aria-busy=${state === 'loading'}>
+        <div class="stack log" aria-busy=${!isRead}>
           ${figures(log, minutesToday(cardio), target)}
           <div class="row year-switch">
             <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, card)}>‹</button>
             <b class="num big">${year}</b>
             <button class="button icon" aria-label="השנה הבאה" @click=${() => changeCardioYear(1, card)}>›</button>
           </div>
-          ${yearView(log, shown)}
+          ${yearView(log, shownOf(card))}
         </div>`,
   ]
 }
@@ -103,7 +127,7 @@ const targetForm = (card: Card): TemplateResult => html`
       placeholder: 'ללא',
       whole: true,
       input: (minutes) => {
-        logOf(card).typed = minutes
+        shownOf(card).typed = minutes
       },
     })}
     <button class="button">שמור יעד</button>
@@ -111,7 +135,7 @@ const targetForm = (card: Card): TemplateResult => html`
   <small class="quiet">ריק = לא מוצג למתאמן. אחרת יופיע אצלו שעון שהוא מפעיל ועוצר.</small>`
 
 function targetOf(card: Card): number | null {
-  const { typed } = logOf(card)
+  const { typed } = shownOf(card)
   return typed === undefined ? card.trainee.cardio_daily_min : typed
 }
 
@@ -133,42 +157,11 @@ function figures(log: YearLog, today: number, target: number): TemplateResult {
     </div>`
 }
 
-async function loadCardioForClient(card: Card): Promise<void> {
-  const asked = year
-  const { email } = card
-  const shown = logOf(card)
-  Object.assign(shown, { state: 'loading', cardio: [], workouts: [], day: null })
-  changed()
-  const [cardio, workouts] = await Promise.all([
-    sb
-      .from('daily_cardio')
-      .select('date,seconds,running_since')
-      .eq('client_email', email)
-      .gte('date', `${asked}-01-01`)
-      .lte('date', `${asked}-12-31`),
-    sb
-      .from('workout_logs')
-      .select('log_date,day_name')
-      .eq('client_email', email)
-      .gte('log_date', `${asked}-01-01`)
-      .lte('log_date', `${asked}-12-31`)
-      .order('created_at'),
-  ])
-  if (asked !== year) return // another year was asked for meanwhile
-  if (cardio.data && workouts.data) {
-    // A clock that runs counts here as on his own dial.
-    const minutes = cardio.data.map((day) => ({
-      date: day.date,
-      minutes: cardioMinutes(day, todayStr(), Date.now()),
-    }))
-    Object.assign(shown, { state: 'loaded', cardio: minutes, workouts: workouts.data })
-  } else shown.state = 'failed'
-  changed()
-}
-
 function changeCardioYear(delta: number, card: Card): void {
   year += delta
-  void loadCardioForClient(card)
+  shownOf(card).day = null
+  void logs.load(yearsOf(card)(year))
+  changed()
 }
 
 /** Without a target, null, the trainee sees no cardio at all. */
@@ -177,7 +170,7 @@ async function saveCardioTarget(card: Card): Promise<void> {
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null
   const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
   if (!succeeded(await change.returning('email'))) return
-  logOf(card).typed = undefined
+  shownOf(card).typed = undefined
   changeTrainee(card.email, { cardio_daily_min: target })
   toast(target ? `יעד אירובי: ${target} דקות ליום` : 'האירובי בוטל למתאמן הזה')
 }
