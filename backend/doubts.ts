@@ -1,8 +1,9 @@
-/** Settings with which the server runs, but people would be turned away: the operator hears of them at start. */
+/** What the server runs without, but people would miss: the operator hears of it at start. */
+import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
 export function doubtsAbout(settings: Settings): string[] {
-  const { siteUrl, returnOrigins, adminEmail, development, outside } = settings
+  const { siteUrl, returnOrigins, adminEmail, supportPhone, development, outside } = settings
   const doubts: string[] = []
   if (!isSite(siteUrl)) {
     doubts.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
@@ -22,8 +23,28 @@ export function doubtsAbout(settings: Settings): string[] {
       `MAIL_FROM is not a sender like "Coaching <hello@coaching.example>": ${outside.mailFrom || 'empty'}`,
     )
   }
+  if (!outside.aiKey) doubts.push('ANTHROPIC_API_KEY is not set: the AI builds no plans and reads no photos')
+  if (!supportPhone) doubts.push('SUPPORT_PHONE is not set: who can not get in has nobody to write to')
   return doubts
 }
+
+/** What coaches need in their rows, in a database for real use. */
+export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
+  const [coaches] = await sql<{ count: number; phoneless: string[] | null; poor: string[] | null }[]>`
+    select count(*)::int,
+      array_agg(email) filter (where coalesce(phone, '') = '') as phoneless,
+      array_agg(email) filter (where not exists (select from coach_tokens where coach_email = email and balance > 0)) as poor
+    from coaches where role in ('senior', 'studio_owner')`
+  const { count, phoneless, poor } = coaches!
+  if (!count) return ['There is no coach yet: README.md, "The first people"']
+  return [
+    ...(phoneless ? [`No phone, so trainees can't write or call: ${some(phoneless)}`] : []),
+    ...(poor ? [`No credits for the AI: ${some(poor)}`] : []),
+  ]
+}
+
+const some = (people: string[]) =>
+  people.length > 3 ? `${people.slice(0, 3).join(', ')} and ${people.length - 3} more` : people.join(', ')
 
 const ADDRESS = /^[^\s@<>",;]+@[^\s@<>",;]+\.[^\s@<>",;]+$/
 

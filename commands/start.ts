@@ -1,15 +1,14 @@
 /** `npm start`: everything that is needed, from an empty folder to an address that one can open. */
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import postgres from 'postgres'
 import { Advice } from '../backend/advice.ts'
 import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
-import { doubtsAbout } from '../backend/doubts.ts'
+import { doubtsAbout, doubtsAboutCoaches } from '../backend/doubts.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings } from '../backend/settings.ts'
-import { type ExampleAccount, fillExample, isEmpty } from '../example/example.ts'
+import { closeExample } from '../example/close.ts'
+import { accountsFile, exampleAccountsIn, fillExample, isEmpty } from '../example/example.ts'
 import { buildPages } from './build.ts'
 import { fillLibraries } from './libraries.ts'
 import { preparePostgres } from './system.ts'
@@ -19,6 +18,7 @@ preparePostgres()
 
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
 let server: Server | undefined
+const doubts: string[] = []
 let ending: Promise<void> | undefined
 // The same signal may come twice, and the second one must not cut the end short.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
@@ -27,8 +27,8 @@ try {
   await Promise.all([buildPages().then(() => shareAssets(settings.dataDir, 'dist')), prepareDatabase()])
   server = await startServer(settings, 'dist')
   console.log(`\n  ${server.url}\n`)
-  for (const doubt of doubtsAbout(settings)) console.error(`  ${doubt}`)
-  printAccounts()
+  for (const doubt of [...doubtsAbout(settings), ...doubts]) console.error(`  ${doubt}`)
+  if (settings.development) printAccounts()
 } catch (error) {
   if (!ending) {
     const isTaken = (error as { code?: string }).code === 'EADDRINUSE'
@@ -57,19 +57,18 @@ async function prepareDatabase() {
     const applied = await migrate(sql)
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)
     await fillLibraries(sql)
-    if (settings.development && (await isEmpty(sql))) {
-      await fillExample(sql, settings)
-    }
+    if (!settings.development)
+      doubts.push(...(await closeExample(sql, settings)), ...(await doubtsAboutCoaches(sql)))
+    else if (await isEmpty(sql)) await fillExample(sql, settings)
   } finally {
     await sql.end()
   }
 }
 
 function printAccounts() {
-  const file = join(settings.dataDir, 'accounts.json')
-  if (!existsSync(file)) return
-  const accounts: ExampleAccount[] = JSON.parse(readFileSync(file, 'utf8'))
-  console.log(`  Example accounts (${file}):`)
+  const accounts = exampleAccountsIn(settings)
+  if (!accounts.length) return
+  console.log(`  Example accounts (${accountsFile(settings)}):`)
   for (const { role, email, password } of accounts) {
     console.log(`  ${role.padEnd(14)} ${email.padEnd(34)} ${password}`)
   }

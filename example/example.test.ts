@@ -1,9 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createAccount, setPassword } from '../backend/identity/accounts.ts'
+import { signIn } from '../backend/identity/sessions.ts'
 import { readSettings } from '../backend/settings.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
+import { closeExample } from './close.ts'
 import { roni } from './coaches.ts'
 import { type ExampleAccount, fillExample, isEmpty } from './example.ts'
 
@@ -53,4 +56,31 @@ test('nothing has happened in the future, and every chat is with the coach whom 
     await db.sql`select client_email from messages m join clients c on c.email = client_email
       where m.coach_email <> c.coach_email`,
   ).toEqual([])
+})
+
+test('started for real use, a trial copy lets nobody of its example in, and real people as before', async () => {
+  const settings = readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production' })
+  const backend = { settings, sql: db.sql }
+  const enter = ({ email, password }: Pick<ExampleAccount, 'email' | 'password'>) =>
+    signIn(backend, email, password, () => null).then(
+      () => true,
+      () => false,
+    )
+  // The owner's real address, with the password that was printed for it; and a coach who set his own.
+  const owner = { ...accounts[0]!, email: 'owner@coaching.example' }
+  await db.sql`update identity.accounts set email = ${owner.email} where email = ${accounts[0]!.email}`
+  writeFileSync(join(dataDir, 'accounts.json'), JSON.stringify([owner, ...accounts.slice(1)]))
+  const real = { email: 'coach@coaching.example', password: 'his own' }
+  await createAccount(db.sql, real.email, real.password)
+  expect([await enter(owner), await enter(accounts[1]!), await enter(real)]).toEqual([true, true, true])
+
+  expect(await closeExample(db.sql, settings)).toEqual([expect.stringContaining("example's people")])
+  for (const account of [owner, ...accounts])
+    expect([account.email, await enter(account)]).toEqual([account.email, false])
+  expect(
+    await db.sql`select email from identity.sessions join identity.accounts a on a.id = account_id`,
+  ).toEqual([{ email: real.email }])
+  await setPassword(db.sql, owner.email, 'a new one')
+  await closeExample(db.sql, settings)
+  expect([await enter({ ...owner, password: 'a new one' }), await enter(real)]).toEqual([true, true])
 })

@@ -3,7 +3,7 @@
  * deputy, his trainees and what they logged. Each feature adds its chapter.
  */
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Sql, TransactionSql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
@@ -85,10 +85,18 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
     await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password)))
   })
   mkdirSync(settings.dataDir, { recursive: true })
-  writeFileSync(join(settings.dataDir, 'accounts.json'), `${JSON.stringify(accounts, null, 2)}\n`, {
+  writeFileSync(accountsFile(settings), `${JSON.stringify(accounts, null, 2)}\n`, {
     mode: 0o600,
   })
   return accounts
+}
+
+export const accountsFile = ({ dataDir }: Settings): string => join(dataDir, 'accounts.json')
+
+/** Those that were made here; none in a folder without an example. */
+export function exampleAccountsIn(settings: Settings): ExampleAccount[] {
+  const file = accountsFile(settings)
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : []
 }
 
 async function tellChapters(sql: TransactionSql, settings: Settings) {
