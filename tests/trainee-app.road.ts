@@ -5,6 +5,8 @@ import { expect, notice, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
 const renewCard = (page: Page) => page.locator('#hl-renew')
+/** Browsers that are driven are never hidden. */
+const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
 /** How the server answers questions about a table, until told otherwise. */
 const refuse = (page: Page, table: string, status: number, code: string) =>
@@ -89,7 +91,7 @@ test('a coach who trains changes over to his panel and back', async ({ pageOf })
   await expect(home(page)).toBeVisible()
 })
 
-test('what could not be read looks like none, and comes by itself when the line is back', async ({
+test('what could not be read is said to be missing, and comes by itself when the line is back', async ({
   pageOf,
 }) => {
   const page = await pageOf('trainee')
@@ -97,7 +99,7 @@ test('what could not be read looks like none, and comes by itself when the line 
     await refuse(page, table, 500, '57014')
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
-  await expect(page.getByText('תוכנית אימונים תתווסף בקרוב 💪')).toBeVisible()
+  await expect(page.getByText('התוכנית לא נטענה')).toBeVisible()
   await page.unrouteAll()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
@@ -117,6 +119,39 @@ test('a row that could not be read is never taken for none', async ({ pageOf }) 
   await page.reload()
   await page.getByRole('button', { name: 'התחבר מחדש' }).click()
   await page.waitForURL('/login/')
+})
+
+test('who comes back to the app finds what his coach has just saved, and a workout goes on undisturbed', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.getByRole('button', { name: '▶ החל אימון' }).first().click()
+  await page
+    .getByRole('textbox', { name: /^ק"ג, סט 1/ })
+    .first()
+    .fill('61')
+  const active = [{ day: 'יום חדש', muscles: [], exercises: [] }]
+  await sql`update training_plans set plan = ${sql.json({ active, archive: [] })} where client_email = 'uri@example.test'`
+  await sql`update clients set coaching_end = current_date + 300 where email = 'uri@example.test'`
+  await comeBack(page)
+  await expect(page.getByText('יום חדש')).toBeAttached()
+  await expect(page.getByRole('textbox', { name: /^ק"ג, סט 1/ }).first()).toHaveValue('61')
+  await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
+  await page.getByRole('button', { name: 'לצאת' }).click()
+  await expect(page.locator('#timer-card')).toContainText('300')
+})
+
+test('a trainee who waits for his coach is let in when he looks again', async ({ pageOf, sql }) => {
+  await sql`update clients set email = 'later@example.test' where email = 'uri@example.test'`
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await expect(page.getByText('ממתין לאישור מאמן')).toBeVisible()
+  await sql`update clients set email = 'uri@example.test' where email = 'later@example.test'`
+  await comeBack(page)
+  await expect(home(page)).toBeVisible()
 })
 
 test('a coach without a trainee row waits for a coach, with the way to his panel', async ({ pageOf }) => {

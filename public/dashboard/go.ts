@@ -44,7 +44,8 @@ export const showSection = (id: string): void => document.getElementById(id)?.sc
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
 const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
 
-export const goTrainingPlan = (): void => scopeWorkouts(['renewal-section', 'plan-training-section'])
+export const goTrainingPlan = (): void =>
+  scopeWorkouts(['health-decl-banner', 'renewal-section', 'plan-training-section'])
 
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])

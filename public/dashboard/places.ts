@@ -20,6 +20,7 @@ import { loadCoachBranding } from './app/brand/brand.ts'
 import { countdown } from './app/coaching/countdown.ts'
 import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
+import { declarationBanner } from './body/declaration/banner.ts'
 import { checkHealthDecl } from './body/declaration/signed.ts'
 import { loadProgressEntries } from './body/measured/entry.ts'
 import { weighStrip } from './body/measured/strip.ts'
@@ -95,7 +96,7 @@ const workoutSections: readonly Place[] = [
   soon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
   soon('week-summary-card', () => import('./daily/today/week-summary.ts').then((m) => m.weekSummaryCard)),
   soon('today-card', () => import('./daily/today/today-card.ts').then((m) => m.todayCard)),
-  soon('health-decl-banner', () => import('./body/declaration/banner.ts').then((m) => m.declarationBanner)),
+  declarationBanner,
   soon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
   soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
   soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),

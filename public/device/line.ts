@@ -37,6 +37,9 @@ export function whenLineIsBack(run: () => unknown): () => void {
   }
 }
 
+/** The same, to wait for. */
+export const lineIsBack = (): Promise<void> => new Promise((done) => void whenLineIsBack(done))
+
 async function ask(): Promise<void> {
   pause = Math.min(2 * pause, LONGEST)
   lastAsked = Date.now()

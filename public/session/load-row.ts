@@ -11,15 +11,19 @@ export const errLine = ({ code, status, message }: Failure): string =>
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
 
+/** Nobody waits for longer before he is told. */
+const PATIENCE = 20_000
+
 /** The first answer without an error, or the last failed one. A spent token is renewed once. */
 export async function loadRow<T>(
   run: () => PromiseLike<Answer<T>>,
   renew: () => Promise<unknown>,
   tries = 4,
 ): Promise<Answer<T>> {
+  const end = Date.now() + PATIENCE
   for (let attempt = 0; ; attempt++) {
     const answer = await run()
-    if (!answer.error || attempt === tries - 1) return answer
+    if (!answer.error || attempt === tries - 1 || Date.now() > end) return answer
     // Issued in the future, by the server's clock: a new token would be issued later still.
     if (answer.error.code === 'PGRST303') await pause(2000 * 2 ** attempt)
     else if (attempt === 0 && isAuthErr(answer.error)) await renew()

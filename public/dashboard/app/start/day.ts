@@ -4,12 +4,12 @@
  */
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, loads, returns } from '../../places.ts'
-import { readPlans } from '../../read.ts'
-import { app, beginsDay } from '../../state.ts'
+import { readPlans, readTrainee } from '../../read.ts'
+import { beginsDay } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
@@ -20,8 +20,14 @@ export function beginEarly(): void {
   for (const load of earlyLoads) void guarded(() => load(stage.today))
 }
 
-export const loadAll = (): Promise<unknown> =>
-  Promise.all(loads.map((load) => queueLoad(() => guarded(() => load(stage.today)))))
+const PATIENCE = 3
+
+/** All that comes after his plans, for which it waits a little, and not for one that hangs. */
+export async function loadRest(plans: Promise<unknown>): Promise<void> {
+  await within(PATIENCE, plans)
+  const loading = loads.map((load) => queueLoad(() => guarded(() => load(stage.today))))
+  await within(PATIENCE, Promise.all(loading))
+}
 
 /** One card that fails is one card less, and never the end of the start. */
 async function guarded(work: () => unknown): Promise<void> {
@@ -41,9 +47,11 @@ export function watchDays(): void {
   waitForMidnight()
 }
 
+/** His coach may have changed plan, menu or end date since he last looked. */
 async function comeBack(): Promise<void> {
   const isNewDay = todayStr() !== stage.today.date
   if (isNewDay) beginDay()
+  else void Promise.all([readTrainee(), readPlans()])
   for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
 }
 
@@ -56,12 +64,9 @@ function beginDay(): void {
 
 /** Everything that was read at the start, once more. */
 export async function readDay(): Promise<void> {
-  const { data, error } = await sb.from('clients').select().eq('email', app.currentEmail).maybeOne()
-  if (error) return void whenLineIsBack(readDay)
-  if (data) app.clientData = data
+  await within(PATIENCE, readTrainee())
   beginEarly()
-  await readPlans()
-  await loadAll()
+  await loadRest(readPlans())
 }
 
 /**

@@ -1,18 +1,20 @@
 /** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
 import { sb } from '../../../backend.ts'
+import { lineIsBack } from '../../../device/line.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { loadRow } from '../../../session/load-row.ts'
+import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
-import { redraw } from '../../../ui/draw.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { where } from '../../go.ts'
 import { wishes } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { bring, bringAll } from '../../soon.ts'
-import { app } from '../../state.ts'
+import { app, asHim, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
-import { beginEarly, loadAll, readDay, watchDays } from './day.ts'
+import { beginEarly, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
 import { stage } from './stage.ts'
 
@@ -26,37 +28,61 @@ export async function init(): Promise<void> {
 
   // A gym may lie in a cellar: once the home screen shows, a workout soon needs no line from its first set to its last.
   void bring('plan-training-section')
+  void readIsCoach()
   const ahead = { email: app.currentEmail, plans: readPlans() }
-  const [coach, trainee] = await readWho()
-  app.isCoach = !!coach.data
-  app.clientData = trainee.data
-  if (trainee.error) stage.error = { failure: trainee.error, token: await zvTokenDiag() }
-  stage.now = trainee.error ? 'failed' : trainee.data ? 'app' : 'waiting'
-  if (trainee.data) beginEarly()
-  redraw()
-  hideLoader()
-  if (!trainee.error) void loadInvitation()
-  if (!trainee.data) return
-
+  app.clientData = await findTrainee()
+  const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
+  stage.now = 'app'
+  beginEarly()
+  show()
   watchDays()
-  await ahead.plans
-  if (ahead.email !== app.currentEmail || Object.values(app.reading).includes('failed')) await readPlans()
-  await loadAll()
+
+  await loadRest(isLate ? readPlans() : ahead.plans)
   // He may have gone somewhere himself meanwhile.
   if (where.screen === 'home') wish?.()
   await bringAll()
 }
 
-/** Asked again when the first question brought to light that he has another address by now. */
-async function readWho() {
+function show(): void {
+  redraw()
+  hideLoader()
+  void loadInvitation()
+}
+
+/**
+ * While his row can't be read, or isn't there, the page says so. It looks again when the line is back, and whenever he
+ * does: his coach may have added him.
+ */
+async function findTrainee(): Promise<Trainee> {
   for (;;) {
-    const email = app.currentEmail
-    const rows = await Promise.all([
-      loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
+    const { data, error } = await asHim((email) =>
       loadRow(() => sb.from('clients').select().eq('email', email).maybeOne(), sb.auth.renew),
-    ])
-    if (email === app.currentEmail) return rows
+    )
+    if (data) return data
+    stage.error = error && { failure: error, token: await zvTokenDiag() }
+    stage.now = error ? 'failed' : 'waiting'
+    show()
+    await (error && isPassing(error) ? lineIsBack() : looksAgain())
   }
+}
+
+const looksAgain = (): Promise<void> =>
+  new Promise((done) => {
+    const look = () => {
+      if (document.hidden) return
+      document.removeEventListener('visibilitychange', look)
+      done()
+    }
+    document.addEventListener('visibilitychange', look)
+  })
+
+/** Nothing waits for it: it only brings him the way to his panel. */
+async function readIsCoach(): Promise<void> {
+  const { data } = await asHim((email) =>
+    loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
+  )
+  app.isCoach = !!data
+  changed()
 }
 
 /** What was being read under the old address came back empty, so it is read again. */

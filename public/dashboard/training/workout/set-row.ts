@@ -33,6 +33,8 @@ export const setRow = (row: Row): unknown => guard([row.set, row.label], () => v
 function view({ set, place, number, label, turn }: Row): TemplateResult {
   const [type, tone] = TYPES[set.set_type] ?? []
   const goal = goalOf(set)
+  // In a set that is done, an empty field is empty: a hint there would look like what he did.
+  const hint = (value: unknown) => (set.completed ? '' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
   return html`
     <li class=${`set ${state}`} style=${`--turn: ${turn}`}>
@@ -48,16 +50,14 @@ function view({ set, place, number, label, turn }: Row): TemplateResult {
       ${numberInput({
         label: `ק"ג, סט ${label}`,
         value: readNumber(set.weight),
-        placeholder: String(
-          (set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg) || '',
-        ),
+        placeholder: hint(set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg),
         input: (kilos) => write(place, number, 'weight', kilos),
       })}
       ${numberInput({
         label: `חזרות, סט ${label}`,
         whole: true,
         value: readNumber(set.reps, true),
-        placeholder: String(set.prev_reps || (goal && set.reps_max) || ''),
+        placeholder: hint(set.prev_reps || (goal && set.reps_max)),
         input: (reps) => write(place, number, 'reps', reps),
       })}
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(place, number))}>

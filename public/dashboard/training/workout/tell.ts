@@ -3,7 +3,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
 import { isPassing, newEntry } from '../../../session/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
@@ -53,6 +53,6 @@ async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<bool
   for (;;) {
     const { error } = await send()
     if (!error || !isPassing(error)) return !error
-    await new Promise<void>((done) => whenLineIsBack(done))
+    await lineIsBack()
   }
 }
