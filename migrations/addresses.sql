@@ -14,14 +14,6 @@ where relnamespace in ('public'::regnamespace, 'private'::regnamespace, 'storage
 
 drop function if exists private.folder_of(text);
 
-/* A folder as it is written in a link. */
-create or replace function private.in_link(folder text) returns text
-language sql immutable as $$
-  select string_agg(case when sign ~ '[A-Za-z0-9_.!~*''()-]' then sign
-    else regexp_replace(upper(encode(convert_to(sign, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by place)
-  from string_to_table(folder, null) with ordinality as s (sign, place)
-$$;
-
 /* A link into a folder of the old address, after the folder has moved; any other link as it is. */
 create or replace function private.moved_link(link text, p_old text, p_new text) returns text
 language plpgsql immutable strict as $$

@@ -46,6 +46,7 @@ async function callFunction(functions: ReturnType<typeof functionRoutes>, name: 
 
 async function keepHouse(backend: Backend) {
   await backend.sql`delete from scheduler.runs where due_at < now() - interval '7 days'`
+  await runAtLeisure(backend, 'storage.remove_unnamed')
   await clearRemoved(backend)
   await clearAbandoned(backend.settings.dataDir)
 }
