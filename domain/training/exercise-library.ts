@@ -39,7 +39,7 @@ export interface CustomExerciseRow {
   cues?: string | null
 }
 
-interface CoachExerciseRow extends CustomExerciseRow {
+export interface CoachExerciseRow extends CustomExerciseRow {
   thumb_url?: string | null
 }
 

@@ -1,5 +1,5 @@
 /** The reference libraries are large, so they load once the list of trainees is on screen. */
-
+import { within } from '../device/line.ts'
 import { loadFoodItems } from './food/foods/library.ts'
 import { loadExerciseLibrary } from './training/exercises/library.ts'
 
@@ -9,5 +9,7 @@ export function loadLibraries(): void {
   libsReady = Promise.allSettled([loadExerciseLibrary(), loadFoodItems()])
 }
 
-/** Await it before using the whole libraries. It never rejects. */
-export const ensureLibs = async (): Promise<void> => void (await libsReady)
+const PATIENCE = 20
+
+/** Await it before using the whole libraries. Where they don't come, work goes on with what is there. */
+export const ensureLibs = async (): Promise<void> => void (await within(PATIENCE, libsReady))

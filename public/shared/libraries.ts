@@ -1,4 +1,4 @@
-/** The parts of the exercise and food libraries that all pages share. Null: it could not be read. */
+/** The parts of the exercise and food libraries that all pages share. Null: it could not be read. Undefined: no answer came. */
 import type { FoodFileRecord } from '../../domain/nutrition/foods.ts'
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../domain/training/exercise-library.ts'
 import { sb } from '../backend.ts'
@@ -7,13 +7,15 @@ export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/streng
 
 export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json')
 
-async function readFile<Row>(address: string): Promise<Row[] | null> {
+const PATIENCE = 30_000
+
+async function readFile<Row>(address: string): Promise<Row[] | null | undefined> {
   try {
-    const answer = await fetch(address)
+    const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) })
     const records: unknown = answer.ok && (await answer.json())
     return Array.isArray(records) ? records : null
-  } catch {
-    return null
+  } catch (failure) {
+    return (failure as Error).name === 'TimeoutError' ? undefined : null
   }
 }
 

@@ -6,6 +6,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import type { Library } from '../../../../domain/nutrition/alternatives.ts'
 import { type Food, type Foods, fileFoods, withOwnFoods } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import { selfHealSW } from '../../../device/self-heal.ts'
 import { readFoodFile } from '../../../shared/libraries.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -32,9 +33,10 @@ export const foodLibrary = (): Library => library
 /** Never fails: without the file the coach's own foods are all there are. */
 export async function loadFoodItems(): Promise<void> {
   const [records] = await Promise.all([readFoodFile(), readOwn()])
-  file = records ? fileFoods(records) : []
+  if (records) file = fileFoods(records)
   show()
-  if (!records) void selfHealSW()
+  if (!records || own.hasFailed) whenLineIsBack(loadFoodItems)
+  if (records === null) void selfHealSW()
 }
 
 /** Reads the coach's own foods again. */

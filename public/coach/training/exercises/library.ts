@@ -4,38 +4,52 @@
  */
 import {
   baseLibrary,
+  type CoachExerciseRow,
+  type CustomExerciseRow,
+  type ExerciseFileRecord,
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../../domain/training/exercise-library.ts'
 import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import { selfHealSW } from '../../../device/self-heal.ts'
 import { readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 
-/** File and platform entries as they were loaded; null when the file could not be read. */
-let base: readonly LibraryExercise[] | null = []
+/** As they were last read. The file is the bulk of it: without one there is no library. */
+const parts = {
+  file: null as ExerciseFileRecord[] | null,
+  additions: [] as CustomExerciseRow[],
+  own: [] as CoachExerciseRow[],
+}
 let library: readonly LibraryExercise[] = []
+let hasFailed = false
 let isWhole = false
 
 export const exerciseLibrary = (): readonly LibraryExercise[] => library
-export const libraryFailed = (): boolean => base === null
+export const libraryFailed = (): boolean => hasFailed
 /** All of its three sources were read. Only then is an exercise that it lacks gone. */
 export const libraryIsWhole = (): boolean => isWhole
 
 export async function loadExerciseLibrary(): Promise<void> {
   const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
-  if (!file && base?.length) return // read again, without an answer: what is known stays
-  base = file && baseLibrary(file, additions ?? [])
   isWhole = !!(file && additions && own)
-  show(base ? mergeCoachExercises(base, own ?? []) : [])
-  if (!base) void selfHealSW()
+  if (!isWhole) whenLineIsBack(loadExerciseLibrary)
+  if (file) parts.file = file
+  if (additions) parts.additions = additions
+  if (own) parts.own = own
+  hasFailed = !parts.file
+  show()
+  if (hasFailed && file === null) void selfHealSW()
 }
 
-/** Reads the coach's films again and lays them over the list as first loaded. Without an answer those known stay. */
+/** Reads the coach's films again. Without an answer those known stay. */
 export async function loadCoachExercises(): Promise<void> {
   const own = await readOwn()
-  if (base && own) show(mergeCoachExercises(base, own))
+  if (!own) return
+  parts.own = own
+  show()
 }
 
 /** Of two films whose names differ in letter case only, the one stored last stands in the library. */
@@ -48,7 +62,8 @@ async function readOwn() {
   return data
 }
 
-function show(next: readonly LibraryExercise[]): void {
-  library = next
+function show(): void {
+  const { file, additions, own } = parts
+  library = file ? mergeCoachExercises(baseLibrary(file, additions), own) : []
   changed()
 }

@@ -78,6 +78,6 @@ async function look(names: readonly string[]): Promise<void> {
   }
   if (!isMissing(names) || libraries.fileFoods) return
   const records = await readFoodFile()
-  libraries.fileFoods = records && fileFoods(records)
+  libraries.fileFoods = records ? fileFoods(records) : null
   changed()
 }
