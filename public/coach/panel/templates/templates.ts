@@ -5,11 +5,12 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, openCard } from '../../card.ts'
@@ -60,32 +61,34 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (succeeded(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
 }
 
+/** One opening of it. */
 interface Library {
   editor: TemplateEditor
   card: Card
-  sheet: Dialog
+  sheet?: Dialog
 }
 
-export function openTemplates(editor: TemplateEditor): void {
-  const sheet = openSheet({ title: words[editor.kind].title, place: 'side' }, skeleton())
-  void list({ editor, card: openCard(), sheet })
-}
-
-async function list(library: Library): Promise<void> {
-  const { editor, sheet } = library
-  const { data, error } = await sb
+const templates = reading(({ editor }: Library) =>
+  sb
     .from('plan_templates')
     .select()
     .eq('coach_email', panel.coachEmail)
     .eq('kind', editor.kind)
-    .order('created_at', 'desc')
-  if (error) return sheet.draw(loadFailed(() => list(library), undefined, error.message))
-  sheet.draw(
-    data.length
-      ? html`<ul class="list">${data.map((template) => row(template, library))}</ul>`
-      : empty({ icon: '📚', text: 'אין תבניות עדיין — בנה תוכנית ולחץ "💾 שמור כתבנית"' }),
+    .order('created_at', 'desc'),
+)
+
+export function openTemplates(editor: TemplateEditor): void {
+  const library: Library = { editor, card: openCard() }
+  library.sheet = openSheet({ title: words[editor.kind].title, place: 'side' }, () =>
+    templates.view(library, 'התבניות לא נטענו', (rows) => list(library, rows)),
   )
+  void templates.load(library)
 }
+
+const list = (library: Library, rows: readonly Template[]): TemplateResult =>
+  rows.length
+    ? html`<ul class="list">${rows.map((template) => row(template, library))}</ul>`
+    : empty({ icon: '📚', text: 'אין תבניות עדיין — בנה תוכנית ולחץ "💾 שמור כתבנית"' })
 
 function row({ id, name, plan, created_at }: Template, library: Library): TemplateResult {
   const count = Array.isArray(plan) ? plan.length : 0
@@ -114,7 +117,7 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
   if (!card.isOpen()) return toast('בחר מתאמן קודם', 'err')
 
   // Closed first: a page under an open sheet does not scroll.
-  await sheet.close()
+  await sheet!.close()
   editor.replace(plan)
   toast('התבנית הוחלה — בדוק ולחץ שמור ✓')
 }
@@ -122,5 +125,5 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
 async function deleteTemplate(id: number, library: Library): Promise<void> {
   if (!(await ask('למחוק את התבנית?', { yes: 'מחק', danger: true }))) return
   const deletion = sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await deletion)) await list(library)
+  if (succeeded(await deletion)) await templates.load(library)
 }
