@@ -12,10 +12,12 @@ import { contentIsLocked } from '../coaching/period.ts'
 
 export function detail(today: Today): TemplateResult {
   const { workoutScope } = where
-  const sections = tabs.find(({ name }) => name === where.tab)?.sections ?? []
+  const tab = tabs.find(({ name }) => name === where.tab)
+  const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   return html`
     <main class="page" id="detail-view" tabindex="-1">
+      <h1 class="unseen">${tab?.label}</h1>
       ${viewsOf(shownSections(arrived(heads), today))}
       ${viewsOf(shownSections(arrived(inScope), today).map(locked))}
     </main>

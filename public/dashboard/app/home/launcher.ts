@@ -22,6 +22,7 @@ export function launcher(today: Today): TemplateResult {
     shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
   return html`
     <main class="page" id="home-launcher" tabindex="-1">
+      <h1 class="unseen">בית</h1>
       ${chips()}
       ${viewsOf(shownOf(homeSlots))}
       ${surfaces([shownOf(homeLines)])}

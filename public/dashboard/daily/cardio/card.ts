@@ -30,12 +30,12 @@ function view(): TemplateResult | null {
 
 function clock(): TemplateResult {
   const figures = cardioFigures()
-  const { isRunning, isDone, minutes, target, tone } = figures
+  const { isRunning, isDone, minutes, target, text, tone } = figures
   return html`
     <div class=${`row ${tone}`}>
       <button
         type="button" class=${`dial ${isRunning ? 'running' : ''}`}
-        aria-label=${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} @click=${press(toggleCardio)}
+        aria-label=${`${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} ${text}`} @click=${press(toggleCardio)}
       >${drawing(figures)}</button>
       <div class="grow">
         <h2>אירובי היום</h2>
