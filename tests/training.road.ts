@@ -1,6 +1,6 @@
 /** A coach builds training plans with his hands, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
-import { expect, hang, notice, openPlan, openTrainee, secondTab, test, trainee } from './road.ts'
+import { expect, hang, loseAnswer, notice, openPlan, openTrainee, secondTab, test, trainee } from './road.ts'
 
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 
@@ -183,6 +183,26 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
   await other.getByRole('button', { name: 'שמור את שלי' }).click()
   await isSaved(again)
   expect(await days()).toEqual([...before, 'מהטלפון', 'שוב מהטלפון'])
+})
+
+test('a plan whose save was not answered is not taken for somebody else’s by the next save', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'נועם פרץ')
+  const plan = await openPlan(panel)
+  const mend = await loseAnswer(panel, 'training_plans/update')
+  await press(plan, 'הוסף יום')
+  await panel.keyboard.type('יום בבריכה')
+  await press(plan, 'שמור תוכנית')
+  await notice(panel, 'שגיאה בשמירה')
+  mend()
+  await plan.getByLabel('שם יום').last().fill('יום בבריכה הגדולה')
+  await press(plan, 'שמור תוכנית')
+  await notice(panel, 'תוכנית נשמרה ✓')
+  const [row] =
+    await sql`select plan->'active'->-1->>'day' as day from training_plans where client_email = ${NOAM}`
+  expect(row!.day).toBe('יום בבריכה הגדולה')
 })
 
 test('a card that is reopened while its plan is being saved shows the saved one', async ({ panel }) => {

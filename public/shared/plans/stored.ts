@@ -54,6 +54,8 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   const key = `${table} ${email}`
   /** When the state that the editor knows was written. Null: there was none. */
   let seen: string | null = null
+  /** What was sent since, and may have been stored: no answer came. */
+  let unanswered: object[] = []
 
   const look = () => rows.select().eq('client_email', email).maybeOne()
 
@@ -74,16 +76,22 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
 
   async function save(values: object): Promise<Saved<T>> {
     const { data, error } = await write(values)
-    if (error) return { how: 'failed', error }
+    if (error) {
+      if (!error.status || error.status >= 500) unanswered.push(values)
+      return { how: 'failed', error }
+    }
     if (data[0]) {
       seen = data[0].updated_at
+      unanswered = []
       return { how: 'saved' }
     }
     const now = await look()
     if (now.error) return { how: 'failed', error: now.error }
     const stored = now.data
     if (stored && stored.updated_at === seen) return { how: 'failed' }
-    const answer = stored ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
+    const isOurs = stored && unanswered.some((sent) => holds(stored, sent))
+    const answer =
+      stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }
     seen = stored?.updated_at ?? null
     return answer === 'mine' ? save(values) : { how: 'theirs', stored: stored as unknown as Row<T> }
@@ -114,6 +122,23 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
       return saving
     },
   }
+}
+
+const holds = (row: object, sent: object): boolean =>
+  Object.entries(sent).every(
+    ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
+  )
+
+/** The database keeps documents in an order of its own. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false
+  const keys = (of: object) => Object.keys(of).filter((key) => of[key as keyof typeof of] !== undefined)
+  const names = keys(one)
+  return (
+    names.length === keys(other).length &&
+    names.every((name) => isSame(one[name as keyof typeof one], other[name as keyof typeof other]))
+  )
 }
 
 const whichStays = (changed: string) =>
