@@ -1,7 +1,7 @@
 /** A coach pays for AI work with credits, sees where they went, and asks for more. */
 import type { Page } from '@playwright/test'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, loseAnswer, openPlan, openTrainee, test, unfold } from './road.ts'
 
 const roni = 'roni@example.test'
 const badge = (page: Page) => page.getByTitle('היסטוריית שימוש')
@@ -52,9 +52,11 @@ test('who lacks credits is led to the shop, and asks once for the pack that he c
   await question.getByRole('button', { name: 'אישור' }).click()
 
   const shop = page.getByRole('dialog', { name: 'רכישת טוקנים' })
-  await page.route('**/rest/v1/token_requests/insert', (route) => route.abort(), { times: 1 })
+  const mend = await loseAnswer(page, 'token_requests/insert')
   await shop.getByRole('button', { name: '1,100' }).click()
   await shop.getByRole('button', { name: 'שלחתי בביט — בקש אישור' }).click()
+  await expect(shop).toContainText('שגיאה — נסה שוב')
+  mend()
   await shop.getByRole('button', { name: 'שגיאה — נסה שוב' }).dblclick()
   await expect(shop).toContainText('✅ הבקשה נשלחה! האדמין יאשר בקרוב')
   await expect(shop).toBeHidden()

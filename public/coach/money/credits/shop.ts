@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { settings } from '../../../settings.ts'
 import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
@@ -75,14 +76,15 @@ function selectTokenPkg(shop: Shop, pack: CreditPack): void {
 
 const MOMENT = 2500
 
+const send = sendOnce()
+
 async function submitTokenRequest(opening: Opening): Promise<void> {
   const shop = shopOf(opening)
   const { tokens, price } = shop.chosen!
   shop.state = 'sending'
   changed()
-  const { error } = await sb
-    .from('token_requests')
-    .insert({ coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price })
+  const request = { coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price }
+  const { error } = await send(request, (entry) => sb.from('token_requests').insert({ ...request, entry }))
   shop.state = error ? 'failed' : 'sent'
   changed()
   if (!error) setTimeout(opening.close, MOMENT)
