@@ -20,6 +20,10 @@ create table if not exists token_usage (
   refunded_at   timestamptz
 );
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
+alter table token_usage add column if not exists entry uuid;          -- the press that was charged
+alter table token_usage add column if not exists is_open boolean not null default false; -- its result is not stored yet
+create unique index if not exists idx_token_usage_entry on token_usage (coach_email, entry) where entry is not null;
+create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
 
 create table if not exists client_token_spends (
@@ -32,6 +36,10 @@ create table if not exists client_token_spends (
   refunded_at  timestamptz
 );
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
+alter table client_token_spends add column if not exists entry uuid;
+alter table client_token_spends add column if not exists is_open boolean not null default false;
+create unique index if not exists idx_token_spends_entry on client_token_spends (client_email, entry) where entry is not null;
+create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
 alter table client_token_spends enable row level security;
 
 drop policy if exists ct_sel on coach_tokens;
@@ -109,38 +117,58 @@ create or replace function private.has_wallet(p_email text) returns boolean
 language sql stable as
 $$ select exists (select from coaches where email = p_email and role is distinct from 'pending') $$;
 
-/* Charges a piece of AI work before it starts. Who is coach and trainee at once pays as a coach. */
-create or replace function spend_tokens(p_amount int, p_label text, p_kind text default 'plan') returns json
+/* Was this charged for what is there already? All else is paid in advance, and can come to nothing. */
+create or replace function private.is_delivered(p_kind text) returns boolean
+language sql immutable as
+$$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
+
+/* Charges a piece of AI work before it starts. Who is coach and trainee at once pays as a coach. With the key of its
+   press it is charged once, however often that is sent, and stays open until `close_charge` says that its result is
+   stored. */
+drop function if exists spend_tokens(int, text, text);
+create or replace function spend_tokens(
+  p_amount int, p_label text, p_kind text default 'plan', p_entry uuid default null
+) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me     constant text := private.must_be_signed_in();
-  charge token_usage;
-  after  int;
-  spend  bigint;
+  me        constant text := private.must_be_signed_in();
+  opens     constant boolean := p_entry is not null and not private.is_delivered(p_kind);
+  remaining int;
+  spend     bigint;
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
 
+  -- Of one press that comes twice at once, the second waits for the wallet, and then finds the first.
   if private.has_wallet(me) then
-    charge := private.charge_coach(me, p_amount, p_kind, p_label);
-    if charge.id is null then
-      return private.insufficient((select balance from coach_tokens where coach_email = me));
+    select balance into remaining from coach_tokens where coach_email = me for update;
+    select id into spend from token_usage where (coach_email, entry) = (me, p_entry);
+    if spend is null then
+      select id, balance_after into spend, remaining from private.charge_coach(me, p_amount, p_kind, p_label);
+      if spend is null then
+        return private.insufficient((select balance from coach_tokens where coach_email = me));
+      end if;
+      update token_usage set entry = p_entry, is_open = opens where id = spend and p_entry is not null;
     end if;
-    return json_build_object('ok', true, 'balance', charge.balance_after, 'actor', 'coach', 'spend_id', charge.id);
+    return json_build_object('ok', true, 'balance', remaining, 'actor', 'coach', 'spend_id', spend);
   end if;
 
   if not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
-  update clients set tokens_balance = tokens_balance - p_amount where email = me and tokens_balance >= p_amount
-  returning tokens_balance into after;
-  if not found then
-    return private.insufficient((select tokens_balance from clients where email = me));
+  select tokens_balance into remaining from clients where email = me for no key update;
+  select id into spend from client_token_spends where (client_email, entry) = (me, p_entry);
+  if spend is null then
+    if coalesce(remaining, 0) < p_amount then return private.insufficient(remaining); end if;
+    update clients set tokens_balance = tokens_balance - p_amount where email = me
+    returning tokens_balance into remaining;
+    insert into client_token_spends (client_email, amount, kind, label, entry, is_open)
+    values (me, p_amount, p_kind, p_label, p_entry, opens)
+    returning id into spend;
   end if;
-  insert into client_token_spends (client_email, amount, kind, label) values (me, p_amount, p_kind, p_label)
-  returning id into spend;
-  return json_build_object('ok', true, 'balance', after, 'actor', 'freelancer', 'spend_id', spend);
+  return json_build_object('ok', true, 'balance', remaining, 'actor', 'freelancer', 'spend_id', spend);
 end $$;
 
 /* Gives back what a failed build cost: a charge of the caller's own, once, within 15 minutes. The two ledgers
-   count their rows apart, so the wallet is chosen as in spend_tokens, never by the number. */
+   count their rows apart, so the wallet is chosen as in spend_tokens, never by the number. A press that was paid back
+   is charged anew if it is sent again. */
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -149,16 +177,16 @@ declare
   after    int;
 begin
   if private.has_wallet(me) then
-    update token_usage set refunded_at = now()
+    update token_usage set refunded_at = now(), entry = null, is_open = false
     where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null
       and created_at > now() - interval '15 minutes'
-      and kind not in ('subscription', 'admin_set', 'photo_plan') -- these are charged for what was delivered
+      and not private.is_delivered(kind)
     returning amount into refunded;
     update coach_tokens set balance = balance + refunded, updated_at = now()
     where coach_email = me and refunded is not null
     returning balance into after;
   else
-    update client_token_spends set refunded_at = now()
+    update client_token_spends set refunded_at = now(), entry = null, is_open = false
     where id = p_spend_id and client_email = me and refunded_at is null
       and created_at > now() - interval '15 minutes'
     returning amount into refunded;
@@ -169,7 +197,62 @@ begin
   if refunded is null then return json_build_object('ok', false, 'reason', 'not_refundable'); end if;
   return json_build_object('ok', true, 'balance', after, 'refunded', refunded);
 end $$;
-grant execute on function spend_tokens(int, text, text), refund_own_tokens(bigint) to signed_in;
+
+/* The result of a build is stored, or was seen and given up: from now on its charge stands. One that was paid back
+   meanwhile is taken again, as far as the wallet holds it. */
+create or replace function close_charge(p_spend_id bigint) returns void
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me   constant text := private.must_be_signed_in();
+  owed int;
+begin
+  if private.has_wallet(me) then
+    perform from coach_tokens where coach_email = me for update;
+    update token_usage set is_open = false where id = p_spend_id and coach_email = me and is_open;
+    select amount into owed from token_usage where id = p_spend_id and coach_email = me and refunded_at is not null;
+    update coach_tokens set balance = balance - owed, updated_at = now() where coach_email = me and balance >= owed;
+    if found then update token_usage set refunded_at = null where id = p_spend_id; end if;
+  else
+    perform from clients where email = me for no key update;
+    update client_token_spends set is_open = false where id = p_spend_id and client_email = me and is_open;
+    select amount into owed from client_token_spends
+    where id = p_spend_id and client_email = me and refunded_at is not null;
+    update clients set tokens_balance = tokens_balance - owed where email = me and tokens_balance >= owed;
+    if found then update client_token_spends set refunded_at = null where id = p_spend_id; end if;
+  end if;
+end $$;
+
+/* Pays back what was charged for builds that came to nothing: their page ended, or never heard that it had paid. No
+   build lasts for half an hour, so one that still runs in another tab is left alone. */
+create or replace function refund_open_charges() returns json
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me        constant text := private.must_be_signed_in();
+  past      constant timestamptz := now() - interval '30 minutes';
+  refunded  int;
+  remaining int;
+begin
+  if private.has_wallet(me) then
+    with dropped as (
+      update token_usage set refunded_at = now(), entry = null, is_open = false
+      where coach_email = me and is_open and created_at < past returning amount)
+    select sum(amount) into refunded from dropped;
+    update coach_tokens set balance = balance + refunded, updated_at = now()
+    where coach_email = me and refunded is not null
+    returning balance into remaining;
+  else
+    with dropped as (
+      update client_token_spends set refunded_at = now(), entry = null, is_open = false
+      where client_email = me and is_open and created_at < past returning amount)
+    select sum(amount) into refunded from dropped;
+    update clients set tokens_balance = coalesce(tokens_balance, 0) + refunded
+    where email = me and refunded is not null
+    returning tokens_balance into remaining;
+  end if;
+  return json_build_object('refunded', coalesce(refunded, 0), 'balance', remaining);
+end $$;
+grant execute on function spend_tokens(int, text, text, uuid), refund_own_tokens(bigint), close_charge(bigint),
+  refund_open_charges() to signed_in;
 
 /* Hours in which an AI answers the coach's trainees: 10 credits each, and 10 for every purchase. They are added
    to the time that he still has, also when he had switched it off. */

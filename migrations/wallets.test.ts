@@ -124,6 +124,59 @@ describe('a refund', () => {
   })
 })
 
+describe.each([
+  ['a coach', coach, 1000, 'token_usage'],
+  ['a self-serve trainee', otherTrainee, 250, 'client_token_spends'],
+])('a build of %s', (_who, me, full, ledger) => {
+  const key = (press: number) => `00000000-0000-4000-8000-00000000001${press}`
+  const press = (number: number, kind = 'plan') =>
+    ask(me, 'spend_tokens(100, $1, $2, $3)', 'תוכנית אימון', kind, key(number))
+  const close = (id: number) => ask(me, 'close_charge($1)', id)
+  /** What the page does when it begins. */
+  const start = () => ask(me, 'refund_open_charges()')
+  const balance = async () =>
+    (
+      await db.sql`
+        select coalesce((select balance from coach_tokens where coach_email = ${me}),
+          (select tokens_balance from clients where email = ${me})) as now`
+    )[0]!.now
+  const later = () => db.sql`update ${db.sql(ledger)} set created_at = created_at - interval '31 minutes'`
+
+  test('is charged once for each press, however often it is sent', async () => {
+    const answers = await Promise.all([press(1), press(1)])
+    expect(answers[0]).toEqual(answers[1])
+    expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 1 })
+    expect(await balance()).toBe(full - 100)
+  })
+
+  test('is paid back at the next start when nothing came of it, and not while it may still run', async () => {
+    await press(1)
+    expect(await start()).toEqual({ refunded: 0, balance: null })
+    await later()
+    const answers = await Promise.all([start(), start()])
+    expect(answers).toContainEqual({ refunded: 100, balance: full })
+    expect(answers).toContainEqual({ refunded: 0, balance: null })
+    expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 2 })
+  })
+
+  test('stays paid once its result is stored, also where that took long', async () => {
+    await close((await press(1)).spend_id)
+    await later()
+    expect(await start()).toMatchObject({ refunded: 0 })
+    const { spend_id } = await press(2)
+    await later()
+    expect(await start()).toMatchObject({ refunded: 100 })
+    await Promise.all([close(spend_id), close(spend_id)])
+    expect(await balance()).toBe(full - 200)
+  })
+
+  test('that was delivered before it was charged is never open', async () => {
+    await press(1, 'photo_plan')
+    await later()
+    expect(await start()).toMatchObject({ refunded: 0 })
+  })
+})
+
 describe('hours of automatic replies', () => {
   const buy = (me: string, hours: number | null) => ask(me, 'buy_autopilot_hours($1)', hours)
   const hoursLeft = async () => {
