@@ -222,6 +222,8 @@ export interface Tables {
       label: string | null
       created_at: string
       refunded_at: string | null
+      entry: string | null
+      is_open: boolean
     }
     needed: 'client_email' | 'amount'
   }
@@ -1174,6 +1176,8 @@ export interface Tables {
       balance_after: number | null
       created_at: string
       refunded_at: string | null
+      entry: string | null
+      is_open: boolean
     }
     needed: 'coach_email' | 'amount' | 'kind'
   }
@@ -1420,6 +1424,10 @@ export interface Procedures {
       receipts: Tables['receipts']['row'][] | null
     } | null
   }
+  close_charge: {
+    args: { p_spend_id: number | null }
+    result: null
+  }
   close_reports: {
     args: { p_post: number | null; p_remove: boolean | null }
     result: number | null
@@ -1645,6 +1653,10 @@ export interface Procedures {
     args: { p_exercises: string[] | null; p_board: string | null }
     result: number | null
   }
+  refund_open_charges: {
+    args: object
+    result: unknown
+  }
   refund_own_tokens: {
     args: { p_spend_id: number | null }
     result: unknown
@@ -1801,7 +1813,7 @@ export interface Procedures {
     }[]
   }
   spend_tokens: {
-    args: { p_amount: number | null; p_label: string | null; p_kind?: string | null }
+    args: { p_amount: number | null; p_label: string | null; p_kind?: string | null; p_entry?: string | null }
     result: unknown
   }
   start_deload: {
