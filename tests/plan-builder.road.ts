@@ -144,7 +144,7 @@ test('of plan and menu, built together, one is refused: it is named, and only it
   const old = await planOf(sql, 'noam@example.test')
   const build = async () => {
     await panel.getByRole('button', { name: 'המאמן השני' }).click()
-    await panel.getByLabel('ימי אימון בשבוע').selectOption('6')
+    await panel.getByLabel('ימי אימון בשבוע').last().selectOption('6')
     await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
   }
   await openTrainee(panel, 'נועם פרץ')

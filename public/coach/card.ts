@@ -16,6 +16,7 @@ export interface Card {
 }
 
 let current: Card | null = null
+const leaving = new WeakMap<Card, (() => void)[]>()
 let releaseBack: (() => Promise<void>) | null = null
 let released: Promise<void> = Promise.resolve()
 
@@ -33,6 +34,16 @@ export const cardIsOpen = (): boolean => current !== null
  */
 export const openCardOf = ({ email }: Card): Card | null => (current?.email === email ? current : null)
 
+/** Runs once another opening, or the lobby, takes the card's place. */
+export const whenLeft = (card: Card, run: () => void): void =>
+  void leaving.set(card, [...(leaving.get(card) ?? []), run])
+
+function put(card: Card | null): void {
+  const before = current
+  current = card
+  if (before) for (const run of leaving.get(before) ?? []) run()
+}
+
 /**
  * Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late.
  * While any card is open, the browser's Back asks `back` instead of leaving the panel.
@@ -47,7 +58,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
     isDeputy: isDeputyFor(email),
     isOpen: () => current === card,
   }
-  current = card
+  put(card)
   panel.activeEmail = email
   panel.lobby = null
   releaseBack ??= onBack(back)
@@ -56,7 +67,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
 
 /** Completes when the browser's history is in order again: go to another page only then. */
 export function leaveCard(): Promise<void> {
-  current = null
+  put(null)
   panel.activeEmail = null
   if (releaseBack) released = releaseBack()
   releaseBack = null

@@ -6,7 +6,7 @@ import { textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { coin } from '../credits/coin.ts'
 import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
-import { type Build, type Built, isBuilding, priceOf, progressOf, runBuild } from './builds.ts'
+import { type Build, type Built, isBuilding, priceOf, progressOf, runBuild, type Work } from './builds.ts'
 import './request-box.css'
 
 export interface Told {
@@ -34,7 +34,7 @@ export const isUnsent = ({ text, files, sent }: AiRequestBox): boolean =>
 export async function buildFrom<Result>(
   box: AiRequestBox,
   build: Build,
-  work: (say: (how: string) => void) => Promise<Result>,
+  work: Work<Result>,
 ): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null
   box.sent = { text: box.text, files: box.files }

@@ -1,5 +1,7 @@
 /** The AI credits of whoever is signed in: what is left, paying for a build, and getting it back. */
 import { sb } from '../../backend.ts'
+import { whenLineIsBack } from '../../device/line.ts'
+import { newEntry, sendOnce } from '../../session/once.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
@@ -42,17 +44,29 @@ function setBalance(balance: number): void {
   changed()
 }
 
-/** For what he has in hand already: where it can't be paid for, it stays his, and nobody is asked anything. */
-export async function chargeDelivered({ amount, label, kind }: Cost): Promise<void> {
-  const { data } = await sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind })
+const spend = ({ amount, label, kind }: Cost, entry: string) =>
+  sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind, p_entry: entry })
+
+/** For what is there already: where it can't be paid for, it stays, and nobody is asked anything. */
+export async function chargeDelivered(cost: Cost, entry = newEntry()): Promise<void> {
+  const { data, error } = await spend(cost, entry)
   if (data) setBalance((data as Booked).balance)
+  else if (!error?.status) whenLineIsBack(() => chargeDelivered(cost, entry))
 }
 
-/** Null when nothing was charged; he has been told why. A balance that is not known is the server's to judge. */
-export async function deductTokens(cost: Cost): Promise<Charge | null> {
-  const { amount, label, kind } = cost
+/** Credits may go though no answer comes. So the next press for the same thing is the same charge, until one has come. */
+const presses = new Map<string, ReturnType<typeof sendOnce>>()
+
+/**
+ * Null when nothing was charged; whoever pays has been told why. A balance that is not known is the server's to judge.
+ * `what`: names what is paid for, among all that may be on its way at once.
+ */
+export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
+  const { amount } = cost
   if (wallet.balance !== null && wallet.balance < amount) return offerShop(cost)
-  const { data, error } = await sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind })
+  const once = presses.get(what) ?? sendOnce()
+  presses.set(what, once)
+  const { data, error } = await once(cost, (entry) => spend(cost, entry))
   if (error) {
     await tell(`שגיאה בעדכון טוקנים: ${error.message}`)
     return null
@@ -83,15 +97,34 @@ async function offerShop({ amount, label }: Cost): Promise<null> {
   return null
 }
 
-/** Gives a charge back, and says whether it did. `name`: what was not built, as in "התוכנית". */
-export async function refundTokens({ spendId, amount }: Charge, name: string): Promise<boolean> {
-  const { data } = await sb.rpc('refund_own_tokens', { p_spend_id: spendId })
+/** What was paid for is stored, or was given up: the charge stands. */
+export async function closeCharge(charge: Charge): Promise<void> {
+  const { error } = await sb.rpc('close_charge', { p_spend_id: charge.spendId })
+  if (error && !error.status) whenLineIsBack(() => closeCharge(charge))
+}
+
+/** What an earlier page paid for, and nobody got. */
+export async function refundOpenCharges(): Promise<void> {
+  const { data } = await sb.rpc('refund_open_charges')
+  const { refunded } = (data ?? { refunded: 0 }) as { refunded: number }
+  if (refunded) toast(`${refunded} טוקנים הוחזרו על בנייה שלא הושלמה`, 'ok', { seconds: 8 })
+}
+
+/**
+ * Gives a charge back, and says whether it did. `name`: what was not built, as in "התוכנית". Without a line it is given
+ * back later, at the latest when the page begins anew.
+ */
+export async function refundTokens(charge: Charge, name: string): Promise<boolean> {
+  const booked = await refund(charge)
+  if (booked?.ok) toast(`${charge.amount} טוקנים הוחזרו — ${name} לא נוצר`)
+  else toast(`${name} לא נוצר — הטוקנים יוחזרו אוטומטית בהמשך`, 'err', { seconds: 8 })
+  return !!booked?.ok
+}
+
+async function refund(charge: Charge): Promise<Booked | null> {
+  const { data, error } = await sb.rpc('refund_own_tokens', { p_spend_id: charge.spendId })
+  if (error && !error.status) whenLineIsBack(() => refund(charge))
   const booked = data as Booked | null
-  if (!booked?.ok) {
-    toast(`${name} לא נוצר — הטוקנים לא הוחזרו אוטומטית, פנה אלינו ונסדר`, 'err', { seconds: 8 })
-    return false
-  }
-  setBalance(booked.balance)
-  toast(`${amount} טוקנים הוחזרו — ${name} לא נוצר`)
-  return true
+  if (booked?.ok) setBalance(booked.balance)
+  return booked
 }

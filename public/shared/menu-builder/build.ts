@@ -39,8 +39,11 @@ export interface AskedMenu {
   weight: number | null
   /** All foods, once they are read. */
   foods(): Promise<Foods>
-  /** Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. */
-  deliver(plan: Meal[]): Promise<Delivered>
+  /**
+   * Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. `close` is to be
+   * called once it is stored, or was given up.
+   */
+  deliver(plan: Meal[], close: () => void): Promise<Delivered>
   /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
@@ -58,12 +61,12 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   }
   const { goal, ...targets } = menu.page.targets()
   const question = { request, files, wantVariants, targets, weight, goal: nutriGoalForBuild(menu) || goal }
-  const built = await buildFrom(asked.request, build, async (say) => {
+  const built = await buildFrom(asked.request, build, async (say, close) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
     })
     const answer = await buildMenu(question, await foods(), say)
-    return { answer, delivered: await deliver(answer.plan) }
+    return { answer, delivered: await deliver(answer.plan, close) }
   })
   if (!built) return null
   if (built.error !== null) {

@@ -40,8 +40,11 @@ export interface AskedPlan {
   template: string
   /** All exercises, once they are read. */
   library(): Promise<readonly LibraryExercise[]>
-  /** Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. */
-  deliver(days: Day[]): Promise<void>
+  /**
+   * Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. `close` is to be
+   * called once they are stored, or were given up.
+   */
+  deliver(days: Day[], close: () => void): Promise<void>
   /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
@@ -62,13 +65,13 @@ export async function generatePlanWithAI(asked: AskedPlan): Promise<boolean> {
     template: hasCustomStructure(request) ? '' : asked.template,
     isPL: isPowerlifting(asked.goal, request),
   }
-  const built = await buildFrom(asked.request, build, async (say) => {
+  const built = await buildFrom(asked.request, build, async (say, close) => {
     say(`Claude חושב... (${PLAN_COST} טוקנים)`)
     const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
     const plan = await buildPlan(question, await library())
-    await deliver(plan.days)
+    await deliver(plan.days, close)
     return plan
   })
   if (!built) return false

@@ -17,6 +17,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { PDF_OR_IMAGES } from '../../ai-files.ts'
+import { payWhenStored } from '../../ai-paid.ts'
 import { tellAbout } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
@@ -55,17 +56,18 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
       await ensureLibs()
       return foodLibrary().foods
     },
-    deliver: (plan) => handOver(card, plan),
+    deliver: (plan, close) => handOver(card, plan, close),
     tell: (text, kind) => tellAbout(card, menuRequestOf, text, kind),
   })
 }
 
 /** To the trainee's card, if it is open, also opened anew; else to where his menu is stored. */
-async function handOver(card: Card, plan: Meal[]): Promise<Delivered> {
+async function handOver(card: Card, plan: Meal[], close: () => void): Promise<Delivered> {
   const open = openCardOf(card)
   const menu = open && menuOf(open)
   if (menu) await readMenu(menu) // his card was opened anew just now
-  if (menu?.isRead && menu.page.isOpen()) {
+  if (open?.isOpen() && menu?.isRead) {
+    payWhenStored(open, 'menu', close)
     const { now } = menu
     // A deputy's proposal archives what it replaces once his senior agrees.
     const archive = card.isDeputy ? now.archive : withReplaced(now.archive, now.plan, beforeBuild())
@@ -73,6 +75,7 @@ async function handOver(card: Card, plan: Meal[]): Promise<Delivered> {
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
   if (!(await replaceNutritionOf(card, plan))) throw new Error('התפריט נבנה, אבל לא נשמר')
+  close()
   toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
   return { how: 'saved', menu: null }
 }

@@ -5,6 +5,7 @@ import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
+import { resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { nameOf, panel } from '../../state.ts'
@@ -27,10 +28,13 @@ export async function saveNutritionFor(
   if (card.isDeputy) {
     if (silent) return { how: 'nothing' }
     const proposal = { kind: 'nutrition_plan', payload: plan, summary: `${plan.length} ארוחות` } as const
-    return { how: (await proposeChange(card, proposal)) ? 'saved' : 'failed' }
+    const isSent = await proposeChange(card, proposal)
+    if (isSent) resultIsStored(card, 'menu')
+    return { how: isSent ? 'saved' : 'failed' }
   }
 
   const saved = await document.save({ plan, day_targets: dayTargets, archive })
+  if (saved.how === 'saved') resultIsStored(card, 'menu')
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')
   if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')

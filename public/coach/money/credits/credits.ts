@@ -1,7 +1,13 @@
 /** The coach's AI credits in the top bar: what is left, where they went, and on the web the way to more. */
 import { html, type TemplateResult } from 'lit-html'
 import { coin } from '../../../shared/credits/coin.ts'
-import { loadBalance, openTokenShop, sellCredits, wallet } from '../../../shared/credits/wallet.ts'
+import {
+  loadBalance,
+  openTokenShop,
+  refundOpenCharges,
+  sellCredits,
+  wallet,
+} from '../../../shared/credits/wallet.ts'
 import { changed } from '../../../ui/draw.ts'
 import { plusIcon } from '../../../ui/icons.ts'
 import { later } from '../../../ui/later.ts'
@@ -11,6 +17,7 @@ import { panel } from '../../state.ts'
 import './credits.css'
 
 export async function loadTokens(): Promise<void> {
+  await refundOpenCharges()
   await loadBalance(panel.coachEmail)
   changed()
 }

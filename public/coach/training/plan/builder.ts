@@ -14,6 +14,7 @@ import { press } from '../../../ui/button.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { PDF_OR_IMAGES } from '../../ai-files.ts'
+import { payWhenStored } from '../../ai-paid.ts'
 import { tellAbout } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -59,8 +60,10 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
       await ensureLibs()
       return exerciseLibrary()
     },
-    async deliver(days) {
-      if (!(await handOverDays(card, days))) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')
+    async deliver(days, close) {
+      const open = await handOverDays(card, days)
+      if (!open) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')
+      payWhenStored(open, 'plan', close)
     },
     tell: (text, kind) => tellAbout(card, planRequestOf, text, kind),
   })

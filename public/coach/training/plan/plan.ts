@@ -22,6 +22,7 @@ import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
+import { resultIsStored } from '../../ai-paid.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
@@ -83,9 +84,12 @@ async function save(
   const plan = { active: days, archive }
   if (card.isDeputy) {
     const proposal = { kind: 'training_plan', payload: plan, summary: `${days.length} ימי אימון` } as const
-    return { how: (await proposeChange(card, { ...proposal, silent })) ? 'saved' : 'failed' }
+    const isSent = await proposeChange(card, { ...proposal, silent })
+    if (isSent) resultIsStored(card, 'plan')
+    return { how: isSent ? 'saved' : 'failed' }
   }
   const saved = await document.save({ plan })
+  if (saved.how === 'saved') resultIsStored(card, 'plan')
   if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
   if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
   return saved
@@ -95,12 +99,15 @@ watchPlan(() => (cardIsOpen() ? planOf(openCard()) : null))
 
 export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).isRead
 
-/** They stand in the editor then, and wait for "שמור תוכנית". False: his card was left, or his plan not read. */
-export async function handOverDays(card: Card, days: Day[]): Promise<boolean> {
+/**
+ * They stand in the editor then, and wait for "שמור תוכנית". Gives the card that has them. Null: the trainee was left, or
+ * his plan not read.
+ */
+export async function handOverDays(card: Card, days: Day[]): Promise<Card | null> {
   const open = openCardOf(card)
-  if (!open) return false
+  if (!open) return null
   await readTraining(planOf(open)) // his card was opened anew just now
-  if (!open.isOpen() || !mayTakeDays(open)) return false
+  if (!open.isOpen() || !mayTakeDays(open)) return null
   changePlan(planOf(open), (now) => ({ ...now, active: days }))
-  return true
+  return open
 }
