@@ -39,11 +39,11 @@ language sql immutable as $$
 $$;
 
 /* A folder, or a whole path, as it is written in a link. */
-create or replace function private.in_link(path text) returns text
+create or replace function private.in_link(folder text) returns text
 language sql immutable as $$
   select string_agg(case when sign ~ '[A-Za-z0-9_.!~*''()/-]' then sign
     else regexp_replace(upper(encode(convert_to(sign, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by place)
-  from string_to_table(path, null) with ordinality as s (sign, place)
+  from string_to_table(folder, null) with ordinality as s (sign, place)
 $$;
 
 create or replace function storage.let_go() returns trigger

@@ -25,8 +25,8 @@ import { logSection } from './training/log/section.ts'
 import { trainingSection } from './training/plan/section.ts'
 import { openQuickGen } from './training/second-coach/second-coach.ts'
 
-/** Small marks in the card's head, beside the trainee's name. */
-export const chips: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]
+/** In the card's head: as a `chip` what wants something of the coach, as a plain text what is well. */
+export const marks: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]
 
 /** In the quick navigation, before the jumps to the sections that want one. */
 export const quickButtons: readonly QuickButton[] = [

@@ -22,11 +22,11 @@ function view(card: Card): View {
   const reports = last.of(card)
   if (!reports) return nothing
   const sent = reports[0]?.sent_at
-  if (!sent) return html`<span class="tone warn">📊 טרם נשלח דוח</span>`
+  if (!sent) return html`<span class="chip warn">📊 טרם נשלח דוח</span>`
   const days = Math.max(0, Math.floor((Date.now() - new Date(sent).getTime()) / DAY))
   return days < 7
-    ? html`<span class="tone good">📊 דוח נשלח לפני ${days} ימים ✓</span>`
-    : html`<span class="tone warn">📊 דוח אחרון לפני ${days} ימים · מומלץ דוח שבועי</span>`
+    ? html`<span>📊 דוח נשלח לפני ${days} ימים ✓</span>`
+    : html`<span class="chip warn">📊 דוח אחרון לפני ${days} ימים · מומלץ דוח שבועי</span>`
 }
 
 /** The trainee has just got one. */

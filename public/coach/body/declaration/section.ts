@@ -30,9 +30,9 @@ function view(card: Card): TemplateResult {
   if (!known) return html`<span>📝 הצהרת בריאות: בודק...</span>`
   const [signed] = known
   if (signed)
-    return html`<button title="צפה" @click=${() => viewSignedDoc(signed)}>📝 הצהרת בריאות ✓ נחתמה ${date(signed.signed_at)}</button>`
+    return html`<button title="צפה" @click=${() => viewSignedDoc(signed)}>📝 הצהרת בריאות ✓<span class="only-desk"> נחתמה ${date(signed.signed_at)}</span></button>`
   return html`
-    <span class="tone bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
+    <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
     <button class="button small" @click=${press(() => sendDeclReminder(card.email))}>שלח תזכורת</button>`
 }
 

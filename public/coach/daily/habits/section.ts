@@ -24,5 +24,5 @@ function view(card: Card): View {
   if (percent === null) return html`<span>💪 הרגלים: אין דיווח השבוע</span>`
   const title = `ב-7 הימים האחרונים (${days.length} דיווחים)`
   const tone = adherenceTone(percent)
-  return html`<span class=${`tone ${tone === 'good' ? '' : tone}`} title=${title}>💪 הרגלים ${percent}%</span>`
+  return html`<span class=${tone === 'good' ? '' : `chip ${tone}`} title=${title}>💪 הרגלים ${percent}%</span>`
 }

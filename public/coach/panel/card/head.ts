@@ -1,4 +1,7 @@
-/** The top of the card: who he is, how he is doing, how to reach him, and the marks that a coach should not miss. */
+/**
+ * The top of the card: who he is, how he is doing, how to reach him, and what a coach should know at once. What wants
+ * something of him is a chip; the rest is one quiet line.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
@@ -14,8 +17,10 @@ import { openClientCard } from './contact.ts'
 
 /** From as many missed workouts on, it is time to talk. */
 const MANY_ABSENCES = 3
+/** What costs so many points of the health score is red. */
+const GRAVE = 15
 
-export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateResult {
+export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateResult {
   const health = healthOf(trainee)
   const title = `ציון בריאות: ${health?.label ?? '—'}`
   const absences = trainee.no_show_count
@@ -42,14 +47,14 @@ export function cardHead({ trainee, isDeputy }: Card, chips: unknown): TemplateR
           ? html`<p>👥 מצב סגן — שינויים שתשמור יישלחו לאישור המאמן הבכיר. הנתונים הכספיים אינם זמינים.</p>`
           : nothing
       }
-      <span>${period(trainee)}</span>
-      ${health ? html`<span>${health.reasons.map(reason)}</span>` : factsFailed() ? missing : nothing}
-      ${chips}
+      ${period(trainee)}
+      ${health ? health.reasons.map(reason) : factsFailed() ? missing : nothing}
       ${
         absences >= MANY_ABSENCES
-          ? html`<span class="tone bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
+          ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
           : nothing
       }
+      ${marks}
     </div>`
 }
 
@@ -68,21 +73,25 @@ function reach({ phone }: Trainee): unknown {
     </a>`
 }
 
-/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)" */
-function period({ plan_type, coaching_end }: Trainee): unknown {
+/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)"; how many are left in the last week wants something. */
+function period({ plan_type, coaching_end }: Trainee): TemplateResult {
   const left = daysBetween(todayStr(), coaching_end)
-  const tone = left < 0 ? 'bad' : left < 7 ? 'warn' : ''
   const rest =
-    left < 0 ? 'הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
-  return html`${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)} <span class=${`whole tone ${tone}`}>(${rest})</span>`
+    left < 0 ? 'הליווי הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
+  const isSoon = left < 7
+  return html`
+    ${isSoon ? html`<b class=${`chip ${left < 0 ? 'bad' : 'warn'}`}>${rest}</b>` : nothing}
+    <span>${plan_type ? `${plan_type} · ` : nothing}עד ${date(coaching_end)}${isSoon ? nothing : ` (${rest})`}</span>`
 }
 
 const missing = html`
-  <span class="tone warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
+  <span class="chip warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
   <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
 
-/** In a line from right to left, the minus of "(−5)" would stand behind the digit. */
-function reason(text: string, place: number): TemplateResult {
+/** What costs points wants something. In a line from right to left, the minus of "(−5)" would stand behind the digit. */
+function reason(text: string): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
-  return html`${place ? ' · ' : nothing}<span class="whole">${words}${points && html`<bdi dir="ltr">${points}</bdi>`}</span>`
+  if (!points) return html`<span>${words}</span>`
+  const isGrave = Number(points.match(/\d+/)) >= GRAVE
+  return html`<span class=${`chip ${isGrave ? 'bad' : 'warn'}`}>${words}<bdi dir="ltr">${points}</bdi></span>`
 }

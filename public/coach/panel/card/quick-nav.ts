@@ -1,5 +1,10 @@
-/** The row on top of the card that stays in sight: what one opens most, and a jump to each part that wants one. */
+/**
+ * The row on top of the card that stays in sight: what one opens most, and a jump to each part that wants one. It
+ * shows in which of them one is.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { Shown } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -15,13 +20,62 @@ export function quickNav(
   own: readonly QuickButton[],
   shown: readonly Shown<Card>[],
 ): TemplateResult | typeof nothing {
-  const jumps = shown.flatMap(({ section: { id, jump } }) =>
-    jump ? { label: jump, run: () => jumpTo(id) } : [],
-  )
-  const buttons: QuickButton[] = [...own, ...jumps]
-  if (!buttons.length) return nothing
+  const jumps = shown.filter(({ section, view }) => section.jump && view !== nothing)
+  if (!own.length && !jumps.length) return nothing
   return html`
-    <nav class="quick-nav" aria-label="ניווט בכרטיס">
-      ${buttons.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
+    <nav class="quick-nav" aria-label="ניווט בכרטיס" ${ref(watch)}>
+      ${own.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
+      ${jumps.map(
+        ({ section: { id, jump } }) => html`
+        <button data-to=${id} aria-current=${id === here ? 'location' : nothing} @click=${() => go(id)}>${jump}</button>`,
+      )}
     </nav>`
+}
+
+let nav: HTMLElement | undefined
+/** The part that one is in: the one under the row, or where a button has just led. */
+let here: string | undefined
+/** Until then the page is on its way to where a button leads. */
+let arrives = 0
+const WAY = 900
+
+/** While the row stands. Another trainee's begins anew. */
+function watch(element?: Element): void {
+  nav = element as HTMLElement | undefined
+  here = undefined
+  if (nav) addEventListener('scroll', follow, { passive: true })
+  else removeEventListener('scroll', follow)
+}
+
+function go(id: string): void {
+  arrives = performance.now() + WAY
+  show(id)
+  jumpTo(id)
+}
+
+function follow(): void {
+  if (!nav || performance.now() < arrives) return
+  const edge = nav.getBoundingClientRect().bottom + 16
+  let nearest = Number.NEGATIVE_INFINITY
+  let found: string | undefined
+  for (const { dataset } of nav.querySelectorAll<HTMLElement>('[data-to]')) {
+    const top = document.getElementById(dataset.to!)?.getBoundingClientRect().top
+    if (top === undefined || top > edge || top < nearest) continue
+    nearest = top
+    found = dataset.to
+  }
+  if (found !== here) show(found)
+}
+
+/** Its button comes to the middle of the row. */
+function show(id: string | undefined): void {
+  here = id
+  redraw()
+  const button = nav?.querySelector('[aria-current]')
+  if (!nav || !button) return
+  const middle = (element: Element) => {
+    const { left, width } = element.getBoundingClientRect()
+    return left + width / 2
+  }
+  nav.scrollBy({ left: middle(button) - middle(nav), behavior: 'smooth' })
 }

@@ -16,9 +16,10 @@ export const businessSection: Section<object> = { id: 'business', view, load: lo
 function view(): TemplateResult {
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (panel.moneyRead === 'loaded' ? shown : '—')
+  // A new coach has sold none yet: "0 active" beside one who trains would be wrong.
   const packages = (label: string, status: string, tone = '') => {
     const count = statuses.filter((other) => other === status).length
-    return figure(label, known(count), count ? tone : 'zero')
+    return figure(label, statuses.length ? known(count) : '—', count ? tone : 'zero')
   }
   const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
   const hasFailed = factsFailed() || revenue === 'failed'

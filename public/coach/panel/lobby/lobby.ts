@@ -9,17 +9,26 @@ import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
 
-type Groups = readonly (readonly Section<object>[])[]
-
-/** From top to bottom; sections of one group share a surface. On a desk the business stands beside the people. */
-const business: Groups = [[businessSection]]
-const people: Groups = [[intakeSection], [painSection], [attentionSection]]
+/** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
+const groups: readonly (readonly Section<object>[])[] = [
+  [businessSection],
+  [intakeSection],
+  [painSection],
+  [attentionSection],
+]
 
 export const lobbyView = (lobby: object): TemplateResult => html`
-  ${[business, people].map(
-    (half) => html`<div class="half">${surfaces(half.map((group) => shownSections(group, lobby)))}</div>`,
-  )}
+  <div class="columns" @pointerdown=${settle} @keydown=${settle}>
+    ${surfaces(groups.map((group) => shownSections(group, lobby)))}
+  </div>
   ${panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
+
+/** The columns share out what loads. Once something is pressed, nothing changes sides any more. */
+function settle({ currentTarget }: Event): void {
+  const [first, ...others] = (currentTarget as Element).children
+  const leftOf = (group: Element) => group.getBoundingClientRect().left
+  others.find((group) => leftOf(group) !== leftOf(first!))?.classList.add('second')
+}
 
 /** On a phone the list is not in sight: the words open it. */
 const hint = () => html`
