@@ -86,7 +86,7 @@ test('what could not be uploaded stays held, with its text; what is too large is
   await field(page).fill('מצורף')
   await page.route('**/storage/v1/files/**', (route) => route.abort())
   await sendButton(page).click()
-  await notice(page, 'העלאת הקובץ נכשלה — בדוק חיבור')
+  await expect(page.getByRole('alert')).toHaveText('העלאת הקובץ נכשלה — בדוק חיבור')
   await expect(log.getByRole('article')).toHaveCount(0)
   await page.unrouteAll()
   await sendButton(page).click()

@@ -93,7 +93,9 @@ export function connect({
       table: T,
       filter: Partial<Tables[T]['row']>,
       onRow: (row: Tables[T]['row']) => void,
-    ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void),
+      /** The line is back after a gap: read what was written meanwhile. */
+      onGap?: () => void,
+    ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void, onGap),
 
     auth: {
       /** Who is signed in, with a token that is still good; null when nobody is. */

@@ -1,7 +1,7 @@
 /**
  * New rows as they are written. All channels of a page share one answer of the server that never ends:
  * browsers allow a site only a few requests at a time. Whatever happens to it (a tunnel, a sleeping phone, a
- * token that runs out), it is asked for again; what was written in between is not told later.
+ * token that runs out), it is asked for again; what was written in between is not told later, but that there was a gap is.
  */
 import type { Connection } from './request.ts'
 
@@ -12,6 +12,8 @@ interface Channel {
   column: string
   value: unknown
   onRow(row: Row): void
+  /** The line was down for a while: rows may have been missed. */
+  onGap?(): void
 }
 
 /** What the server is asked for. Many channels may choose the same rows. */
@@ -33,13 +35,15 @@ export class Listening {
   private readonly questions: AbortController[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
   private failures = 0
+  /** The newest question ended without another in its place. */
+  private isCut = false
 
   constructor(private readonly connection: Connection) {}
 
   /** Calls back with each new row whose column has the filter's value, and gives what closes the channel. */
-  open(table: string, filter: Row, onRow: (row: Row) => void): () => void {
+  open(table: string, filter: Row, onRow: (row: Row) => void, onGap?: () => void): () => void {
     const [[column, value] = ['', '']] = Object.entries(filter)
-    const channel = { table, column, value, onRow }
+    const channel = { table, column, value, onRow, onGap }
     this.channels.add(channel)
     if (!this.choices.has(choiceOf(channel))) this.askAnew(0)
     return () => {
@@ -61,6 +65,7 @@ export class Listening {
     try {
       const answer = await this.answerTo(question.signal)
       this.letGoOf(2)
+      this.tellGap()
       setTimeout(() => isNewest() && this.letGoOf(1), OVERLAP)
       for await (const event of eventsOf(answer, () => question.abort())) {
         this.failures = 0
@@ -70,7 +75,10 @@ export class Listening {
     } catch {
       // Offline, refused, or let go of.
     }
-    if (isNewest()) this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
+    if (isNewest()) {
+      this.isCut = true
+      this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
+    }
     const place = this.questions.indexOf(question)
     if (place >= 0) this.questions.splice(place, 1)
   }
@@ -86,7 +94,14 @@ export class Listening {
     return response.body
   }
 
+  private tellGap() {
+    if (!this.isCut) return
+    this.isCut = false
+    for (const { onGap } of [...this.channels]) onGap?.()
+  }
+
   private stop() {
+    this.isCut = false
     clearTimeout(this.timer)
     this.choices.clear()
     this.letGoOf(0)

@@ -18,6 +18,7 @@ import { checkinsSection } from './daily/checkins/section.ts'
 import { habitsSection } from './daily/habits/section.ts'
 import { menuSection } from './food/menu/section.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
+import { chatSection } from './talk/chat/section.ts'
 import { freezeSection } from './trainee/freeze/section.ts'
 import { notesSection } from './trainee/notes/section.ts'
 import { profileSection } from './trainee/profile/section.ts'
@@ -39,5 +40,5 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [peakWeekSection],
   [trainingSection, menuSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],
-  [checkinsSection],
+  [chatSection, checkinsSection],
 ]

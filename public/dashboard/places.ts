@@ -36,6 +36,7 @@ import { loadFoodDay } from './food/day/day.ts'
 import { goCycle, goDetail, goTrainingPlan } from './go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
+import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
@@ -171,6 +172,7 @@ export const loads: readonly Load[] = [
   loadCycleHistory,
   loadProgressEntries,
   loadCoachBranding,
+  loadMessages,
   loadCheckin,
   loadCardio,
 ]
@@ -179,6 +181,7 @@ export const loads: readonly Load[] = [
 export const returns: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || readRowsAgain(),
+  refreshChatMessages,
 ]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */

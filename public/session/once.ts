@@ -25,5 +25,17 @@ export function newEntry(): string {
   const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
     byte.toString(16).padStart(2, '0'),
   )
-  return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+  return inGroups(digits.join(''))
 }
+
+/** The key of what two devices may write at once: made of what it is about, it is the same on both. */
+export function entryAbout(about: string): string {
+  const sum = (seed: number) =>
+    [...about].reduce((sum, letter) => Math.imul(sum ^ letter.codePointAt(0)!, 0x01000193), seed) >>> 0
+  const digits = [0x811c9dc5, 0x2f0b4c47, 0x9e3779b9, 0x1b873593]
+    .map((seed) => sum(seed).toString(16).padStart(8, '0'))
+    .join('')
+  return inGroups(digits)
+}
+
+const inGroups = (digits: string): string => digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')

@@ -17,6 +17,8 @@ export const moveUpIcon = icon('M12 19V5M6 11l6-6 6 6')
 export const moveDownIcon = icon('M12 5v14M6 13l6 6 6-6')
 /** On, in reading direction: leftwards. */
 export const onIcon = icon('M15 6l-6 6 6 6')
+/** Back, in reading direction: rightwards. */
+export const backIcon = icon('M5 12h14M13 6l6 6-6 6')
 export const chatIcon = icon('M20 12a8 8 0 0 1-11.6 7.1L4 20l1-4.1A8 8 0 1 1 20 12z')
 export const phoneIcon = icon(
   'M6 3.5h3l1.5 4.5-2 1.5a12 12 0 0 0 6 6l1.5-2 4.5 1.5v3a2 2 0 0 1-2 2A15.5 15.5 0 0 1 4 5.5a2 2 0 0 1 2-2z',

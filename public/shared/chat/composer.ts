@@ -13,16 +13,20 @@ import './chat.css'
 interface Look {
   /** What the empty field says. */
   hint: string
+  /** Hears each letter: of names that are mentioned. */
+  typed?(field: HTMLTextAreaElement): unknown
   /** On the button that sends: short, where a phone has no room for more. */
   send: unknown
   /** A chat that takes no voice notes. */
   silent?: boolean
 }
 
-export function composer(thread: Thread, { hint, send: label, silent }: Look): TemplateResult {
+export function composer(thread: Thread, { hint, typed, send: label, silent }: Look): TemplateResult {
   const draft = draftOf(thread)
+  const tell = typed ? (event: Event) => typed(event.target as HTMLTextAreaElement) : undefined
   return html`
     <form class="chat-composer" @submit=${press(() => send(thread))}>
+      ${draft.problem ? html`<p class="note tone bad" role="alert" dir="auto">${draft.problem}</p>` : nothing}
       ${note(thread)}
       <button
         type="button" class=${`button bare icon ${draft.file ? 'held' : ''}`}
@@ -31,7 +35,7 @@ export function composer(thread: Thread, { hint, send: label, silent }: Look): T
         @click=${press(() => pick(thread))}
       >${attachIcon}</button>
       ${silent ? nothing : microphone(thread)}
-      <div class="typed" @keydown=${sendByEnter}>
+      <div class="typed" @keydown=${sendByEnter} @input=${tell} @keyup=${tell}>
         ${textAreaInput({
           label: hint,
           placeholder: hint,

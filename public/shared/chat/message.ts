@@ -13,7 +13,6 @@ export interface Message {
   is_ai_reply?: boolean
 }
 
-/** A row comes by several ways: from one's own writing, live, and with a reload. It is shown once. */
 export const withMessage = <Row extends Message>(rows: readonly Row[], row: Row): readonly Row[] =>
   rows.some(({ id }) => id === row.id) ? rows : [...rows, row]
 

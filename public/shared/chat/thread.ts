@@ -1,30 +1,43 @@
 /**
- * One conversation, from its opening to the next one's, and what is being written in it. A file that is held, a
+ * One conversation for as long as the page lives, and what is being written in it. A typed text, a file that is held, a
  * recording and a late answer stay with the thread they began in, whichever is open by then.
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
 import { refusal } from '../../session/answers.ts'
+import { sendOnce } from '../../session/once.ts'
+import { reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { toast } from '../../ui/toast.ts'
 import { type Message, withMessage } from './message.ts'
 import { FILE_CAP, megabytes, upload } from './upload.ts'
 import type { Words } from './words.ts'
 
-export interface Thread<Row extends Message = Message> {
+export interface Thread {
   /** Who writes here. */
   readonly me: string
   readonly words: Words
-  rows: readonly Row[]
+  /** Its newest rows, the newest first. */
+  read(): PromiseLike<Answer<Message[]>>
   /** Writes a row into this thread and no other, and asks for it back. */
-  store(written: Written): PromiseLike<Answer<Row[]>>
+  store(written: Written): PromiseLike<Answer<Message[]>>
   /** A typed message stands: whoever should hear of it is told. Voice notes tell nobody. */
-  sent?(row: Row): unknown
-  /** Why a typed message was refused, where there is more to say than the reason. */
-  refused?(failure: Failure): unknown
+  sent?(row: Message): unknown
+  /** A typed message was refused, and there is more to `say` than the reason. */
+  refused?(failure: Failure, say: (problem: string) => void): unknown
 }
 
-type Written = Pick<Message, 'content' | 'file_url' | 'file_name'>
+/** With the key of its press: sent again without an answer, it stands in the thread once. */
+type Written = Pick<Message, 'content' | 'file_url' | 'file_name'> & { entry: string }
+
+/** What stands in a thread, oldest first. */
+export const messages = reading(async (thread: Thread): Promise<Answer<readonly Message[]>> => {
+  const answer = await thread.read()
+  return answer.error ? answer : { data: answer.data.toReversed(), error: null }
+})
+
+/** It comes by several ways: from one's own writing, live, and with a reload. It is shown once. */
+export const arrived = (thread: Thread, row: Message): void =>
+  messages.change(thread, (rows) => withMessage(rows, row))
 
 interface Draft {
   text: string
@@ -32,12 +45,28 @@ interface Draft {
   /** Where the held file lies once it is uploaded: a second try sends it without another upload. */
   fileUrl: string | null
   isSending: boolean
+  /** Why the last try did not reach the thread. */
+  problem: string | null
+  once: ReturnType<typeof sendOnce>
 }
 
 /** What is being written in a thread; another thread begins empty. */
 export const draftOf = recordOf(
-  (_thread: Thread): Draft => ({ text: '', file: null, fileUrl: null, isSending: false }),
+  (_thread: Thread): Draft => ({
+    text: '',
+    file: null,
+    fileUrl: null,
+    isSending: false,
+    problem: null,
+    once: sendOnce(),
+  }),
 )
+
+/** Something waits there to be sent. */
+export function isBegun(thread: Thread): boolean {
+  const { text, file } = draftOf(thread)
+  return !!text.trim() || !!file
+}
 
 /** Holds a file until the message is sent; null lets go of it. */
 export function attach(thread: Thread, file: File | null): void {
@@ -54,21 +83,29 @@ export function attach(thread: Thread, file: File | null): void {
 }
 
 /** Sends what is typed and held. While it is on its way nothing sends it again, and a failure leaves both in place. */
-export async function send<Row extends Message>(thread: Thread<Row>): Promise<void> {
+export async function send(thread: Thread): Promise<void> {
   const draft = draftOf(thread)
   const { text, file } = draft
   if (draft.isSending || (!text.trim() && !file)) return
+  const say = (problem: string | null) => {
+    draft.problem = problem
+    changed()
+  }
   draft.isSending = true
-  changed()
+  say(null)
   try {
-    if (file) draft.fileUrl ??= await uploaded(thread, file)
-    if (file && !draft.fileUrl) return // never without what he attached
-    const row = await stored(
-      thread,
-      { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null },
-      thread.refused,
-    )
-    if (!row) return
+    if (file && !draft.fileUrl) {
+      const { data, error } = await upload(thread.me, file, file.name)
+      if (error) return say(error.status ? thread.words.refused(error.message) : thread.words.noLine)
+      draft.fileUrl = data
+    }
+    const line = { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null }
+    const { row, failure } = await stored(thread, line, draft.once)
+    if (!row) {
+      say(thread.words.notSent(failure.message))
+      thread.refused?.(failure, say)
+      return
+    }
     draft.file = draft.fileUrl = null
     if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
     thread.sent?.(row)
@@ -78,26 +115,20 @@ export async function send<Row extends Message>(thread: Thread<Row>): Promise<vo
   }
 }
 
-/** The row as it stands in the thread; null when it was refused, which is then told. */
-export async function stored<Row extends Message>(
-  thread: Thread<Row>,
-  written: Written,
-  refused: (failure: Failure) => unknown = ({ message }) => toast(`שגיאה: ${message}`, 'err'),
-): Promise<Row | null> {
-  const answer = await thread.store(written)
+type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
+
+/** The row as it stands in the thread, or why it doesn't. */
+export async function stored(
+  thread: Thread,
+  written: Omit<Written, 'entry'>,
+  once: ReturnType<typeof sendOnce>,
+): Promise<Stored> {
+  const answer = await once(written, (entry) => thread.store({ ...written, entry }))
   const why = refusal(answer, 'ההודעה לא נשמרה')
   if (why !== null) {
-    refused(answer.error ?? { code: '42501', status: 403, message: why })
-    return null
+    return { row: null, failure: answer.error ?? { code: '42501', status: 403, message: why } }
   }
-  const [row] = answer.data!
-  thread.rows = withMessage(thread.rows, row!)
-  changed()
-  return row!
-}
-
-async function uploaded({ me, words }: Thread, file: File): Promise<string | null> {
-  const { data, error } = await upload(me, file, file.name)
-  if (error) toast(error.status ? words.refused(error.message) : words.noLine, 'err')
-  return data
+  const row = answer.data![0]!
+  arrived(thread, row)
+  return { row, failure: null }
 }

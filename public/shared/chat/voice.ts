@@ -1,4 +1,5 @@
 /** Voice notes. A page has one microphone, so one recording at a time. */
+import { sendOnce } from '../../session/once.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { stored, type Thread } from './thread.ts'
@@ -70,13 +71,19 @@ function record(thread: Thread, microphone: MediaStream): void {
   changed()
 }
 
-async function sendVoiceNote(thread: Thread, note: Blob): Promise<void> {
+/** `sent`: what of an earlier try stands already. */
+async function sendVoiceNote(
+  thread: Thread,
+  note: Blob,
+  sent = { once: sendOnce(), url: '' },
+): Promise<void> {
   if (note.size < LEAST) return
-  const name = `voice-note.${note.type.includes('mp4') ? 'm4a' : 'webm'}`
-  const { data: file_url } = await upload(thread.me, note, name)
-  if (file_url) return void (await stored(thread, { content: null, file_url, file_name: name }))
+  const file_name = `voice-note.${note.type.includes('mp4') ? 'm4a' : 'webm'}`
+  sent.url ||= (await upload(thread.me, note, file_name)).data ?? ''
+  const line = { content: null, file_url: sent.url, file_name }
+  if (sent.url && (await stored(thread, line, sent.once)).row) return
   toast('שגיאה בשליחת ההקלטה', 'err', {
-    action: { label: 'נסה שוב', run: () => void sendVoiceNote(thread, note) },
+    action: { label: 'נסה שוב', run: () => void sendVoiceNote(thread, note, sent) },
     seconds: 60,
   })
 }

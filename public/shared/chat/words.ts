@@ -10,6 +10,8 @@ export interface Words {
   uploading(megabytes: string): string
   refused(why: string): string
   noLine: string
+  /** A message without its row. */
+  notSent(why: string): string
   noRecorder: string
   noMicrophone: string
 }
@@ -21,6 +23,7 @@ export const coachWords: Words = {
   uploading: (size) => `מעלה ${size}...`,
   refused: (why) => `העלאת הקובץ נכשלה: ${why}`,
   noLine: 'העלאת הקובץ נכשלה — בדוק חיבור',
+  notSent: (why) => `שגיאה: ${why}`,
   noRecorder: 'הקלטה לא נתמכת',
   noMicrophone: 'צריך אישור מיקרופון',
 }
@@ -33,6 +36,7 @@ export const traineeWords: Words = {
   uploading: (size) => `מעלה ${size} — רגע...`,
   refused: (why) => `שליחת הקובץ נכשלה: ${why || 'נסה שוב'}`,
   noLine: 'שליחת הקובץ נכשלה — בדוק את החיבור ונסה שוב',
+  notSent: () => 'ההודעה לא נשלחה — נסה שוב',
   noRecorder: 'הקלטת קול לא נתמכת במכשיר הזה',
   noMicrophone: 'צריך אישור גישה למיקרופון כדי להקליט',
 }

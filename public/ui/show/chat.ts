@@ -3,8 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { boardCard, bubble, sender } from '../../shared/chat/bubble.ts'
 import { composer } from '../../shared/chat/composer.ts'
+import { messageList } from '../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../shared/chat/message.ts'
-import type { Thread } from '../../shared/chat/thread.ts'
+import { messages, type Thread } from '../../shared/chat/thread.ts'
 import { coachWords, traineeWords } from '../../shared/chat/words.ts'
 import { dayMonth, time } from '../dates.ts'
 import { changed } from '../draw.ts'
@@ -63,7 +64,10 @@ async function begin(): Promise<void> {
     return {
       me,
       words,
-      rows: rows.map((row) => (row.sender_email === writer ? { ...row, sender_email: me } : row)),
+      async read() {
+        const own = rows.map((row) => (row.sender_email === writer ? { ...row, sender_email: me } : row))
+        return { data: own.reverse(), error: null }
+      },
       async store(written) {
         await new Promise((done) => setTimeout(done, 300))
         return {
@@ -78,6 +82,7 @@ async function begin(): Promise<void> {
     itay: thread([], COACH),
     group: thread(group, DANA, traineeWords),
   }
+  for (const thread of Object.values(threads)) void messages.load(thread)
   changed()
 }
 
@@ -96,9 +101,16 @@ export const chat = (): TemplateResult => {
         },
       })}
       <section class="card">
-        <div class="stack" role="log" aria-label=${chats[chosen]}>
-          ${thread?.rows.length ? thread.rows.map((row) => lineView(row, thread)) : html`<p class="quiet">אין הודעות עדיין</p>`}
-        </div>
+        ${
+          thread
+            ? messageList(thread, {
+                label: chats[chosen],
+                empty: 'אין הודעות עדיין',
+                line: (row) => lineView(row, thread),
+                days: chosen === 'group',
+              })
+            : nothing
+        }
         ${
           thread
             ? composer(

@@ -42,13 +42,9 @@ describe('unread messages', () => {
       message('b', '2026-01-01T00:00:00+00:00'),
     ]
     // As text, the stored "…00.5+00:00" would come before the device's "…00.400Z".
-    expect([...countUnread(messages, { a: '2026-03-01T10:00:00.400Z' }, null)]).toEqual([
+    expect([...countUnread(messages, { a: '2026-03-01T10:00:00.400Z' })]).toEqual([
       ['a', 1],
       ['b', 1],
     ])
-  })
-
-  test('are none while his card is open', () => {
-    expect(countUnread([message('a', '2026-03-01T10:00:00Z')], {}, 'a').size).toBe(0)
   })
 })

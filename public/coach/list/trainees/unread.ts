@@ -21,9 +21,10 @@ function getChatSeen(): Record<string, string> {
   }
 }
 
-export function markChatSeen(email: string): void {
-  panel.clientUnread.delete(email)
-  remember(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: new Date().toISOString() }))
+/** Up to a message that stood in view, by the server's clock; without one, all that there was. */
+export function markChatSeen(email: string, upTo = new Date().toISOString()): void {
+  if (panel.clientUnread.delete(email)) changed()
+  remember(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: upTo }))
 }
 
 export async function loadUnreadCounts(): Promise<void> {
@@ -34,21 +35,29 @@ export async function loadUnreadCounts(): Promise<void> {
     .order('created_at', 'desc')
     .limit(1000)
   if (!data) return
-  panel.clientUnread = countUnread(data, getChatSeen(), panel.activeEmail)
+  panel.clientUnread = countUnread(data, getChatSeen())
   changed()
 }
 
 let isListening = false
 
-/** Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. */
+/**
+ * Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. What is
+ * written in a conversation that stands in view is seen at once, and counts no longer.
+ */
 export function setupGlobalMsgRealtime(): void {
   if (isListening) return
   isListening = true
-  sb.listen('coach-all-msgs', 'messages', { coach_email: panel.coachEmail }, (message) => {
-    const trainee = message.client_email
-    if (message.sender_email !== trainee) return
-    if (trainee === panel.activeEmail) return markChatSeen(trainee)
-    panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
-    changed()
-  })
+  sb.listen(
+    'coach-all-msgs',
+    'messages',
+    { coach_email: panel.coachEmail },
+    (message) => {
+      const trainee = message.client_email
+      if (message.sender_email !== trainee) return
+      panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
+      changed()
+    },
+    loadUnreadCounts,
+  )
 }

@@ -4,7 +4,6 @@ import { redraw } from '../../../ui/draw.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
 import { cardIsOpen, leaveCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
-import { markChatSeen } from '../../list/trainees/unread.ts'
 import { traineeOf } from '../../state.ts'
 import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome, noteLobbyScroll } from './home.ts'
@@ -27,7 +26,6 @@ export function showTrainee(email: string): void {
   rememberOpenClient(email)
   caTrack('view_client', { client: email })
   caRapidCheck()
-  markChatSeen(email)
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })
 }

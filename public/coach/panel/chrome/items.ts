@@ -4,6 +4,7 @@
  */
 
 import { panel } from '../../state.ts'
+import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
 import { logout, openOwnApp } from './leave.ts'
@@ -33,12 +34,19 @@ const ownApp: ChromeItem = {
   run: openOwnApp,
   shown: () => panel.isAlsoTrainee,
 }
+const group: ChromeItem = {
+  icon: '💬',
+  label: 'קבוצה',
+  run: async () => (await import('../../talk/group/group.ts')).openGroupChat(),
+  count: () => groupUnread(),
+}
 /** The boards, and the league behind them. */
 const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [
+  group,
   { icon: '🏆', label: 'שיאים', run: openRecords },
   ownApp,
   home,
@@ -46,7 +54,7 @@ const topBarItems: readonly ChromeItem[] = [
 ]
 
 /** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
-const bottomBarItems: readonly BottomBarItem[] = [{ icon: '🏆', label: 'ליגה', run: openRecords }]
+const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 'ליגה', run: openRecords }]
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []

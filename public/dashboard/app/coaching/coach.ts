@@ -1,5 +1,5 @@
 /** The trainee's coach: how to reach him, and whether his account was approved. */
-import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
+import { internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -45,9 +45,3 @@ export function coachWaNumber(): string {
 }
 
 const phoneOfCoach = (): string => internationalPhone(app.coach?.whatsapp_number || app.coach?.phone)
-
-/** A message to his coach's phone. Empty without a number: then no such link is shown. */
-export function messageLink(): string {
-  const phone = phoneOfCoach()
-  return phone ? chatLink(phone) : ''
-}

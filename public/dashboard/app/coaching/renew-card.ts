@@ -1,11 +1,12 @@
 /** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { coachFrozenReason, messageLink } from './coach.ts'
+import { openChat } from '../../talk/chat/button.ts'
+import { coachFrozenReason } from './coach.ts'
 import { contentIsLocked, daysLeft, isLastWeek } from './period.ts'
 import { clientUnfreeze } from './unfreeze.ts'
 
@@ -46,8 +47,6 @@ function running(): TemplateResult {
     </section>`
 }
 
-/** Renewing is agreed on with the coach. Without a number of his there is no such way. */
-export function renewLink(text: string, look = 'button'): TemplateResult | typeof nothing {
-  const link = messageLink()
-  return link ? html`<a class=${look} href=${link} target="_blank" rel="noopener">${text}</a>` : nothing
-}
+/** Renewing is agreed on with the coach. */
+export const renewLink = (text: string, look = 'button'): TemplateResult =>
+  html`<button class=${look} @click=${press(openChat)}>${text}</button>`

@@ -9,8 +9,8 @@ import type { Place, Way } from '../../place.ts'
 import { accountWays, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
+import { chatTile } from '../../talk/chat/button.ts'
 import { coachFrozenReason } from '../coaching/coach.ts'
-import { chatTile } from './chat-button.ts'
 import './home.css'
 
 /** What stays away while his coach's account awaits its approval. */

@@ -6,9 +6,9 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { goHome } from '../../go.ts'
 import { app } from '../../state.ts'
+import { chatButton } from '../../talk/chat/button.ts'
 import { branding } from '../brand/brand.ts'
 import { forceAppUpdate } from '../profile/update.ts'
-import { chatButton } from './chat-button.ts'
 import './top-bar.css'
 
 const logo = mark()

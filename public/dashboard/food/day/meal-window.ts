@@ -5,8 +5,8 @@ import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { messageLink } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
+import { openChat } from '../../talk/chat/button.ts'
 import { alternativesPanel } from './alternatives.ts'
 import { foodReading } from './day.ts'
 import './meal-window.css'
@@ -64,13 +64,10 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, plac
 }
 
 /** A meal without a second option has the way to one. */
-function invitation(): TemplateResult {
-  const link = messageLink()
-  const text = html`<b>אופציה 2</b><span class="clip">לגיוון בתפריט — צור קשר עם המאמן שלך</span>`
-  return link
-    ? html`<a class="option" href=${link} target="_blank" rel="noopener">${text}<span>💬 פתח צ'אט</span></a>`
-    : html`<p class="option">${text}</p>`
-}
+const invitation = (): TemplateResult => html`
+  <button type="button" class="option" @click=${press(openChat)}>
+    <b>אופציה 2</b><span class="clip">לגיוון בתפריט — צור קשר עם המאמן שלך</span><span>💬 פתח צ'אט</span>
+  </button>`
 
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, place: number): TemplateResult {
   const { calories, protein } = swap ?? item

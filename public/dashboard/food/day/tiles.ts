@@ -2,6 +2,7 @@
  * The meals of his day as tile, window, sums and picture show them: worked out once, so that none of them tells
  * another number. What he chooses in a meal holds for today and is forgotten with the page.
  */
+
 import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import {
@@ -13,6 +14,7 @@ import {
   macroSum,
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
+import { entryAbout } from '../../../session/once.ts'
 import { type FoodRow, type NewFood, PLAN_PREFIX } from './rows.ts'
 
 /** Another food in an item's place, in the same weight. */
@@ -99,15 +101,6 @@ export function swapFor(item: MealItem, food: Food): Swap {
   return { name: food.name, grams, ...valuesIn(food, grams) }
 }
 
-/** Day, place and name of the meal, in the form of a key that a press makes. */
-function entryOf(date: string, meal: string, place: number): string {
-  const hex = (number: number, digits: number) => number.toString(16).padStart(digits, '0').slice(-digits)
-  const sum = (seed: number) =>
-    [...meal].reduce((sum, letter) => Math.imul(sum ^ letter.codePointAt(0)!, 0x01000193), seed) >>> 0
-  const name = hex(sum(0x811c9dc5), 8) + hex(sum(0x2f0b4c47), 8)
-  return `${date.replaceAll('-', '')}-${hex(place, 4)}-${name.slice(0, 4)}-${name.slice(4, 8)}-${name.slice(8)}0000`
-}
-
 const tenths = (value: number): number => Math.round(value * 10) / 10
 
 /**
@@ -119,7 +112,7 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
     .map(({ item, swap }, place) => {
       const { calories, protein, carbs, fat } = swap ?? item
       return {
-        entry: entryOf(log_date, meal.meal, place),
+        entry: entryAbout(`${log_date} ${place} ${meal.meal}`),
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,

@@ -1,0 +1,86 @@
+/** The private chat on a trainee's card. A deputy reads and writes in his senior's, in his own name. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { bubble } from '../../../shared/chat/bubble.ts'
+import { composer } from '../../../shared/chat/composer.ts'
+import { messageList } from '../../../shared/chat/list.ts'
+import type { Message } from '../../../shared/chat/message.ts'
+import { isBegun, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { dayMonth, time } from '../../../ui/dates.ts'
+import { fold } from '../../../ui/fold.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit, requireEdit } from '../../edit-rights.ts'
+import { markChatSeen } from '../../list/trainees/unread.ts'
+import { nameOf, panel } from '../../state.ts'
+import { clearThread, openThread, threadWith } from './thread.ts'
+import './chat.css'
+
+export const chatSection: Section<Card> = {
+  id: 'chat',
+  jump: "💬 צ'אט",
+  view(card) {
+    const thread = threadWith(card.email)
+    const rows = messages.of(thread)
+    return fold({
+      id: 'chat',
+      icon: '💬',
+      title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
+      summary: messages.failure(thread) ? 'לא נטען' : rows && gist(rows.at(-1)),
+      asks: !!panel.clientUnread.get(card.email) || isBegun(thread),
+      tools:
+        rows?.length && mayEdit() && !card.isDeputy
+          ? html`<button class="button small bare" title="מוחק אצל שני הצדדים" @click=${press(() => clearChatWithClient(card))}>🗑 נקה היסטוריה</button>`
+          : nothing,
+      body: () => conversation(card),
+    })
+  },
+  load: ({ email }) => openThread(email),
+}
+
+const gist = (newest: Message | undefined): string =>
+  newest ? newest.content || `📎 ${newest.file_name ?? 'קובץ'}` : 'אין הודעות עדיין'
+
+function conversation({ email, trainee }: Card): TemplateResult {
+  const thread = threadWith(email)
+  return html`
+    <div class="private-chat">
+      ${messageList(thread, {
+        label: `צ'אט פרטי עם ${nameOf(trainee)}`,
+        empty: 'אין הודעות עדיין',
+        line: (row) => line(row, thread),
+        seen: ({ created_at }) => markChatSeen(email, created_at),
+      })}
+      ${
+        mayEdit()
+          ? composer(thread, {
+              hint: 'כתוב הודעה למתאמן...',
+              send: html`<span class="only-desk">שלח</span> ←`,
+            })
+          : nothing
+      }
+    </div>`
+}
+
+function line(row: Message, { me }: Thread): TemplateResult {
+  const mine = row.sender_email === me
+  const writer = mine ? nothing : html` · <bdi>${row.sender_email.split('@')[0]}</bdi>`
+  return bubble(row, {
+    mine,
+    below: html`${dayMonth(row.created_at)} · ${time(row.created_at)}${writer}`,
+    reviews: true,
+  })
+}
+
+async function clearChatWithClient(card: Card): Promise<void> {
+  if (!requireEdit()) return
+  const question = `לנקות את כל היסטוריית הצ'אט עם המתאמן?
+ההודעות יימחקו אצל שני הצדדים (גם אצלך וגם אצל המתאמן) — הפעולה אינה הפיכה.`
+  if (!(await ask(question, { yes: 'נקה', danger: true }))) return
+  const problem = await clearThread(threadWith(card.email))
+  if (problem !== null) return toast(`שגיאה במחיקה: ${problem}`, 'err')
+  markChatSeen(card.email)
+  toast("היסטוריית הצ'אט נוקתה")
+}

@@ -1,0 +1,89 @@
+/** The private conversation of a trainee and his coach: one for as long as the panel is open, with what is typed in it. */
+import { sb } from '../../../backend.ts'
+import type { Message } from '../../../shared/chat/message.ts'
+import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { coachWords } from '../../../shared/chat/words.ts'
+import { sendPush } from '../../../shared/push/send-push.ts'
+import { changed } from '../../../ui/draw.ts'
+import { isDeputyFor, panel } from '../../state.ts'
+import { threadCoach } from '../../team/deputies/threads.ts'
+import { missingRight } from './missing-right.ts'
+
+const NEWEST = 100
+
+interface PrivateThread extends Thread {
+  readonly client: string
+  readonly coach: string
+}
+
+const threads = new Map<string, PrivateThread>()
+
+/** A trainee who got another coach has another conversation with him. */
+export function threadWith(client: string): PrivateThread {
+  const coach = threadCoach(client)
+  const key = `${coach} ${client}`
+  const thread = threads.get(key) ?? newThread(client, coach)
+  threads.set(key, thread)
+  return thread
+}
+
+const newThread = (client: string, coach: string): PrivateThread => ({
+  client,
+  coach,
+  get me() {
+    return panel.coachEmail
+  },
+  words: coachWords,
+  read: () =>
+    sb
+      .from('messages')
+      .select()
+      .eq('coach_email', coach)
+      .eq('client_email', client)
+      .order('created_at', 'desc')
+      .limit(NEWEST),
+  store: (written) =>
+    sb
+      .from('messages')
+      .insert({ coach_email: coach, client_email: client, sender_email: panel.coachEmail, ...written })
+      .returning(),
+  sent: ({ content }) => sendPush([client], '💬 הודעה חדשה מהמאמן', inShort(content)),
+  async refused({ code, message }, say) {
+    if (code !== '42501' && !/policy|permission/i.test(message)) return
+    if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
+    const missing = await missingRight(client)
+    if (missing) say(missing)
+  },
+})
+
+/** What a notice tells of a message. Half a letter would be no text. */
+export const inShort = (content: Message['content']): string =>
+  content ? [...content].slice(0, 80).join('') : '📎 קובץ'
+
+let leave: (() => void) | null = null
+
+/** Reads it, and hears what is written in it from now on, until another one is opened. */
+export function openThread(client: string): void {
+  const thread = threadWith(client)
+  leave?.()
+  leave = sb.listen(
+    `coach-chat-${client}`,
+    'messages',
+    { client_email: client },
+    (row) => row.coach_email === thread.coach && arrived(thread, row),
+    () => void messages.load(thread),
+  )
+  void messages.load(thread)
+}
+
+/** Both sides lose it. Null: done; else why not. */
+export async function clearThread(thread: PrivateThread): Promise<string | null> {
+  const { coach, client } = thread
+  const deletion = sb.from('messages').delete().eq('coach_email', coach).eq('client_email', client)
+  const { data, error } = await deletion.returning('id')
+  if (error) return error.message
+  if (!data.length) return 'אין הרשאה למתאמן הזה'
+  messages.change(thread, () => [])
+  changed()
+  return null
+}

@@ -1,0 +1,103 @@
+/** The coach talks with all his trainees at once, on a screen of its own. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
+import { composer } from '../../../shared/chat/composer.ts'
+import { messageList } from '../../../shared/chat/list.ts'
+import { isBoard, type Message } from '../../../shared/chat/message.ts'
+import type { Thread } from '../../../shared/chat/thread.ts'
+import { seeAll } from '../../../shared/chat/unread.ts'
+import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
+import { time } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectInput } from '../../../ui/field.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { nameOf, panel } from '../../state.ts'
+import { openPrivateChat } from '../chat/open.ts'
+import './group.css'
+import { mayWriteToAll } from './members.ts'
+import { offerNames } from './mention.ts'
+import { groupThread, readGroup } from './thread.ts'
+import { checkAndSendWeeklySummary } from './weekly-summary.ts'
+
+type Target = 'all' | 'specific'
+
+export function openGroupChat(): void {
+  let target: Target = 'all'
+  const setTarget = (next: Target) => {
+    target = next
+    changed()
+  }
+  const thread = groupThread()
+  async function choose(email: string) {
+    await dialog.close()
+    await openPrivateChat(email)
+  }
+  const dialog = openChatWindow('הקבוצה שלי', {
+    head: () => ({ title: 'הקבוצה שלי', note: 'כל המתאמנים', sign: '👥', isGroup: true }),
+    body: () => [
+      messageList(thread, {
+        label: 'הקבוצה שלי',
+        empty: 'אין הודעות בקבוצה עדיין',
+        line: (row) => line(row, thread),
+        days: true,
+        seen: () => seeAll(thread),
+      }),
+      mayWriteToAll()
+        ? [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]
+        : nothing,
+    ],
+  })
+  readGroup()
+  readNowAndThen(dialog, readGroup)
+  void checkAndSendWeeklySummary()
+}
+
+function line(row: Message, { me }: Thread): TemplateResult {
+  if (isBoard(row)) return boardCard(row)
+  const mine = row.sender_email === me
+  return bubble(row, {
+    mine,
+    above: mine ? undefined : sender(row),
+    below: `${time(row.created_at)}${mine ? ' ✓' : ''}`,
+    onlyPictures: true,
+  })
+}
+
+/** A single trainee is not written to here: choosing him leads to his own conversation. */
+const targetRow = (
+  target: Target,
+  setTarget: (target: Target) => void,
+  choose: (email: string) => unknown,
+): TemplateResult => html`
+  <div class="row wrap send-to">
+    ${choice<Target>({
+      label: 'שלח אל:',
+      chosen: target,
+      choices: [
+        ['all', '👥 כולם'],
+        ['specific', '👤 מתאמן ספציפי'],
+      ],
+      choose: setTarget,
+    })}
+    ${
+      target === 'specific' && panel.clients.length
+        ? selectInput({
+            label: 'בחר מתאמן מהרשימה כדי לפתוח איתו שיחה',
+            value: '',
+            choices: [
+              ['', '— בחר מתאמן —'],
+              ...panel.clients.map((one) => [one.email, nameOf(one)] as const),
+            ],
+            change: (email) => email && choose(email),
+          })
+        : nothing
+    }
+  </div>`
+
+const write = (thread: Thread): TemplateResult =>
+  composer(thread, {
+    hint: 'הודעה לכל הקבוצה...',
+    send: '↑',
+    silent: true,
+    typed: (field) => offerNames(thread, field),
+  })

@@ -1,0 +1,37 @@
+/** After an at sign the trainees' names are offered. A mention is plain text, and notifies nobody. */
+import { draftOf, type Thread } from '../../../shared/chat/thread.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { endSuggestions, suggest } from '../../../ui/suggest.ts'
+import { nameOf } from '../../state.ts'
+import { groupMembers } from './members.ts'
+
+const MOST = 8
+
+/** What is typed after the at sign before the caret; null when there is none, or a blank since. */
+export const mentioned = (text: string, caret: number): string | null =>
+  text.slice(0, caret).match(/(?:^|\s)@(\S*)$/)?.[1] ?? null
+
+export function offerNames(thread: Thread, field: HTMLTextAreaElement): void {
+  const caret = field.selectionStart
+  const typed = mentioned(field.value, caret)?.toLowerCase()
+  if (typed === undefined) {
+    endSuggestions()
+    return
+  }
+  const found = groupMembers().filter(
+    ({ name, email }) => name?.toLowerCase().includes(typed) || email.toLowerCase().includes(typed),
+  )
+  const names = found.slice(0, MOST).map((trainee) => nameOf(trainee).split('@')[0]!)
+  const pick = (name: string) => () => {
+    const before = `${field.value.slice(0, caret - typed.length - 1)}@${name} `
+    draftOf(thread).text = before + field.value.slice(caret)
+    redraw()
+    field.setSelectionRange(before.length, before.length)
+  }
+  suggest(
+    field,
+    names.map((name) => ({ text: `@${name}`, pick: pick(name) })),
+    undefined,
+    field.form!,
+  )
+}

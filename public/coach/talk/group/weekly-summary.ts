@@ -1,0 +1,77 @@
+/** On Saturdays the group reads who of it has lifted most this week. Its own coach's panel tells it, once a day. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { volumeOf } from '../../../../domain/training/volume.ts'
+import { sb } from '../../../backend.ts'
+import { entryAbout } from '../../../session/once.ts'
+import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
+import { arrived } from '../../../shared/chat/thread.ts'
+import { nameOf, panel, type Trainee } from '../../state.ts'
+import { groupCoach, groupMembers } from './members.ts'
+import { groupThread } from './thread.ts'
+
+type Log = Pick<Tables['workout_logs']['row'], 'client_email' | 'exercises' | 'total_volume'>
+
+const SATURDAY = 6
+
+/** Silent, whatever becomes of it. Two panels that open it at once post one: both make the same key. */
+export async function checkAndSendWeeklySummary(): Promise<void> {
+  const today = todayStr()
+  const coach = groupCoach()
+  const members = groupMembers()
+  if (new Date().getDay() !== SATURDAY || coach !== panel.coachEmail || !members.length) return
+  const posted = await sb
+    .from('group_messages')
+    .select('id')
+    .eq('coach_email', coach)
+    .eq('sender_name', RECORDS_BOARD)
+    .gte('created_at', new Date(`${today}T00:00`).toISOString())
+    .limit(1)
+  if (posted.error || posted.data.length) return
+  const monday = addDays(today, -5)
+  const { data: logs } = await sb
+    .from('workout_logs')
+    .select('client_email,exercises,total_volume')
+    .in(
+      'client_email',
+      members.map(({ email }) => email),
+    )
+    .gte('log_date', monday)
+    .lte('log_date', today)
+  if (!logs?.length) return
+  const { data } = await sb
+    .from('group_messages')
+    .insert({
+      coach_email: coach,
+      sender_email: panel.coachEmail,
+      sender_name: RECORDS_BOARD,
+      content: summaryOf(logs, members, monday, today),
+      entry: entryAbout(`weekly summary ${coach} ${today}`),
+    })
+    .returning()
+  if (data?.[0]) arrived(groupThread(), data[0])
+}
+
+export function summaryOf(
+  logs: readonly Log[],
+  members: readonly Pick<Trainee, 'email' | 'name'>[],
+  from: string,
+  to: string,
+): string {
+  const volumes = new Map<string, number>()
+  for (const log of logs) volumes.set(log.client_email, (volumes.get(log.client_email) ?? 0) + volumeOf(log))
+  const [first, ...others] = [...volumes]
+    .sort(([, one], [, other]) => other - one)
+    .slice(0, 3)
+    .map(([email, volume]) => {
+      const trainee = members.find((member) => member.email === email) ?? { email, name: null }
+      return { name: nameOf(trainee).split('@')[0], volume: Math.round(volume).toLocaleString() }
+    })
+  return [
+    `📊 סיכום שבוע — ${from} עד ${to}`,
+    '',
+    '🥇 אלוף נפח האימון השבועי:',
+    `@${first!.name} עם ${first!.volume} ק"ג נפח כולל! 💪`,
+    ...others.map(({ name, volume }, place) => `${place ? '🥉' : '🥈'} @${name} — ${volume} ק"ג`),
+  ].join('\n')
+}

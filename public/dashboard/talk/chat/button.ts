@@ -1,0 +1,19 @@
+/** The ways to the chat: in the top bar on every screen, and wherever a word with the coach is the next step. */
+import { html, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { countMark } from '../../../ui/nav.ts'
+import { opens } from '../../soon.ts'
+import { unreadMessages } from './threads.ts'
+
+export const openChat = opens(async () => (await import('./overlay.ts')).openChat)
+
+const WORDS = 'הודעה למאמן'
+
+export const chatButton = (): TemplateResult => html`
+  <button class="button icon" id="chat-button" title=${WORDS} aria-label=${WORDS} @click=${press(openChat)}>
+    💬${countMark(unreadMessages())}
+  </button>`
+
+/** On the home screen, in words, where the tiles would leave a hole. */
+export const chatTile = (): TemplateResult => html`
+  <button class="door" @click=${press(openChat)}><span class="emblem" aria-hidden="true">💬</span>${WORDS}</button>`

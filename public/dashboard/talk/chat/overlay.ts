@@ -1,0 +1,107 @@
+/** The trainee talks with his coach, and with all who train with him. */
+import { html, type TemplateResult } from 'lit-html'
+import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
+import { composer } from '../../../shared/chat/composer.ts'
+import { messageList } from '../../../shared/chat/list.ts'
+import { isBoard, type Message } from '../../../shared/chat/message.ts'
+import type { Thread } from '../../../shared/chat/thread.ts'
+import { seeAll } from '../../../shared/chat/unread.ts'
+import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
+import { openLeague } from '../../../shared/league/league.ts'
+import { time } from '../../../ui/dates.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { countMark } from '../../../ui/nav.ts'
+import { tabs } from '../../../ui/tabs.ts'
+import { app } from '../../state.ts'
+import { type ChatTab, chats, refreshChatMessages, unreadMessages } from './threads.ts'
+
+const looks = {
+  private: {
+    title: 'המאמן שלי',
+    note: "צ'אט פרטי",
+    hint: 'הודעה פרטית למאמן...',
+    empty: ['אין הודעות עדיין', 'שלח הודעה ראשונה 👋'],
+  },
+  group: {
+    title: 'הקבוצה',
+    note: 'כל מתאמני המאמן',
+    hint: 'הודעה לקבוצה...',
+    empty: ['הקבוצה ריקה עדיין', 'היה הראשון לכתוב! 👋'],
+  },
+} as const
+
+let activeChatTab: ChatTab = 'private'
+let open: Dialog | null = null
+
+export function openChat(tab: ChatTab = 'private'): void {
+  activeChatTab = tab
+  changed()
+  void refreshChatMessages()
+  if (open?.isOpen) return
+  open = openChatWindow('שיחות', { head, body })
+  readNowAndThen(open, refreshChatMessages)
+}
+
+const head = () => {
+  const { title, note } = looks[activeChatTab]
+  const isGroup = activeChatTab === 'group'
+  return {
+    title,
+    note,
+    isGroup,
+    sign: isGroup ? '👥' : (app.clientData?.coach_email?.[0]?.toUpperCase() ?? 'מ'),
+  }
+}
+
+function body(): unknown {
+  const tab = activeChatTab
+  const { title, hint, empty } = looks[tab]
+  const thread = chats()?.[tab]
+  const words = html`<p><b>${empty[0]}</b><small class="quiet">${empty[1]}</small></p>`
+  return [
+    tabs<ChatTab | 'league'>({
+      label: 'שיחות',
+      chosen: tab,
+      choices: [
+        ['private', '👤 המאמן שלי'],
+        ['group', html`👥 הקבוצה ${countMark(unreadMessages('group'))}`],
+        ['league', '🏆 ליגה'],
+      ],
+      choose: switchChatTab,
+    }),
+    thread
+      ? [
+          messageList(thread, {
+            label: title,
+            empty: words,
+            line: (row) => line(row, thread, tab),
+            days: true,
+            seen: () => seeAll(thread),
+          }),
+          composer(thread, { hint, send: '↑' }),
+        ]
+      : html`<div class="state">${words}</div>`,
+  ]
+}
+
+/** The league is no conversation: it opens above them. */
+function switchChatTab(tab: ChatTab | 'league'): void {
+  if (tab === 'league') openLeague({ isTrainee: true })
+  else activeChatTab = tab
+  changed()
+}
+
+/** In the private one the coach's, a deputy's and automatic lines look alike. */
+function line(row: Message, { me }: Thread, tab: ChatTab): TemplateResult {
+  if (isBoard(row)) return boardCard(row)
+  const mine = row.sender_email === me
+  return bubble(
+    { ...row, is_ai_reply: false },
+    {
+      mine,
+      above: tab === 'group' && !mine ? sender(row) : undefined,
+      below: `${time(row.created_at)}${mine ? ' ✓' : ''}`,
+    },
+  )
+}

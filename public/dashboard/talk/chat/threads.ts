@@ -1,0 +1,108 @@
+/** The trainee's two conversations: with his coach, and in his coach's group. They live as long as the app is open. */
+import { sb } from '../../../backend.ts'
+import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { seeAll, unreadIn } from '../../../shared/chat/unread.ts'
+import { traineeWords } from '../../../shared/chat/words.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { app } from '../../state.ts'
+
+const NEWEST = 100
+
+export type ChatTab = 'private' | 'group'
+export type Threads = Readonly<Record<ChatTab, Thread>>
+
+/** Who gets another coach has other conversations. */
+const byCoach = new Map<string, Threads>()
+
+/** Null without a coach: nothing is read then, and nothing can be sent. */
+export function chats(): Threads | null {
+  const coach = app.clientData?.coach_email
+  if (!coach) return null
+  const known = byCoach.get(coach) ?? { private: privateThread(coach), group: groupThread(coach) }
+  byCoach.set(coach, known)
+  return known
+}
+
+const privateThread = (coach: string): Thread => ({
+  get me() {
+    return app.currentEmail
+  },
+  words: traineeWords,
+  read: () =>
+    sb
+      .from('messages')
+      .select()
+      .eq('coach_email', coach)
+      .eq('client_email', app.currentEmail)
+      .order('created_at', 'desc')
+      .limit(NEWEST),
+  store: (written) =>
+    sb
+      .from('messages')
+      .insert({
+        coach_email: coach,
+        client_email: app.currentEmail,
+        sender_email: app.currentEmail,
+        ...written,
+      })
+      .returning(),
+})
+
+const groupThread = (coach: string): Thread => ({
+  get me() {
+    return app.currentEmail
+  },
+  words: { ...traineeWords, notSent: () => 'ההודעה לא נשלחה לקבוצה — נסה שוב' },
+  read: () =>
+    sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(NEWEST),
+  store: (written) =>
+    sb
+      .from('group_messages')
+      .insert({
+        coach_email: coach,
+        sender_email: app.currentEmail,
+        sender_name: app.clientData?.name || app.currentEmail.split('@')[0]!,
+        ...written,
+      })
+      .returning(),
+})
+
+const listening = recordOf((_threads: Threads) => ({ isOn: false }))
+
+/** At the start: what is there counts as seen, only what comes from then on is new. */
+export async function loadMessages(): Promise<void> {
+  const threads = chats()
+  if (!threads) return
+  await refreshChatMessages()
+  for (const thread of Object.values(threads)) seeAll(thread)
+  if (listening(threads).isOn) return
+  listening(threads).isOn = true
+  const coach = app.clientData!.coach_email!
+  // Others may write to him as well: the owner of his studio, a former coach.
+  sb.listen(
+    `prv-${app.currentEmail}`,
+    'messages',
+    { client_email: app.currentEmail },
+    (row) => row.coach_email === coach && arrived(threads.private, row),
+    refreshChatMessages,
+  )
+  sb.listen(
+    `grp-${coach}`,
+    'group_messages',
+    { coach_email: coach },
+    (row) => arrived(threads.group, row),
+    refreshChatMessages,
+  )
+}
+
+export async function refreshChatMessages(): Promise<void> {
+  const threads = chats()
+  if (threads) await Promise.all(Object.values(threads).map((thread) => messages.load(thread)))
+}
+
+/** What waits in one of them, or in both. */
+export function unreadMessages(tab?: ChatTab): number {
+  const threads = chats()
+  if (!threads) return 0
+  return tab ? unreadIn(threads[tab]) : unreadIn(threads.private) + unreadIn(threads.group)
+}

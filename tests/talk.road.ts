@@ -1,0 +1,70 @@
+/** A coach and his trainee write to each other, on lines that lose answers and fall silent. */
+import type { Page } from '@playwright/test'
+import { expect, list, loseAnswer, openTrainee, test } from './road.ts'
+
+const URI = 'אורי כהן'
+const bubble = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
+
+async function chatOf(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'הודעה למאמן' }).first().click()
+  await expect(page.getByRole('log', { name: 'המאמן שלי' }).getByRole('article').first()).toBeVisible()
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  const field = page.locator('.chat-composer textarea')
+  await field.fill(text)
+  await field.press('Enter')
+}
+
+test('each line shows at the other one; what nobody has looked at stays marked', async ({
+  panel,
+  pageOf,
+}) => {
+  const uri = await pageOf('trainee')
+  await uri.goto('/dashboard/')
+  await chatOf(uri)
+  await openTrainee(panel, URI)
+  await panel.evaluate(() => scrollTo(0, 0))
+  await write(uri, 'הברך מרגישה טוב')
+  const waiting = list(panel).getByRole('listitem').filter({ hasText: URI }).getByLabel('הודעות שלא נקראו')
+  await expect(waiting).toBeVisible()
+
+  await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
+  await expect(bubble(panel, 'הברך מרגישה טוב')).toBeVisible()
+  await expect(waiting).toBeHidden()
+  await write(panel, 'מצוין, ממשיכים')
+  await expect(bubble(uri, 'מצוין, ממשיכים')).toBeVisible()
+})
+
+test('a message whose answer got lost stands once; its text waits in the field, through another card and back', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, URI)
+  await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
+  await expect(panel.getByRole('log').getByRole('article').first()).toBeVisible()
+  const mend = await loseAnswer(panel, 'messages/insert')
+  await write(panel, 'לשתות יותר מים')
+  await expect(panel.getByRole('alert')).toContainText('אין חיבור לשרת')
+  await mend()
+
+  await openTrainee(panel, 'דנה לוי')
+  await openTrainee(panel, URI)
+  await expect(panel.locator('.chat-composer textarea')).toHaveValue('לשתות יותר מים')
+  await panel.locator('.chat-composer textarea').press('Enter')
+  await expect(panel.locator('.chat-composer textarea')).toHaveValue('')
+  await expect(bubble(panel, 'לשתות יותר מים')).toHaveCount(1)
+  expect(await sql`select count(*)::int from messages where content = 'לשתות יותר מים'`).toEqual([
+    { count: 1 },
+  ])
+})
+
+test('a deputy writes to the group of his senior in his own name', async ({ panelOf, sql }) => {
+  const panel = await panelOf('deputy')
+  await panel.getByRole('button', { name: 'קבוצה' }).first().click()
+  await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
+  await write(panel, 'אימון פתוח מחר בשש')
+  await expect(bubble(panel, 'אימון פתוח מחר בשש')).toBeVisible()
+  const [row] = await sql`select coach_email, sender_email from group_messages order by id desc limit 1`
+  expect(row).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
+})
