@@ -121,6 +121,8 @@ test('a log that could not be deleted stays, with the reason; a deleted one goes
   await page.getByRole('button', { name: 'היסטוריה' }).click()
   const logs = page.locator('.workout-journal .fold')
   await expect(logs).toHaveCount(2)
+  await expect(logs.getByRole('button', { name: 'מחק' })).toHaveCount(0) // only in an opened one
+  await logs.first().getByRole('button').click()
   const remove = async () => {
     await logs.first().getByRole('button', { name: 'מחק' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()

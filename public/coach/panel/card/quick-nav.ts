@@ -59,9 +59,9 @@ function follow(): void {
   let nearest = Number.NEGATIVE_INFINITY
   let found: string | undefined
   for (const { dataset } of nav.querySelectorAll<HTMLElement>('[data-to]')) {
-    const top = document.getElementById(dataset.to!)?.getBoundingClientRect().top
-    if (top === undefined || top > edge || top < nearest) continue
-    nearest = top
+    const place = document.getElementById(dataset.to!)?.getBoundingClientRect()
+    if (!place || place.top > edge || place.bottom < edge || place.top < nearest) continue
+    nearest = place.top
     found = dataset.to
   }
   if (found !== here) show(found)

@@ -1,7 +1,7 @@
 /** What the trainee did of his plan: the weeks of his training cycle, and his workouts set by set. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
-import { type LoggedSet, readExercises, type Typed } from '../../../../domain/training/logged-set.ts'
+import { loggedWorkout } from '../../../shared/logged-workout/logged-workout.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -131,12 +131,7 @@ function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
         changed()
       },
     },
-    body: () => [
-      readExercises(exercises).map(
-        ({ name, sets }) => html`<p class="logged"><b><bdi>${name}</bdi></b>${sets.map(setText)}</p>`,
-      ),
-      notes ? html`<p class="quiet">📝 ${notes}</p>` : nothing,
-    ],
+    body: () => loggedWorkout({ exercises, notes: notes && `📝 ${notes}` }),
   })
 }
 
@@ -147,10 +142,3 @@ const mergeTick = (card: Card, { id, log_date }: WorkoutLog) => html`
       @change=${(event: Event) => toggleMergePick(card, id, (event.currentTarget as HTMLInputElement).checked)}
     >
   </label>`
-
-/** Without a weight, as in most exercises with one's own body, there is a line in its place. */
-const setText = ({ weight, reps }: LoggedSet, place: number) => html`
-  ${place ? html`<i aria-hidden="true"> | </i>` : nothing}<span>סט ${place + 1}: ${isZero(weight) ? '—' : `${weight} ק״ג`} × ${isMissing(reps) ? '—' : reps}</span>`
-
-const isMissing = (typed: Typed) => typed == null || typed === ''
-const isZero = (weight: Typed) => isMissing(weight) || Number(weight) === 0

@@ -1,10 +1,9 @@
 /** The history tab: his strength over time, and the journal of his newest workouts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { readExercises } from '../../../../domain/training/logged-set.ts'
-import { computeSetNumbers } from '../../../../domain/training/sets.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../session/answers.ts'
+import { loggedWorkout } from '../../../shared/logged-workout/logged-workout.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -56,27 +55,18 @@ const workout = (log: WorkoutLog): TemplateResult =>
   fold({
     id: `workout-${log.id}`,
     level: 3,
-    title: html`${date(log.log_date)}<small dir="auto">${log.day_name}</small>`,
-    action: html`<button class="button bare" @click=${press(() => deleteLog(log.id))}>מחק</button>`,
+    title: html`<b>${date(log.log_date)}</b><small dir="auto">${log.day_name}</small>`,
     held: { isOpen: open.has(log.id), toggle: () => toggle(log.id) },
-    body: () => html`
-      ${readExercises(log.exercises).map(
-        ({ name, sets }) => html`<p><b dir="auto">${name}</b><br>${setsLine(sets)}</p>`,
-      )}
-      ${log.notes ? html`<p class="notes lines">${log.notes}</p>` : nothing}`,
+    body: () =>
+      loggedWorkout(
+        log,
+        html`<button class="button bare" @click=${press(() => deleteLog(log.id))}>מחק</button>`,
+      ),
   })
 
 function toggle(id: number): void {
   if (!open.delete(id)) open.add(id)
   changed()
-}
-
-function setsLine(sets: ReturnType<typeof readExercises>[number]['sets']): unknown[] {
-  const numbers = computeSetNumbers(sets)
-  return sets.map(
-    ({ weight, reps, set_type }, i) =>
-      html`${i ? ' | ' : nothing}<span>סט ${numbers[i]}${set_type === 'drop' ? ' (דרופ)' : ''}: <b>${weight || '—'} ק"ג × ${reps || '—'}</b></span>`,
-  )
 }
 
 /** What was deleted is gone at once; reading again brings the one that was the thirty-first. */
