@@ -6,7 +6,7 @@ import { valuesIn } from './amounts.ts'
 import { searchFoods } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
-import { energyShares, shareScore } from './macro-score.ts'
+import { energyShares, macroScore } from './macro-score.ts'
 import type { Meal, MealItem, Role } from './menu.ts'
 import { GRAM } from './units.ts'
 
@@ -23,7 +23,6 @@ export interface Library {
 interface Class {
   food: Food
   type: KosherType
-  shares: ReturnType<typeof energyShares>
   isLight: boolean
 }
 
@@ -43,7 +42,6 @@ function classesOf(foods: Foods): readonly Class[] {
     classes = foods.map((food) => ({
       food,
       type: foodKosherType(food.name),
-      shares: energyShares(food),
       isLight: LIGHT_FOOD.test(food.name),
     }))
     known.set(foods, classes)
@@ -65,12 +63,11 @@ function candidates(
   fits: (entry: Class) => boolean,
 ): Choice[] {
   const clashes = kosher ? kosherGuard(meal.items, item.food) : () => false
-  const shares = energyShares(item)
   const choices: Choice[] = []
   for (const entry of classesOf(foods)) {
     const { food, type } = entry
     if (!fits(entry) || food.name === item.food || clashes(type)) continue
-    choices.push({ food, score: food.calories ? shareScore(shares, entry.shares) : 0 })
+    choices.push({ food, score: macroScore(item, food) })
   }
   return choices
 }

@@ -9,11 +9,9 @@ export function energyShares({ protein, carbs, fat }: Omit<Values, 'calories'>):
 }
 
 /** From 0 to 1. */
-export const shareScore = ([protein, carbs, fat]: Shares, other: Shares): number =>
-  Math.max(
-    0,
-    1 - (Math.abs(protein - other[0]) + Math.abs(carbs - other[1]) + Math.abs(fat - other[2])) / 1.5,
-  )
-
-export const macroScore = (item: Values | null, candidate: Values | null): number =>
-  item && candidate?.calories ? shareScore(energyShares(item), energyShares(candidate)) : 0
+export function macroScore(item: Values, candidate: Values): number {
+  if (!candidate.calories) return 0
+  const other = energyShares(candidate)
+  const apart = energyShares(item).reduce((sum, share, macro) => sum + Math.abs(share - other[macro]!), 0)
+  return Math.max(0, 1 - apart / 1.5)
+}
