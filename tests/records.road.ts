@@ -126,6 +126,7 @@ test('a log that could not be deleted stays, with the reason; a deleted one goes
   const remove = async () => {
     await logs.first().getByRole('button', { name: 'מחק' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
   }
   await page.route('**/workout_logs/delete', (route) =>
     route.fulfill({ status: 500, json: { code: '57014', message: 'canceling statement' } }),
