@@ -75,6 +75,28 @@ drop trigger if exists trg_entry_of_coach on progress_entries;
 create trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
+/* What a trainee's row says of his weight follows his newest weigh-in, whoever wrote it. What a form says holds until the
+   next one: an older day that is corrected changes nothing. */
+create or replace function private.follow_weight() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  before constant progress_entries := case when tg_op <> 'INSERT' then old end;
+  after  constant progress_entries := case when tg_op <> 'DELETE' then new end;
+  person constant text := coalesce(after.client_email, before.client_email);
+  newest progress_entries;
+begin
+  if (before.date, before.weight) is not distinct from (after.date, after.weight) then return null; end if;
+  select * into newest from progress_entries where client_email = person and weight > 0 order by date desc limit 1;
+  if greatest(case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) >= newest.date then
+    update clients set current_weight = newest.weight where email = person and current_weight is distinct from newest.weight;
+  end if;
+  return null;
+end $$;
+
+drop trigger if exists trg_follow_weight on progress_entries;
+create trigger trg_follow_weight after insert or delete or update of date, weight on progress_entries
+  for each row execute function private.follow_weight();
+
 drop policy if exists dep_sel_progress_entries on progress_entries;
 create policy dep_sel_progress_entries on progress_entries for select to signed_in using (
   client_email in (select deputy_trainees()));

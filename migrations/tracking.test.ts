@@ -170,3 +170,36 @@ test('a weigh-in is shown to the trainee’s own coach, whomever its writer name
     expect([writer, (await seen(otherCoach)).length, (await seen(coach)).length]).toEqual([writer, 0, 1])
   }
 })
+
+test('what a trainee’s row says of his weight follows his newest weigh-in, and a form’s word holds until the next', async () => {
+  await db.sql`delete from progress_entries where client_email = ${trainee}`
+  const weighed = (date: string, weight: number | null) =>
+    db.as(
+      trainee,
+      (
+        sql,
+      ) => sql`insert into progress_entries (client_email, date, weight) values (${trainee}, ${date}, ${weight})
+        on conflict (client_email, date) do update set weight = excluded.weight`,
+    )
+  const typed = (weight: number) =>
+    db.as(trainee, (sql) => sql`update clients set current_weight = ${weight} where email = ${trainee}`)
+  const girths = () =>
+    db.as(trainee, (sql) => sql`update progress_entries set measurements = '{"waist": 80}'`)
+  const remove = (date: string) =>
+    db.as(coach, (sql) => sql`delete from progress_entries where date = ${date}`)
+  const steps: [string, () => Promise<unknown>, string][] = [
+    ['the first', () => weighed('2026-06-10', 80), '80.00'],
+    ['corrected', () => weighed('2026-06-10', 81), '81.00'],
+    ['a form', () => typed(79), '79'],
+    ['an older day', () => weighed('2026-06-01', 90), '79'],
+    ['girths alone', girths, '79'],
+    ['the next', () => weighed('2026-06-11', 78), '78.00'],
+    ['taken back', () => remove('2026-06-11'), '81.00'],
+    ['the only ones gone', async () => [await remove('2026-06-10'), await remove('2026-06-01')], '90.00'],
+  ]
+  for (const [what, step, says] of steps) {
+    await step()
+    const [row] = await db.sql`select current_weight from clients where email = ${trainee}`
+    expect([what, row!.current_weight]).toEqual([what, says])
+  }
+})

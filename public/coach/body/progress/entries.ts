@@ -1,6 +1,6 @@
 /** The open trainee's weigh-ins: his own, and what his coach recorded at home and at meetings. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { latestWeighed, leanMass, withDay } from '../../../../domain/body.ts'
+import { leanMass, withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import type { Card } from '../../card.ts'
@@ -39,20 +39,8 @@ export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
 export const holdEntry = (card: Card, entry: Entry): void =>
   progress.change(card, (entries) => withDay(entries, entry))
 
-/**
- * What his row says he weighs follows the newest weigh-in, and never goes back to an older one. He may have weighed
- * himself since the card was opened, so the stored ones are asked.
- */
-export async function followWeight(card: Card, { date, weight }: Entry): Promise<void> {
-  const newest = await sb
-    .from('progress_entries')
-    .select('date,weight')
-    .eq('client_email', card.email)
-    .gt('weight', 0)
-    .order('date', 'desc')
-    .limit(1)
-  if (latestWeighed(newest.data ?? [])?.date !== date) return
-  const update = sb.from('clients').update({ current_weight: weight }).eq('email', card.email)
-  const { data } = await update.returning('email')
-  if (data?.length) storedElsewhere(card, { current_weight: weight })
+/** What the trainee's row says of his weight follows his newest weigh-in. The card shows it at once. */
+export async function followWeight(card: Card): Promise<void> {
+  const { data } = await sb.from('clients').select('current_weight').eq('email', card.email).maybeOne()
+  if (data) storedElsewhere(card, data)
 }

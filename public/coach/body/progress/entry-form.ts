@@ -131,7 +131,7 @@ async function saveProgressEntry(card: Card): Promise<void> {
     .returning()
   if (!succeeded(answer)) return
   const [entry] = answer.data
-  if (weight) await followWeight(card, entry!)
+  if (weight) await followWeight(card)
   const measured = type === 'meeting' ? await saveGirths(card, about, girths) : { words: '', isSaved: true }
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
   holdEntry(card, entry!)

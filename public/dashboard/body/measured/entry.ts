@@ -58,13 +58,11 @@ export async function writeEntry(
   return answer ? refusal(answer, 'לא נשמר') : 'אין תשובה מהשרת'
 }
 
-/** He weighs himself: the day's entry first, and only then what his coach reads on the card. */
+/** The trainee weighs himself. What his row says of it follows in the database. */
 export async function weighIn(kilograms: number): Promise<string | null> {
   const weight = Math.round(kilograms * 100) / 100 // as the day's entry keeps it
   const problem = await writeEntry({ weight })
   if (problem !== null) return problem
-  const own = sb.from('clients').update({ current_weight: weight }).eq('email', app.currentEmail)
-  await within(PATIENCE, own)
   if (app.clientData) app.clientData.current_weight = weight
   changed()
   return null
