@@ -4,12 +4,12 @@ import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
-import { shortDate } from '../../../ui/dates.ts'
+import { date, shortDate } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
-import { recordOf } from '../../../ui/sections.ts'
+import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import type { Place } from '../../place.ts'
@@ -22,33 +22,37 @@ type PhotoSet = Pick<Tables['body_photos']['row'], 'photo_paths' | 'uploaded_at'
 const NEWEST_SETS = 12
 const LINK_SECONDS = 3600
 
-interface Album {
-  sets: PhotoSet[] | 'loading' | 'failed'
-  isUploading: boolean
-}
+const album = reading((_today: Today) => {
+  const own = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
+  return own.order('uploaded_at', 'desc').limit(NEWEST_SETS)
+})
 
-const albumOf = recordOf((_today: Today): Album => ({ sets: 'loading', isUploading: false }))
+let isUploading = false
 
-export const photosSection: Place = { id: 'progress-photos-section', view, load: loadProgressPhotos }
+export const photosSection: Place = { id: 'progress-photos-section', view, load: album.load }
 
 function view(today: Today): TemplateResult {
-  const album = albumOf(today)
+  const newest = album.of(today)?.[0]
+  const upload = html`
+    <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
+      ${isUploading ? 'מעלה...' : '📷 העלה תמונה'}
+    </button>`
   return html`
-    <section id="progress-photos-section" class="card">
-      <header class="head">
-        <h2>📸 תמונות התקדמות</h2>
-        <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
-          ${album.isUploading ? 'מעלה...' : '📷 העלה תמונה'}
-        </button>
-      </header>
-      <p class="quiet">התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).</p>
-      ${gallery(today, album)}
-    </section>`
+    <div class="surface">
+      ${fold({
+        id: 'progress-photos-section',
+        icon: '📸',
+        title: 'תמונות התקדמות',
+        summary: isUploading ? 'מעלה...' : newest && date(newest.uploaded_at),
+        tools: upload,
+        body: () => html`
+          <p class="quiet">התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).</p>
+          ${album.view(today, 'התמונות לא נטענו', gallery, 1)}`,
+      })}
+    </div>`
 }
 
-function gallery(today: Today, { sets }: Album): unknown {
-  if (sets === 'loading') return skeleton(1)
-  if (sets === 'failed') return loadFailed(() => loadProgressPhotos(today), 'התמונות לא נטענו')
+function gallery(sets: PhotoSet[]): TemplateResult {
   if (!sets.length) return html`<p class="quiet">עדיין אין תמונות. העלה את הראשונה 📷</p>`
   const photos = sets.flatMap(({ photo_paths, uploaded_at }) =>
     (photo_paths ?? []).map((path) => ({ path, day: shortDate(uploaded_at) })),
@@ -75,30 +79,20 @@ async function show(link: HTMLAnchorElement, path: string): Promise<void> {
   image.hidden = false
 }
 
-async function loadProgressPhotos(today: Today): Promise<void> {
-  const own = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
-  const { data } = await own.order('uploaded_at', 'desc').limit(NEWEST_SETS)
-  const album = albumOf(today)
-  // What he sees stays while it can't be read anew.
-  if (data || !Array.isArray(album.sets)) album.sets = data ?? 'failed'
-  changed()
-}
-
 async function choosePhotos(today: Today): Promise<void> {
   const photos = await chooseFiles({ accept: 'image/*', several: true })
   if (photos.length) await uploadProgressPhotos(today, photos)
 }
 
 async function uploadProgressPhotos(today: Today, photos: readonly File[]): Promise<void> {
-  const album = albumOf(today)
-  album.isUploading = true
+  isUploading = true
   changed()
   const { count, isStored } = await uploadPhotos(photos, 'client').finally(() => {
-    album.isUploading = false
+    isUploading = false
     changed()
   })
   if (!count) return toast('ההעלאה נכשלה', 'err')
   if (!isStored) return toast('שגיאה בהעלאה', 'err')
   toast(`${count} תמונות נשלחו למאמן ✓`)
-  await loadProgressPhotos(today)
+  await album.load(today)
 }
