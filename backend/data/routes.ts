@@ -21,6 +21,7 @@ import { call } from './procedure.ts'
 import { queueTo } from './queue.ts'
 import { isOutage, nothingHere } from './refusal.ts'
 import { type Question, statementsFor } from './statement.ts'
+import { asVisitor } from './visitors.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
 const PATIENCE = 10_000
@@ -36,6 +37,10 @@ export function dataInterface(backend: Backend): (request: Request) => Promise<R
 
   async function answerTo(request: Request): Promise<Response> {
     const caller = await callerOf(backend, request)
+    return caller.role === 'guest' ? asVisitor(() => answerAs(caller, request)) : answerAs(caller, request)
+  }
+
+  async function answerAs(caller: Caller, request: Request): Promise<Response> {
     const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
     if (request.method === 'DELETE' && !action) {
       return ask(request, caller, name, 'delete', { where: conditionsIn(request.url) })
