@@ -1,21 +1,31 @@
-/** The parts of the exercise and food libraries that all pages share. Null: it could not be read. Undefined: no answer came. */
+/** The parts of the exercise and food libraries that all pages share. */
+import type { Answer } from '../../backend/client/client.ts'
 import type { FoodFileRecord } from '../../domain/nutrition/foods.ts'
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../domain/training/exercise-library.ts'
 import { sb } from '../backend.ts'
 
-export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/strength_exercises.json')
-
 export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json')
+
+/** Null: it could not be read. Undefined: no answer came. */
+export async function readExerciseFile(): Promise<ExerciseFileRecord[] | null | undefined> {
+  const { data, error } = await readFile<ExerciseFileRecord>('/data/strength_exercises.json')
+  return error?.code === LATE ? undefined : data
+}
 
 const PATIENCE = 30_000
 
-async function readFile<Row>(address: string): Promise<Row[] | null | undefined> {
+/** The code of a file that did not come in time: the line is slow, and nothing is wrong with the file. */
+export const LATE = 'TimeoutError'
+
+async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
   try {
     const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) })
     const records: unknown = answer.ok && (await answer.json())
-    return Array.isArray(records) ? records : null
+    if (Array.isArray(records)) return { data: records, error: null }
+    return { data: null, error: { code: '', status: answer.status, message: `${address}: no list` } }
   } catch (failure) {
-    return (failure as Error).name === 'TimeoutError' ? undefined : null
+    const { name, message } = failure as Error
+    return { data: null, error: { code: name, status: 0, message } }
   }
 }
 

@@ -6,14 +6,15 @@ import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
 import { numberField, textField } from '../../../ui/field.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
-import { loadFailed, status } from '../../../ui/loading.ts'
+import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { loadCoachFoods, type OwnFood, own } from './library.ts'
+import { type OwnFood, ownFoods } from './library.ts'
 import './foods.css'
 
 /** Values of 100 grams. What is empty counts as 0. */
@@ -31,12 +32,12 @@ export function openFoodAdd(name: string): void {
   if (!requireEdit()) return
   const title = '➕ מוצר חדש למאגר שלי'
   const form = { typed: { ...nothingTyped, name }, problem: null } as Form
-  form.sheet = openSheet({ title, place: 'side' }, view(form))
+  form.sheet = openSheet({ title, place: 'side' }, () => view(form))
 }
 
 function draw(form: Form, change: Partial<Form> = {}): void {
   Object.assign(form, change)
-  form.sheet.draw(view(form))
+  changed()
 }
 
 const valuesOf = ({ typed }: Form): Values => ({
@@ -79,23 +80,17 @@ function view(form: Form): TemplateResult {
         <button class="button main">💾 הוסף למאגר</button>
       </div>
     </form>
-    ${ownFoods(form)}`
+    ${listed(form)}`
 }
 
-function ownFoods(form: Form): unknown {
-  const again = async () => {
-    await loadCoachFoods()
-    draw(form)
-  }
-  return [
-    own.hasFailed ? loadFailed(again, 'המוצרים שלך לא נטענו') : nothing,
-    own.foods.length
+const listed = (form: Form): unknown =>
+  ownFoods.view(panel, 'המוצרים שלך לא נטענו', (foods) =>
+    foods.length
       ? html`
-        <h3>המוצרים שלי (${own.foods.length})</h3>
-        <ul class="list">${own.foods.map((food) => row(form, food))}</ul>`
+        <h3>המוצרים שלי (${foods.length})</h3>
+        <ul class="list">${foods.map((food) => row(form, food))}</ul>`
       : nothing,
-  ]
-}
+  )
 
 const row = (form: Form, food: OwnFood) => html`
   <li class="item">
@@ -123,7 +118,7 @@ async function delCoachFood(form: Form, { id, name }: OwnFood): Promise<void> {
 
 async function settle(form: Form, problem: string | null, done: string): Promise<void> {
   if (problem !== null) return draw(form, { problem: `שגיאה: ${problem}` })
-  await loadCoachFoods()
+  await ownFoods.load(panel)
   toast(done)
   draw(form, { typed: nothingTyped, problem: null })
 }

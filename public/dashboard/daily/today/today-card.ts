@@ -43,8 +43,8 @@ function greeting(): string {
 }
 
 /** Null: without a target, or while what he ate is not known. */
-const caloriesLeft = ({ date }: Today): number | null =>
-  targetOf('calories') && foodReading(date) === 'read' ? getRemaining(date).calories : null
+const caloriesLeft = (today: Today): number | null =>
+  targetOf('calories') && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
 
 const hasPlan = (): boolean => app.trainingPlanLocal.length > 0
 

@@ -1,14 +1,15 @@
 /** The foods that his coach allows in an item's place, each with what it brings in the same weight. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { loading } from '../../../ui/loading.ts'
-import type { Today } from '../../state.ts'
-import { alternativeFood, libraries } from './libraries.ts'
+import { app, type Today } from '../../state.ts'
+import { alternativeFood, foodItems } from './libraries.ts'
 import { clearAlt, selectAlt } from './menu-day.ts'
 import { altGrams, swapFor, type Tile } from './tiles.ts'
 
-export function alternativesPanel(today: Today, tile: Tile, place: number): TemplateResult {
+export const alternativesPanel = (today: Today, tile: Tile, place: number): unknown =>
+  foodItems.view(app, 'מאגר המזון לא נטען', () => choices(today, tile, place))
+
+function choices(today: Today, tile: Tile, place: number): TemplateResult {
   const { item, swap } = tile.items[place]!
-  if (!libraries.foodItems) return loading()
   const foods = (item.alternatives ?? []).flatMap(({ name }) => alternativeFood(name) ?? [])
   return html`
     <div class="alternatives">

@@ -2,28 +2,18 @@
  * Today's rows of his food log: read once for the water card, the today card and the nutrition tab, and again when the
  * app is looked at again, for other pages and devices write them too.
  */
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack, within } from '../../../device/line.ts'
-import { changed } from '../../../ui/draw.ts'
+import { reading } from '../../../session/reading.ts'
 import { app, asHim, type Reading, type Today } from '../../state.ts'
 import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow, WATER } from './rows.ts'
 import { sendUnsaved } from './save.ts'
 
-let reading = { date: '', state: 'loading' as Reading }
-let isRestored = false
-
-/** Until it is `read`, an empty list says nothing: no meal may be marked, and no sum shown. */
-export const foodReading = (date: string): Reading => (reading.date === date ? reading.state : 'loading')
-
-const PATIENCE = 15
-
-export async function loadFoodDay({ date }: Today): Promise<void> {
-  if (reading.date !== date) reading = { date, state: 'loading' }
+const day = reading(async ({ date }: Today) => {
   restore()
   const before = heldRows().filter(({ state }) => state === 'stored')
-  const question = asHim((email) =>
+  const answer = await asHim((email) =>
     sb
       .from('food_logs')
       .select()
@@ -32,16 +22,17 @@ export async function loadFoodDay({ date }: Today): Promise<void> {
       .order('created_at')
       .order('id'),
   )
-  const isRead = await within(
-    PATIENCE,
-    question.then((answer) => take(date, before, answer)),
-  )
-  if (isRead || reading.date !== date) return
-  // What was read before goes on being shown.
-  if (reading.state === 'loading') reading.state = 'failed'
-  whenLineIsBack(() => reading.date === date && loadFoodDay({ date }))
-  changed()
-}
+  if (answer.data) take(date, before, answer.data)
+  return answer
+})
+
+export const loadFoodDay = day.load
+
+/** Until it is `read`, an empty list says nothing: no meal may be marked, and no sum shown. */
+export const foodReading = (today: Today): Reading =>
+  day.of(today) ? 'read' : day.failure(today) ? 'failed' : 'loading'
+
+let isRestored = false
 
 /** Rows that an earlier page could not store come first of all: they count, and are sent. */
 function restore(): void {
@@ -54,13 +45,8 @@ function restore(): void {
 }
 
 /** `before`: what was stored already when the question went out, and is gone if the answer lacks it. */
-function take(
-  date: string,
-  before: readonly FoodRow[],
-  { data }: Answer<Tables['food_logs']['row'][]>,
-): boolean {
-  if (!data) return false
-  const stored = data.map(storedRow).map((row) => {
+function take(date: string, before: readonly FoodRow[], rows: readonly Tables['food_logs']['row'][]): void {
+  const stored = rows.map(storedRow).map((row) => {
     const known = heldRows().find((one) => isSameRow(one, row))
     return known?.isGone ? known : row
   })
@@ -69,9 +55,7 @@ function take(
       !stored.some((one) => isSameRow(one, row)) &&
       (row.log_date !== date || !before.some((one) => isSameRow(one, row))),
   )
-  if (reading.date === date) reading.state = 'read'
   hold([...stored, ...others])
-  return true
 }
 
 /** What he ate of the day, without water. */

@@ -44,7 +44,7 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
         </p>
       </div>
       <footer>
-        ${unreadLine(today.date)}
+        ${unreadLine(today)}
         ${unsavedLine([{ state: isUnsaved ? 'unsaved' : 'stored' }])}
         ${markButton(today, tile, close)}
       </footer>
@@ -103,7 +103,7 @@ function markButton(today: Today, tile: Tile, close: () => unknown): TemplateRes
       return close()
     })
   if (!tile.isPicked) return button('בחר אפשרות כדי לסמן', null)
-  const mayMark = foodReading(today.date) === 'read'
+  const mayMark = foodReading(today) === 'read'
   const mark = () => {
     void logMeal(today, tile)
     return close()

@@ -65,7 +65,7 @@ export function clearAlt(today: Today, { index }: Tile, item: number): void {
 /** Only once it is known what he has eaten already. */
 export async function logMeal(today: Today, tile: Tile): Promise<void> {
   const day = dayOfPress(today)
-  if (day === today.date && (tile.isEaten || foodReading(day) !== 'read')) return
+  if (day === today.date && (tile.isEaten || foodReading(today) !== 'read')) return
   const rows = rowsOfMeal(tile, day)
   if (!rows.length) return
   if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })

@@ -25,7 +25,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
     ${tiles.length ? daySummary(today, tiles) : nothing}
     ${modes}
     ${hasDayKinds(app.nutritionPlanLocal) ? dayKinds(today) : nothing}
-    ${unreadLine(today.date)}
+    ${unreadLine(today)}
     ${
       tiles.length
         ? html`<div class="meals">${tiles.map((tile) => mealTile(today, tile))}${shareTile(today, tiles)}</div>`
@@ -42,9 +42,9 @@ const SUMS: readonly (readonly [value: keyof Values, label: string, colour: stri
   ['fat', 'שומן', '#f87171', 'g'],
 ]
 
-function daySummary({ date }: Today, tiles: readonly Tile[]): TemplateResult {
+function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
   const { eaten, target } = eatenOf(tiles)
-  const isKnown = foodReading(date) === 'read'
+  const isKnown = foodReading(today) === 'read'
   return html`
     <section class="card">
       <h3 class="quiet">סיכום היום — מה שסומן כנאכל</h3>

@@ -100,13 +100,8 @@ test('a row that may have been stored is deleted there too; one that could not b
   expect([states(), stored.size]).toEqual([[], 0])
 })
 
-test('an answer that nobody waits for any more still counts; one for a row taken back meanwhile removes it', async () => {
-  line = 'is slow'
-  expect(await addFood([egg])).toBe('later')
-  line = 'works'
-  arrive()
-  await vi.waitFor(() => expect(states()).toEqual(['stored']))
-
+test('an answer for a row that was taken back meanwhile removes it', async () => {
+  await addFood([egg])
   line = 'is slow'
   const adding = addFood([egg])
   const arriveLate = arrive

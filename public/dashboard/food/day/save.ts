@@ -23,8 +23,6 @@ import {
 /** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
 type Outcome = 'stored' | 'later' | 'refused'
 
-const PATIENCE = 10
-
 /** Counts at once, whatever becomes of it. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
   const rows = foods.map((food): FoodRow => ({ entry: newEntry(), ...food, state: 'sending' }))
@@ -37,13 +35,7 @@ export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
 /** What became of it, for a form that is about to be emptied. On a slow line the next food can be typed meanwhile. */
 export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
 
-async function send(rows: readonly FoodRow[]): Promise<Outcome> {
-  const outcome = await within(
-    PATIENCE,
-    store(rows).then((answer) => settle(rows, answer)),
-  )
-  return outcome ?? waitForLine(rows)
-}
+const send = async (rows: readonly FoodRow[]): Promise<Outcome> => settle(rows, await store(rows))
 
 type Stored = Tables['food_logs']['row']
 
@@ -70,7 +62,6 @@ function inTurn<T>({ log_date, meal_type }: Meal, work: () => Promise<T>): Promi
 
 type Meal = Pick<NewFood, 'log_date' | 'meal_type'>
 
-/** Also for an answer that comes when nobody waits for it any more. */
 function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
   if (answer.error && mayWorkLater(answer.error)) return waitForLine(rows)
   const why = refusal(answer, 'לא נשמר')
@@ -118,11 +109,11 @@ export function sendUnsaved(): Promise<unknown> {
  */
 export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<boolean> {
   changeRows(rows, (row) => ({ ...row, isGone: true }))
-  const answer = await within(PATIENCE, meal ? removeMeal(meal) : remove(rows))
-  if (answer && !answer.error) return true
+  const { error } = await (meal ? removeMeal(meal) : remove(rows))
+  if (!error) return true
   changeRows(rows, (row) => ({ ...row, isGone: false }))
   if (heldRows().some(({ state }) => state !== 'stored')) waitForLine(rows)
-  toast(`לא נמחק: ${answer?.error?.message ?? 'אין תשובה מהשרת'}`, 'err', { seconds: 4 })
+  toast(`לא נמחק: ${error.message}`, 'err', { seconds: 4 })
   return false
 }
 

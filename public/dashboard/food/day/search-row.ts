@@ -9,8 +9,8 @@ import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { searchIcon } from '../../../ui/icons.ts'
 import { suggest } from '../../../ui/suggest.ts'
-import { dayOfPress, type Today } from '../../state.ts'
-import { libraries } from './libraries.ts'
+import { app, dayOfPress, type Today } from '../../state.ts'
+import { foodItems } from './libraries.ts'
 import { addFood, soon } from './save.ts'
 import { emptySearch, typed } from './typed.ts'
 
@@ -49,7 +49,7 @@ function onFoodInput(event: Event): void {
 
 function listFoods({ currentTarget }: Event): void {
   const field = currentTarget as HTMLInputElement
-  const found = typed.search.food ? [] : suggestedFoods(field.value, libraries.foodItems ?? [])
+  const found = typed.search.food ? [] : suggestedFoods(field.value, foodItems.of(app) ?? [])
   suggest(
     field,
     found.map((food, index) => ({
@@ -76,7 +76,9 @@ const macros = ({ protein, carbs, fat }: Values, shown: (value: number) => strin
 /** What a picked food would bring; without grams, what 100 of them would. */
 function preview(): unknown {
   const { food, grams, name } = typed.search
-  if (!food) return name.trim() && !libraries.foodItems ? 'מאגר המזון נטען...' : ''
+  if (!food && name.trim() && !foodItems.of(app))
+    return foodItems.failure(app) ? 'מאגר המזון לא נטען' : 'מאגר המזון נטען...'
+  if (!food) return ''
   const share = (grams && grams > 0 ? grams : 100) / 100
   const whole = (value: number) => String(Math.round(value * share))
   return html`← ${whole(food.calories)} קק"ל · ${macros(food, whole)}`

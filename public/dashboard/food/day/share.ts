@@ -1,10 +1,9 @@
 /** The last tile sums up the day, and makes a picture of it for phone stories. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
+import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
-import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { renderNutritionShareImage } from '../../app/stories/nutrition-picture.ts'
 import { shareStory } from '../../app/stories/share.ts'
@@ -20,7 +19,7 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
   return html`
     <button
       type="button" class=${`door ${done === tiles.length ? 'full' : ''}`}
-      ?disabled=${foodReading(today.date) !== 'read'}
+      ?disabled=${foodReading(today) !== 'read'}
       @click=${press(() => openNutriShare(today, tiles))}
     >
       <span class="mark" aria-hidden="true"><span class="icon">🍽️</span><b class="chip">📸 צור תמונה</b></span>
@@ -30,13 +29,13 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
 }
 
 /** Read when the tab is opened: a tap allows to share only for a moment, too short for a question to the server. */
-const earlierOf = recordOf(async (_today: Today) => (await sb.rpc('own_eaten_meals')).data)
+const earlierDays = reading((_today: Today) => sb.rpc('own_eaten_meals'))
 
-export const loadStreak = (today: Today): unknown => earlierOf(today)
+export const loadStreak = earlierDays.load
 
-/** 0 as well where the earlier days could not be read: then nothing is said of a streak. */
-async function streakOf(today: Today): Promise<number> {
-  const earlier = await within(2, earlierOf(today))
+/** 0 as well where the earlier days are not known: then nothing is said of a streak. */
+function streakOf(today: Today): number {
+  const earlier = earlierDays.of(today)
   if (!earlier) return 0
   const planned = app.nutritionPlanLocal.map(({ meal }) => meal)
   const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
@@ -48,7 +47,7 @@ async function streakOf(today: Today): Promise<number> {
 async function openNutriShare(today: Today, tiles: readonly Tile[]): Promise<void> {
   toast('מכין תמונה…', 'info', { seconds: 4 })
   const { eaten, target } = eatenOf(tiles)
-  const streak = await streakOf(today)
+  const streak = streakOf(today)
   const day = {
     cal: eaten.calories,
     calTarget: target.calories,

@@ -24,7 +24,7 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
   return html`
     ${modes}
     <p class="quiet">📅 ${date(today.date)}</p>
-    ${unreadLine(today.date)}
+    ${unreadLine(today)}
     ${bars(today, macroSum(rows))}
     <button type="button" class="button" @click=${press(() => openChat(today))}>🤖 תמליץ לי על ארוחה לפי הערכים שנשארו</button>
     ${choice({
@@ -44,8 +44,8 @@ function setNutriMeal(type: (typeof MEAL_TYPES)[number]): void {
   changed()
 }
 
-const nothingYet = ({ date }: Today): unknown => {
-  const reading = foodReading(date)
+const nothingYet = (today: Today): unknown => {
+  const reading = foodReading(today)
   if (reading === 'loading') return loading()
   return reading === 'read' ? empty({ text: 'לא נרשם אוכל היום עדיין 🍽️' }) : ''
 }
@@ -58,8 +58,8 @@ const BARS: readonly (readonly [value: keyof Values, label: string, unit: string
 ]
 
 /** Only his coach's targets count here; a value without one stands alone. */
-function bars({ date }: Today, sum: Values): TemplateResult {
-  const isKnown = foodReading(date) === 'read'
+function bars(today: Today, sum: Values): TemplateResult {
+  const isKnown = foodReading(today) === 'read'
   return html`
     <div class="macro-bars">
       ${BARS.map(([value, label, unit, colour]) => {
@@ -79,7 +79,7 @@ function bars({ date }: Today, sum: Values): TemplateResult {
 /** Its code comes when it is first opened. What is left of the day can be told once the day was read. */
 async function openChat(today: Today): Promise<void> {
   const code = await import('../food-chat/chat.ts').catch(() => null)
-  if (foodReading(today.date) !== 'read') await loadFoodDay(today)
+  if (foodReading(today) !== 'read') await loadFoodDay(today)
   if (code) code.openAiChat()
   else toast('אין חיבור לשרת', 'err')
 }

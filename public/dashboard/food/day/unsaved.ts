@@ -1,6 +1,7 @@
 /** Says that something logged is not stored yet, and tries again. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
+import type { Today } from '../../state.ts'
 import { foodReading, loadFoodDay } from './day.ts'
 import type { FoodRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
@@ -16,11 +17,11 @@ export const unsavedLine = (rows: readonly Pick<FoodRow, 'state'>[]): TemplateRe
     : nothing
 
 /** Until the day was read, no meal can be marked: an eaten one would count twice. */
-export const unreadLine = (date: string): TemplateResult | typeof nothing =>
-  foodReading(date) === 'failed'
+export const unreadLine = (today: Today): TemplateResult | typeof nothing =>
+  foodReading(today) === 'failed'
     ? html`
       <p class="food-trouble" role="alert">
         <b class="tone warn">מה שרשמת היום לא נטען</b>
-        <button type="button" class="button small" @click=${press(() => loadFoodDay({ date }))}>נסה שוב</button>
+        <button type="button" class="button small" @click=${press(() => loadFoodDay(today))}>נסה שוב</button>
       </p>`
     : nothing

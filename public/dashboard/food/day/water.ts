@@ -28,7 +28,7 @@ const shown = (millilitres: number): string =>
 
 function view(today: Today): TemplateResult {
   const rows = drunk(today)
-  const isKnown = foodReading(today.date) === 'read'
+  const isKnown = foodReading(today) === 'read'
   const total = rows.reduce((sum, { grams }) => sum + grams, 0)
   const target = waterTarget()
   const percent = isKnown ? Math.min(100, Math.round((total / target) * 100)) : 0
@@ -51,7 +51,7 @@ function view(today: Today): TemplateResult {
           </button>`,
         )}
       </div>
-      ${unreadLine(today.date)}${unsavedLine(rows)}
+      ${unreadLine(today)}${unsavedLine(rows)}
     </section>`
 }
 

@@ -11,8 +11,9 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { cameraIcon } from '../../../ui/icons.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { app } from '../../state.ts'
 import { getRemaining } from '../day/day.ts'
-import { libraries, loadLibraries } from '../day/libraries.ts'
+import { foodItems, loadLibraries, recipes } from '../day/libraries.ts'
 import './chat.css'
 import { chatSystem, greeting, photoSystem } from './requests.ts'
 
@@ -91,10 +92,10 @@ async function askForMeal(): Promise<void> {
   const turns = aiChatHistory
     .filter(({ waiting }) => !waiting)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
-  if (!libraries.foodItems) await within(PATIENCE.foods, loadLibraries())
+  await within(PATIENCE.foods, loadLibraries())
   const body = {
     max_tokens: 900,
-    system: chatSystem(remaining(), libraries.foodItems ?? [], libraries.recipes ?? []),
+    system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
     // The service may refuse a conversation that the assistant begins, as the greeting does.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
