@@ -12,14 +12,18 @@ export async function hashPassword(password: string): Promise<string> {
   return ['scrypt', COST.N, COST.r, COST.p, salt.toString('base64'), hash.toString('base64')].join('$')
 }
 
-/** Without a hash to compare it takes as long, so that the delay does not tell which addresses have accounts. */
-export async function isPassword(password: string, stored: string | null | undefined): Promise<boolean> {
+/**
+ * Without a hash to compare it takes as long, so that the delay does not tell which addresses have accounts. Who is
+ * known is served before a crowd of strangers.
+ */
+export async function isPassword(
+  password: string,
+  stored: string | null | undefined,
+  { isKnown = false } = {},
+): Promise<boolean> {
   const [, N, r, p, salt, hash] = (stored ?? nobodys).split('$')
-  const given = await derive(password, Buffer.from(salt!, 'base64'), {
-    N: Number(N),
-    r: Number(r),
-    p: Number(p),
-  })
+  const cost = { N: Number(N), r: Number(r), p: Number(p) }
+  const given = await derive(password, Buffer.from(salt!, 'base64'), cost, isKnown)
   return timingSafeEqual(given, Buffer.from(hash!, 'base64')) && Boolean(stored)
 }
 
@@ -29,10 +33,16 @@ const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('
 const AT_ONCE = 2
 const waiting: (() => void)[] = []
 let atWork = 0
+/** Some ten seconds of waiting. */
+const MOST_WAITING = 100
 
-async function derive(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
-  if (atWork === AT_ONCE) await new Promise<void>((turn) => waiting.push(turn))
-  else atWork++
+/** So many passwords wait that nobody should stand in line behind them. */
+export const isCrowded = (): boolean => waiting.length >= MOST_WAITING
+
+async function derive(password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> {
+  if (atWork === AT_ONCE) {
+    await new Promise<void>((turn) => (isFirst ? waiting.unshift(turn) : waiting.push(turn)))
+  } else atWork++
   try {
     return await promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost)
   } finally {

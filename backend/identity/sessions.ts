@@ -4,7 +4,7 @@ import type { ISql } from 'postgres'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../data/refusal.ts'
 import { plain } from './accounts.ts'
-import { isPassword } from './passwords.ts'
+import { isCrowded, isPassword } from './passwords.ts'
 import { AuthError, issueToken, TOKEN_SECONDS } from './tokens.ts'
 
 /** What a device keeps. */
@@ -31,10 +31,13 @@ export async function signIn(
   const email = plain(address)
   const device = deviceOf(email)
   const guesser = device ? `${email} ${device}` : email
+  if (!device && isCrowded()) {
+    throw new Refusal(429, 'crowded', 'הרבה אנשים נכנסים כרגע. נסה שוב בעוד רגע או בקש קישור למייל')
+  }
   await countTry(sql, guesser)
   const [account] =
     await sql`select id, password_hash, proved_email from identity.accounts where email = ${email}`
-  if (!(await isPassword(String(password), account?.password_hash))) {
+  if (!(await isPassword(String(password), account?.password_hash, { isKnown: device !== null }))) {
     throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
   }
   await sql`delete from identity.tries where email = ${guesser}`
