@@ -14,6 +14,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
+import { wayIn } from '../../trainee/profile/way-in.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import './add-trainee.css'
 import { asStored, dbErrHe, mistakeIn, type NewTrainee } from './new-trainee.ts'
@@ -61,7 +62,7 @@ const view = (): TemplateResult => html`
       label: 'אימייל',
       type: 'email',
       placeholder: 'dana@example.com',
-      hint: 'הכניסה לאפליקציה היא עם הכתובת הזאת',
+      hint: wayIn,
       value: form.email,
       input: (email) => fill({ email }),
     })}

@@ -72,6 +72,8 @@ export function noList(): TemplateResult | typeof nothing {
   if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
   if (panel.clientsRead === 'loading') return skeleton(6)
   if (clients.length) return nothing
+  if (panel.iAmDeputyOf.length)
+    return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })
   const add = { label: '+ הוסף', run: openAddModal }
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
 }

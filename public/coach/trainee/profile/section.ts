@@ -19,6 +19,7 @@ import './profile.css'
 import { saveProfile } from './save.ts'
 import { treatingDeputy } from './treating-deputy.ts'
 import type { Profile } from './values.ts'
+import { wayIn } from './way-in.ts'
 
 export const profileSection: Section<Card> = {
   id: 'profile',
@@ -242,6 +243,7 @@ const passwordButton = (form: Form) => html`
   <div class="row wrap password">
     <button type="button" class="button" @click=${press(() => setClientPassword(form))}>🔑 הגדר סיסמה</button>
     <small class="quiet">
+      ${wayIn} סיסמה היא רשות.<br>
       הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.
     </small>
   </div>`

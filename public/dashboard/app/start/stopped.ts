@@ -7,6 +7,7 @@ import { errLine, isAuthErr } from '../../../session/load-row.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
+import { app } from '../../state.ts'
 import { invitation } from '../../team/deputy/invitation.ts'
 import './stopped.css'
 
@@ -37,6 +38,7 @@ export const waiting = (): TemplateResult =>
     'אזור אישי',
     html`
     <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
+    <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>
     ${
       settings.supportPhone
         ? html`
