@@ -1,6 +1,7 @@
 /** What a records board shows: strength or steps, and which exercise. */
 import { html, type TemplateResult } from 'lit-html'
-import type { BoardGroups } from '../../../domain/training/record-boards.ts'
+import { type ExerciseTable, normalizeRecEx } from '../../../domain/training/exercise-identity.ts'
+import type { BestSet, BoardGroups } from '../../../domain/training/record-boards.ts'
 import { selectInput } from '../../ui/field.ts'
 import { choice, tabs } from '../../ui/tabs.ts'
 
@@ -47,11 +48,21 @@ export const exerciseChoice = (
     </div>`
 }
 
-/** Once a board is read, it shows the first exercise of the group that was chosen, as far as there is one. */
+/**
+ * Once a board is read, it opens on an exercise with results: of the group that was chosen, else of another. On an
+ * empty board it is the first one.
+ */
 export function firstExercise(
   groups: BoardGroups,
   muscle: string,
+  results: readonly Pick<BestSet, 'exercise'>[],
+  table: ExerciseTable,
 ): Pick<Chosen, 'recMuscle' | 'recExercise'> {
-  const recMuscle = groups.has(muscle) ? muscle : [...groups.keys()][0]!
-  return { recMuscle, recExercise: groups.get(recMuscle)![0]! }
+  const has = new Set(results.map(({ exercise }) => normalizeRecEx(exercise, table)))
+  const known = groups.has(muscle) ? muscle : [...groups.keys()][0]!
+  for (const recMuscle of [known, ...groups.keys()]) {
+    const recExercise = groups.get(recMuscle)!.find((name) => has.has(name))
+    if (recExercise) return { recMuscle, recExercise }
+  }
+  return { recMuscle: known, recExercise: groups.get(known)![0]! }
 }

@@ -78,7 +78,8 @@ async function load(): Promise<void> {
   set({ day, boards: null })
   const boards = await read(day)
   if (turn !== reading) return
-  set({ boards: boards ?? 'failed', ...(boards && firstExercise(boards.groups, records.recMuscle)) })
+  const first = boards && firstExercise(boards.groups, records.recMuscle, boards.holders, COACH_EXERCISES)
+  set({ boards: boards ?? 'failed', ...first })
 }
 
 async function read(day: string): Promise<Boards | null> {

@@ -141,7 +141,10 @@ export async function openRecords({ date }: Today): Promise<void> {
   const boards = await readBoards(date)
   if (turn !== reading) return
   records.boards = boards ?? 'failed'
-  if (boards) Object.assign(records, firstExercise(boards.groups, records.recMuscle))
+  if (boards) {
+    const results = [...boards.own, ...(Array.isArray(boards.holders.mine) ? boards.holders.mine : [])]
+    Object.assign(records, firstExercise(boards.groups, records.recMuscle, results, TRAINEE_EXERCISES))
+  }
   changed()
   if (boards && records.recScope === 'all') void readEverybody(boards)
   else void askRank()
