@@ -63,9 +63,47 @@ test('from the bell to a trainee who may leave: the message reaches him, and his
   await expect(bell).toHaveText('')
 })
 
-test('pain in a journal leads to the card of whoever wrote about it', async ({ panel }) => {
+test('pain in a journal leads to what was written about its exercise, on the card of whoever wrote it', async ({
+  panel,
+  sql,
+}) => {
+  await sql`delete from training_plans where client_email = 'dana@example.test'` // also when it has left the plan
   await panel.getByRole('button', { name: 'כאב חד בכתף ימין' }).click()
+  const notes = panel.getByRole('dialog', { name: 'לחיצת חזה במכונה בישיבה' })
+  await expect(notes).toContainText('כאב חד בכתף ימין')
+  await panel.keyboard.press('Escape')
   await expect(panel.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeVisible()
+})
+
+test('the bell is read when it is opened, and a finished workout leads to that workout in the log', async ({
+  panel,
+  sql,
+}) => {
+  const bell = panel.getByRole('button', { name: 'התראות' })
+  await expect(bell).toHaveText('9+')
+  const [log] = await sql`
+    update workout_logs set created_at = now() where id = (
+      select id from workout_logs where client_email = 'uri@example.test' order by log_date desc offset 9 limit 1)
+    returning id, day_name`
+  await sql`insert into coach_notifications ${sql({
+    coach_email: 'roni@example.test',
+    client_email: 'uri@example.test',
+    data: { day_name: log!.day_name, duration_min: 147 },
+  })}`
+  await bell.click()
+  const notice = panel.getByRole('dialog').getByRole('button', { name: '147 דק׳' })
+  await expect(notice.getByLabel('חדש')).toBeVisible()
+  await notice.click()
+  await expect(panel.locator(`#workout-${log!.id}`).getByRole('button').first()).toHaveAttribute(
+    'aria-expanded',
+    'true',
+  )
+  await expect(panel.locator(`#workout-${log!.id}`)).toBeInViewport()
+
+  await bell.click()
+  await expect(notice.getByLabel('חדש')).toHaveCount(0)
+  await expect(panel.getByRole('dialog').getByLabel('חדש').first()).toBeVisible() // marked until it is pressed
+  await expect(bell).toHaveText('')
 })
 
 test('a questionnaire goes from payment to work, and from then on no tab gives the money back', async ({

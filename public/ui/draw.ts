@@ -43,6 +43,20 @@ export function redraw(): void {
   }
 }
 
+/** What the page shows once its code or its data has come; undefined when it does not within some seconds. */
+export async function untilShown<Found>(
+  find: () => Found | null | undefined,
+  seconds = 10,
+): Promise<Found | undefined> {
+  const end = performance.now() + seconds * 1000
+  for (;;) {
+    const found = find()
+    if (found) return found
+    if (performance.now() > end) return undefined
+    await new Promise((done) => setTimeout(done, 50))
+  }
+}
+
 const drawn = new WeakSet<Element>()
 
 /**

@@ -83,7 +83,7 @@ function dayBody(plan: EditedPlan, day: Day): TemplateResult {
       ${repeat(day.exercises, keyOf, (exercise, index) => {
         const place = places[index]!
         const isOpen = isOpened(plan, exercise)
-        const shown = [exercise, isOpen, page.library(), page.notes?.has(exercise.name), page.mayEdit()]
+        const shown = [exercise, isOpen, page.library(), page.notes?.toneOf(exercise.name), page.mayEdit()]
         return guard([...shown, ...Object.values(place)], () => exRow(plan, day, exercise, place, isOpen))
       })}
       ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}

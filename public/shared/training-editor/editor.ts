@@ -27,7 +27,8 @@ export function planGist(plan: EditedPlan): unknown {
   const { active } = plan.now
   if (!active.length) return 'אין תוכנית'
   const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
-  return html`<b class="num">${active.length}</b> ימים · <b class="num">${exercises}</b> תרגילים`
+  const days = active.length === 1 ? 'יום אחד' : html`<b class="num">${active.length}</b> ימים`
+  return html`${days} · <b class="num">${exercises}</b> תרגילים`
 }
 
 /** `more`: what stands below the days. The way to save stays in reach from there too. */

@@ -47,10 +47,11 @@ function inShort({ page }: EditedPlan, { name, sets, rest_time }: Exercise): Tem
   const work = sets.filter((set) => !['warm_up', 'drop'].includes(setTypeOf(set)))
   const [warmUps, drops] = [of('warm_up'), of('drop')]
   const kilos = kilosOf(work)
+  const noted = page.notes?.toneOf(name)
   return html`
     <span class="called"><b class="clip">${name || 'תרגיל חדש'}</b>${
-      page.notes?.has(name)
-        ? html`<i class="dot warn" role="img" aria-label="יש הערות של המתאמן"></i>`
+      noted
+        ? html`<i class=${`dot ${noted}`} role="img" aria-label=${noted === 'bad' ? 'המתאמן כתב על כאב' : 'יש הערות של המתאמן'}></i>`
         : nothing
     }</span>
     <span class="how">

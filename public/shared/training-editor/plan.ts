@@ -27,8 +27,8 @@ export interface PlanPage {
   readLibrary(): Promise<void>
   /** Takes a film for an exercise that has none. True: the library has it now, under the exercise's name. */
   addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
-  /** What the trainee wrote for himself about an exercise. */
-  notes?: { has(name: string): boolean; open(name: string): void }
+  /** What the trainee wrote for himself about an exercise; the tone of its dot, red for pain, null without a word. */
+  notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
   /** What can be done with the whole plan there; of an empty one, what it can begin with. */
   tools?(plan: EditedPlan): MenuItem[]
   /** Stores the plan, or proposes it. `silent`: nothing is said about how it went. */
@@ -62,7 +62,7 @@ export const storedPlans = reading(async (plan: EditedPlan) => {
   return answer
 })
 
-export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
+export const readTraining = async (plan: EditedPlan): Promise<void> =>
   plan.isRead ? undefined : storedPlans.load(plan)
 
 /** Takes over a plan as it is stored: nothing, where the trainee has none. */

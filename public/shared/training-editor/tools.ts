@@ -18,8 +18,8 @@ interface Tool extends MenuItem {
   sign?: string
   /** Tells more than the label. */
   title?: string
-  /** Something waits there. */
-  hasDot?: boolean
+  /** Something waits there: the tone of its dot. */
+  dot?: string | null
   isOn?: boolean
   /** Each press counts, and the next one finds the button in its place. */
   moves?: boolean
@@ -32,34 +32,23 @@ export function exerciseTools(plan: EditedPlan, day: Day, exercise: Exercise, pl
     ...notes(plan, exercise),
     ...(mayEdit ? order(plan, day, exercise, place) : []),
   ]
-  const hasDot = tools.some((tool) => tool.hasDot)
+  const waits = tools.find((tool) => tool.dot)?.dot
   return html`
     <div class="tools" role="group" aria-label="פעולות בתרגיל">${tools.map(button)}</div>
-    <div class="more">${tools.length ? menuButton('עוד לתרגיל', () => tools.map(inMenu)) : nothing}${hasDot ? dot : nothing}</div>`
+    <div class="more">${tools.length ? menuButton('עוד לתרגיל', () => tools.map(inMenu)) : nothing}${dotOf(waits)}</div>`
 }
 
 /** What a button shows by its colour. */
 const inMenu = (tool: Tool): Tool =>
   tool.isOn && !tool.inWords ? { ...tool, label: `${tool.label} ✓` } : tool
 
-const dot = html`<i class="dot warn"></i>`
+const dotOf = (tone: string | null | undefined) => (tone ? html`<i class=${`dot ${tone}`}></i>` : nothing)
 
-const button = ({
-  icon,
-  label,
-  title = label,
-  sign,
-  inWords,
-  hasDot,
-  isOn,
-  moves,
-  disabled,
-  run,
-}: Tool) => html`
+const button = ({ icon, label, title = label, sign, inWords, dot, isOn, moves, disabled, run }: Tool) => html`
   <button
     class=${`button bare ${inWords ? '' : 'icon'} ${isOn ? 'chosen' : ''}`} title=${title}
     aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? underThumb(run) : press(run)}
-  >${sign ?? icon}${inWords ? ` ${label}` : nothing}${hasDot ? dot : nothing}</button>`
+  >${sign ?? icon}${inWords ? ` ${label}` : nothing}${dotOf(dot)}</button>`
 
 function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
   const film = filming(plan, day, exercise)
@@ -87,10 +76,11 @@ function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
 /** With a dot where the trainee wrote something. */
 function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
   if (!page.notes) return []
-  const { has, open } = page.notes
-  const hasDot = has(name)
+  const { toneOf, open } = page.notes
+  const dot = toneOf(name)
   const title = 'הערות אישיות של המתאמן'
-  return [{ icon: '📝', label: hasDot ? `${title}: יש הערות` : title, hasDot, run: () => open(name) }]
+  const mark = dot && `: יש הערות${dot === 'bad' ? ' על כאב' : ''}`
+  return [{ icon: '📝', label: `${title}${mark ?? ''}`, dot, run: () => open(name) }]
 }
 
 const order = (plan: EditedPlan, day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[] => [

@@ -5,8 +5,9 @@ import { sb } from '../../../backend.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import type { Section } from '../../../ui/sections.ts'
+import { openCard } from '../../card.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
-import { traineeOf } from '../../state.ts'
+import { panel, traineeOf } from '../../state.ts'
 import './pain.css'
 
 const DAYS = 21
@@ -57,6 +58,14 @@ function row({ client_email, exercise_key, exercise_name, note, created_at }: Pa
     <small class="quiet">${dayMonth(created_at)}</small>`
   // A member of the studio who is not in the coach's list has no card here.
   return trainee
-    ? html`<button class="item" @click=${() => selectClient(client_email)}>${words}</button>`
+    ? html`<button class="item" @click=${() => openPain(client_email, exercise_key)}>${words}</button>`
     : html`<div class="item">${words}</div>`
+}
+
+/** His card, and on it what he wrote about this exercise: also when it has left the plan. */
+async function openPain(email: string, exercise: string): Promise<void> {
+  await selectClient(email)
+  if (panel.activeEmail !== email) return // the coach stays with what is not saved
+  const { openExNotesCoach } = await import('../../training/exercises/notes.ts')
+  openExNotesCoach(openCard(), exercise)
 }

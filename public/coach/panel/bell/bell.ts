@@ -1,41 +1,36 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the panel behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { bellIcon } from '../../../ui/icons.ts'
-import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { selectClient } from '../card/select-client.ts'
+import { selectClient, selectSection } from '../card/select-client.ts'
 import './bell.css'
 import { dataOf, type Notice, wordsOf } from './notice.ts'
 
-/** The newest notices, newest first. */
-let coachNotifs: Notice[] | 'loading' | 'failed' = 'loading'
+/** The newest ones, newest first. */
+const notices = reading(({ coachEmail }: typeof panel) =>
+  sb.from('coach_notifications').select().eq('coach_email', coachEmail).order('created_at', 'desc').limit(50),
+)
+export const loadNotifications = (): Promise<void> => notices.load(panel)
+
+/** New at the first look: marked until they are pressed, or the page is left. */
+const looked = new Set<number>()
+const pressed = new Set<number>()
 let sheet: Dialog | undefined
 
-export async function loadNotifications(): Promise<void> {
-  const { data } = await sb
-    .from('coach_notifications')
-    .select()
-    .eq('coach_email', panel.coachEmail)
-    .order('created_at', 'desc')
-    .limit(50)
-  if (data) coachNotifs = data
-  else if (!Array.isArray(coachNotifs)) coachNotifs = 'failed' // those that are known stay
-  changed()
-  if (sheet?.isOpen) showNotices()
-}
-
-const unread = (): Notice[] => (Array.isArray(coachNotifs) ? coachNotifs.filter(({ read }) => !read) : [])
+const unseen = (): Notice[] => (notices.of(panel) ?? []).filter(({ id, read }) => !read && !looked.has(id))
 
 /** Stands in the top bar. */
 export function bellButton(): TemplateResult | typeof nothing {
   if (!panel.coachEmail) return nothing
-  const { length } = unread()
+  const { length } = unseen()
   const count = length > 9 ? '9+' : length
   return html`
     <button class="button bare icon bell" aria-label=${length ? `התראות, ${count} חדשות` : 'התראות'} @click=${openNotifPanel}>
@@ -43,63 +38,66 @@ export function bellButton(): TemplateResult | typeof nothing {
     </button>`
 }
 
-function openNotifPanel(): void {
-  sheet = openSheet({ title: '🔔 התראות', place: 'side' }, skeleton())
-  showNotices()
+/** What is known stands there at once, and what has come since the panel was opened follows. */
+async function openNotifPanel(): Promise<void> {
+  const opened = openSheet({ title: '🔔 התראות', place: 'side' }, () =>
+    notices.view(panel, 'ההתראות לא נטענו', list, 5),
+  )
+  sheet = opened
+  void markRead()
+  await loadNotifications()
+  if (opened.isOpen) void markRead()
 }
 
-/** Draws them with their marks, and takes them as read from here on. */
-function showNotices(): void {
-  sheet?.draw(view())
-  void markRead(unread())
-}
+const closeNotifPanel = async () => sheet?.close()
 
-async function markRead(notices: Notice[]): Promise<void> {
-  if (!notices.length) return
-  const ids = notices.map(({ id }) => id)
-  const { error } = await sb.from('coach_notifications').update({ read: true }).in('id', ids)
-  if (error) return
-  for (const notice of notices) notice.read = true
+/** Whoever looks at them has seen them: the bell is quiet at once, here and on his other devices. */
+async function markRead(): Promise<void> {
+  const ids = unseen().map(({ id }) => id)
+  if (!ids.length) return
+  for (const id of ids) looked.add(id)
   changed()
+  await sb.from('coach_notifications').update({ read: true }).in('id', ids)
 }
 
-function view(): TemplateResult {
-  if (coachNotifs === 'loading') return skeleton()
-  if (coachNotifs === 'failed') return loadFailed(loadNotifications, 'ההתראות לא נטענו')
-  if (!coachNotifs.length) return empty({ icon: '🔔', text: 'אין התראות עדיין' })
-  return html`<ul class="list">${coachNotifs.map((notice) => html`<li>${card(notice)}</li>`)}</ul>`
-}
+const list = (known: readonly Notice[]): TemplateResult =>
+  known.length
+    ? html`<ul class="list">${known.map((notice) => html`<li>${card(notice)}</li>`)}</ul>`
+    : empty({ icon: '🔔', text: 'אין התראות עדיין' })
 
 function card(notice: Notice): TemplateResult {
   const { title, lines } = wordsOf(notice)
+  const isNew = looked.has(notice.id) && !pressed.has(notice.id)
   const words = html`
-    ${notice.read ? html`<span class="dot"></span>` : html`<span class="dot accent" role="img" aria-label="חדש"></span>`}
+    ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
     <span class="text">
       <b>${title}</b>
       ${lines.map((line) => html`<span>${line}</span>`)}
       <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
     </span>`
-  const open = wayOn(notice)
-  return open
-    ? html`<button class="item bell-notice" @click=${open}>${words}</button>`
-    : html`<div class="item bell-notice">${words}</div>`
+  const lead = wayOn(notice)
+  if (!lead) return html`<div class="item bell-notice">${words}</div>`
+  const open = async () => {
+    pressed.add(notice.id)
+    await closeNotifPanel()
+    await lead()
+  }
+  return html`<button class="item bell-notice" @click=${open}>${words}</button>`
 }
 
-/** Where a press leads: to the trainee's card, or to his alert. A lead, and who has left, have none. */
+/** To what it tells, on the trainee's card or in his alert. A lead, and who has left, have none. */
 function wayOn(notice: Notice): (() => unknown) | null {
   const email = notice.client_email ?? ''
-  if (dataOf(notice).kind === 'churn_risk') {
-    return async () => {
-      await closeNotifPanel()
-      openChurnModal(email)
-    }
-  }
-  return traineeOf(email) ? () => notifGoClient(email) : null
+  const { kind } = dataOf(notice)
+  if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
+  if (!traineeOf(email)) return null
+  if (kind === 'renewal_due') return () => selectSection(email, 'profile')
+  return kind ? () => selectClient(email) : () => openFinishedWorkout(notice)
 }
 
-const closeNotifPanel = async () => sheet?.close()
-
-async function notifGoClient(email: string): Promise<void> {
-  await closeNotifPanel()
-  await selectClient(email)
+async function openFinishedWorkout(notice: Notice): Promise<void> {
+  const card = await selectSection(notice.client_email!, 'workouts')
+  if (!card) return
+  const { openWorkout } = await import('../../training/log/open.ts')
+  await openWorkout(card, { day: dataOf(notice).day_name, told: notice.created_at })
 }

@@ -1,10 +1,11 @@
 /** Opens a trainee's card, and closes it. */
 import { ask } from '../../../ui/ask.ts'
-import { redraw } from '../../../ui/draw.ts'
+import { redraw, untilShown } from '../../../ui/draw.ts'
+import { jumpTo } from '../../../ui/fold.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
-import { cardIsOpen, leaveCard, takeCard } from '../../card.ts'
+import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
-import { traineeOf } from '../../state.ts'
+import { panel, traineeOf } from '../../state.ts'
 import { caRapidCheck, caTrack } from '../activity/activity.ts'
 import { goHome, noteLobbyScroll } from './home.ts'
 import { withCardLocked } from './lock.ts'
@@ -15,6 +16,16 @@ let clicks = 0
 export async function selectClient(email: string): Promise<void> {
   const click = ++clicks
   if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) showTrainee(email)
+}
+
+/** Opens him at one of his card's sections. Null when the coach stays with what is not saved. */
+export async function selectSection(email: string, section: string): Promise<Card | null> {
+  if (panel.activeEmail !== email) await selectClient(email)
+  if (panel.activeEmail !== email) return null
+  const card = openCard()
+  if (!(await untilShown(() => document.getElementById(section))) || !card.isOpen()) return null
+  jumpTo(section)
+  return card
 }
 
 /** Opens him without asking about the card that is open now. */

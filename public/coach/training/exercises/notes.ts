@@ -19,15 +19,18 @@ import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
 
-/** Which exercises the trainee wrote about. */
+/** Which exercises the trainee wrote about, and whether one hurt. */
 const marks = reading((card: Card) =>
-  sb.from('exercise_notes').select('exercise_key').eq('client_email', card.email),
+  sb.from('exercise_notes').select('exercise_key,kind').eq('client_email', card.email),
 )
 export const loadCoachExNoteKeys = marks.load
 
-export function hasExerciseNotes(card: Card, name: string): boolean {
+/** The tone of the exercise's dot: pain is red. Null where he wrote nothing. */
+export function noteTone(card: Card, name: string): 'bad' | 'warn' | null {
   const key = exerciseKey(name)
-  return !!marks.of(card)?.some(({ exercise_key }) => exercise_key === key)
+  const notes = marks.of(card)?.filter(({ exercise_key }) => exercise_key === key) ?? []
+  if (!notes.length) return null
+  return notes.some(({ kind }) => kind === 'pain') ? 'bad' : 'warn'
 }
 
 interface Journal {

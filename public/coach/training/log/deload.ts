@@ -6,7 +6,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, requireEdit, succeeded } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
-import { loadClientLogs } from './log.ts'
+import { workouts } from './log.ts'
 
 const START = `להפעיל שבוע דילאוד?
 
@@ -30,7 +30,7 @@ export async function startDeload(card: Card): Promise<void> {
   changeTrainee(email, { deload: { start_date, anchor: anchor ?? {} } })
   if (exercises) toast(`דילאוד הופעל · ${exercises} תרגילים צולמו`)
   else toast('דילאוד הופעל — אין עדיין היסטוריה לצילום', 'err')
-  await loadClientLogs(card)
+  await workouts.load(card)
 }
 
 export async function cancelDeload(card: Card): Promise<void> {
@@ -41,7 +41,7 @@ export async function cancelDeload(card: Card): Promise<void> {
   if (error) return toast(`הביטול נכשל: ${error.message}`, 'err')
   changeTrainee(email, { deload: null })
   toast('הדילאוד בוטל')
-  await loadClientLogs(card)
+  await workouts.load(card)
 }
 
 export async function resetTrainingCycle(card: Card): Promise<void> {
@@ -53,5 +53,5 @@ export async function resetTrainingCycle(card: Card): Promise<void> {
   if (!succeeded(await change.returning('email'))) return
   changeTrainee(email, { training_cycle_start })
   toast('מחזור אימון חדש התחיל ✅')
-  await loadClientLogs(card)
+  await workouts.load(card)
 }

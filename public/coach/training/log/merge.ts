@@ -8,7 +8,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { knownLogs, loadClientLogs, logOf, type WorkoutLog } from './log.ts'
+import { knownLogs, logOf, type WorkoutLog, workouts } from './log.ts'
 
 export function toggleMergePick(card: Card, id: number, isTicked: boolean): void {
   const log = logOf(card)
@@ -44,7 +44,8 @@ async function mergePickedLogs(card: Card): Promise<void> {
   if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
   const { data, error } = await sb.rpc('merge_workout_logs', { p_ids: parts.map(({ id }) => id) })
   if (error) return toast(`המיזוג נכשל: ${error.message}`, 'err')
-  await loadClientLogs(card)
+  logOf(card).picked = []
+  await workouts.load(card)
   tellMerged((data ?? {}) as Merged)
 }
 

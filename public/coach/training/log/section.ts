@@ -6,14 +6,13 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
 import { openVideoFix } from '../video-fixer/window.ts'
 import { cancelDeload, resetTrainingCycle, startDeload } from './deload.ts'
-import { loadClientLogs, logOf, type WorkoutLog } from './log.ts'
+import { logOf, type WorkoutLog, workouts } from './log.ts'
 import { type CycleWeek, DELOAD_WEEK, type TrainingCycle, trainingCycle } from './training-cycle.ts'
 import './log.css'
 import { renderMergeBar, toggleMergePick } from './merge.ts'
@@ -26,13 +25,13 @@ const WORKOUTS = 8
 export const logSection: Section<Card> = {
   id: 'workouts',
   view(card) {
-    const { logs } = logOf(card)
-    const cycle = Array.isArray(logs) ? trainingCycle(card.trainee, logs) : null
+    const logs = workouts.of(card)
+    const cycle = logs ? trainingCycle(card.trainee, logs) : null
     return fold({
       id: 'workouts',
       icon: '📊',
       title: 'יומן אימונים',
-      summary: logs === 'failed' ? 'לא נטען' : cycle ? gist(cycle) : nothing,
+      summary: workouts.failure(card) ? 'לא נטען' : cycle ? gist(cycle) : nothing,
       trend:
         cycle && !cycle.advice
           ? trend(
@@ -40,10 +39,10 @@ export const logSection: Section<Card> = {
               'bars',
             )
           : nothing,
-      body: () => body(card, cycle),
+      body: () => workouts.view(card, 'האימונים לא נטענו', (logs) => body(card, logs, cycle), 4),
     })
   },
-  load: loadClientLogs,
+  load: workouts.load,
 }
 
 function gist({ week, advice, deload }: TrainingCycle): unknown {
@@ -51,10 +50,8 @@ function gist({ week, advice, deload }: TrainingCycle): unknown {
   return deload ? '🌙 דילאוד פעיל' : html`שבוע <b class="num">${week}</b>`
 }
 
-function body(card: Card, cycle: TrainingCycle | null): unknown {
-  const { logs, showsAll } = logOf(card)
-  if (logs === 'loading') return skeleton(4)
-  if (logs === 'failed') return loadFailed(() => loadClientLogs(card), 'האימונים לא נטענו')
+function body(card: Card, logs: readonly WorkoutLog[], cycle: TrainingCycle | null): unknown {
+  const { showsAll } = logOf(card)
   const shown = showsAll || logs.length <= WORKOUTS + 1 ? logs : logs.slice(0, WORKOUTS)
   return [
     cycle ? buildTrainingWeekBlock(card, cycle) : nothing,

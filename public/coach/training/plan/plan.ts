@@ -30,7 +30,7 @@ import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/
 import { nameOf } from '../../state.ts'
 import { proposeChange } from '../../team/deputies/proposals.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../exercises/library.ts'
-import { hasExerciseNotes, openExNotesCoach } from '../exercises/notes.ts'
+import { noteTone, openExNotesCoach } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
 
 export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
@@ -47,7 +47,7 @@ function pageOf(card: Card): PlanPage {
     readLibrary: loadExerciseLibrary,
     addFilm: pickExerciseVideo,
     notes: {
-      has: (name) => hasExerciseNotes(card, name),
+      toneOf: (name) => noteTone(card, name),
       open: (name) => openExNotesCoach(card, name),
     },
     tools: planTools,
