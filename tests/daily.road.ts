@@ -73,6 +73,55 @@ test('four quick ticks on a slow line all stay', async ({ pageOf, sql }) => {
   await expect(pressed).toHaveCount(4)
 })
 
+test('a state that was held up on its way, and arrives after a newer one, replaces nothing', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('peak-week')
+  await openDay(page)
+  const stored = () => sql`
+    select water, sleep, height::int from daily_habits join clients on email = client_email
+    where email = ${hila} and date = ${todayStr()}`
+
+  let late = await holdUp(page, '**/rest/v1/daily_habits/*', () => habit(page, 'מים').click())
+  await notice(page, 'שגיאה בשמירה')
+  await habit(page, 'שינה').click()
+  await expect.poll(stored).toEqual([{ water: false, sleep: true, height: expect.anything() }])
+  await late()
+  expect(await stored()).toEqual([{ water: false, sleep: true, height: expect.anything() }])
+
+  await page.getByRole('navigation', { name: 'ניווט' }).getByRole('button', { name: 'בית' }).click()
+  await page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
+  const save = async (height: string) => {
+    await page.getByLabel('גובה').fill(height)
+    await page.getByRole('button', { name: 'שמור', exact: true }).click()
+  }
+  late = await holdUp(page, '**/rest/v1/clients/update', () => save('171'))
+  await expect(page.getByText('לא נשמר: אין חיבור לשרת')).toBeVisible()
+  await save('172')
+  await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()
+  await late()
+  expect(await stored()).toEqual([{ water: false, sleep: true, height: 172 }])
+})
+
+/** Lets the next such request get lost. Gives what brings it to the server after all. */
+async function holdUp(page: Page, path: string, press: () => Promise<void>): Promise<() => Promise<unknown>> {
+  const held = new Promise<() => Promise<unknown>>((done) =>
+    page.route(
+      path,
+      async (route) => {
+        const request = route.request()
+        const { 'content-length': _, ...headers } = await request.allHeaders()
+        await route.abort()
+        done(() => page.request.post(request.url(), { headers, data: request.postData()! }))
+      },
+      { times: 1 },
+    ),
+  )
+  await press()
+  return held
+}
+
 test('what was not read is not written, and what was not stored is not shown as if it were', async ({
   pageOf,
 }) => {
@@ -86,7 +135,7 @@ test('what was not read is not written, and what was not stored is not shown as 
   await page.locator('#steps-card').getByRole('button', { name: 'נסה שוב' }).click()
   await expect(page.locator('#steps-card')).toContainText('7,460')
 
-  await fail('**/rest/v1/daily_habits/upsert')
+  await fail('**/rest/v1/daily_habits/{insert,update}')
   await habit(page, 'מים').click()
   await notice(page, 'שגיאה בשמירה')
   await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')

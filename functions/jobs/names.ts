@@ -8,3 +8,6 @@ export const coachName = (coach: { name: string | null } | null): string => coac
 
 /** "2026-03-01" as 1.3.2026 */
 export const heDate = (day: string): string => _dnoon(day).toLocaleDateString('he-IL')
+
+/** Its first letters. Half an emoji at the end would be refused by the database. */
+export const startOf = (text: string, letters: number): string => [...text].slice(0, letters).join('')

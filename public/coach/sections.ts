@@ -19,6 +19,7 @@ import { habitsSection } from './daily/habits/section.ts'
 import { menuSection } from './food/menu/section.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
+import { meetingsSection } from './talk/meetings/section.ts'
 import { freezeSection } from './trainee/freeze/section.ts'
 import { notesSection } from './trainee/notes/section.ts'
 import { profileSection } from './trainee/profile/section.ts'
@@ -40,5 +41,5 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [peakWeekSection],
   [trainingSection, menuSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],
-  [chatSection, checkinsSection],
+  [chatSection, checkinsSection, meetingsSection],
 ]

@@ -6,7 +6,6 @@ vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../ui/toast.ts', () => ({ toast() {} }))
 vi.mock('../device/line.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
-  within: <T>(_: number, work: T) => work,
 }))
 
 const back: (() => unknown)[] = []

@@ -7,7 +7,7 @@
  */
 import type { Answer } from '../../backend/client/client.ts'
 import { todayStr } from '../../domain/calendar.ts'
-import { whenLineIsBack, within } from '../device/line.ts'
+import { whenLineIsBack } from '../device/line.ts'
 import { refusal } from '../session/answers.ts'
 import { changed } from '../ui/draw.ts'
 import { asHim, type Reading } from './state.ts'
@@ -39,8 +39,6 @@ interface Day<Values> {
   stored: Values
   saving: Promise<Outcome> | null
 }
-
-const PATIENCE = 15
 
 const inUse = new Set<() => unknown>()
 
@@ -76,17 +74,11 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
     const asked = day
     await asked.saving
     const { shown } = asked
-    const question = asHim((client_email) => read({ client_email, date: asked.date }))
-    const isRead = await within(
-      PATIENCE,
-      question.then((values) => {
-        if (values === null) return false
-        if (asked.shown === shown) asked.shown = asked.stored = values // else he has tapped since
-        asked.reading = 'read'
-        return true
-      }),
-    )
-    if (!isRead) {
+    const values = await asHim((client_email) => read({ client_email, date: asked.date }))
+    if (values) {
+      if (asked.shown === shown) asked.shown = asked.stored = values // else he has tapped since
+      asked.reading = 'read'
+    } else {
       // What was read before goes on being shown.
       if (asked.reading === 'loading') asked.reading = 'failed'
       whenLineIsBack(load)
@@ -117,8 +109,7 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
   async function send(held: Day<Values>): Promise<Outcome> {
     for (;;) {
       const sent = held.shown
-      const question = asHim((client_email) => write({ client_email, date: held.date }, sent))
-      const outcome = outcomeOf(await within(PATIENCE, question))
+      const outcome = outcomeOf(await asHim((client_email) => write({ client_email, date: held.date }, sent)))
       if (outcome === 'stored') held.stored = sent
       if (held.shown !== sent) continue
       held.saving = null
@@ -143,7 +134,7 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
   return { reading, values: (): Values => (isToday() ? day.shown : empty), load, change }
 }
 
-function outcomeOf(answer: Answer<unknown> | null): Outcome {
-  if (!answer || answer.error?.status === 0) return 'unanswered'
+function outcomeOf(answer: Answer<unknown>): Outcome {
+  if (answer.error?.status === 0) return 'unanswered'
   return refusal(answer, 'לא נשמר') === null ? 'stored' : 'refused'
 }

@@ -37,6 +37,8 @@ import { goCycle, goDetail, goTrainingPlan } from './go.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
+import { meetingsCard } from './talk/meetings/card.ts'
+import { meetingsAgain } from './talk/meetings/sync.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
@@ -50,7 +52,14 @@ export const heads: readonly Place[] = [countdown, peakWeekCard]
 export const homeSlots: readonly Place[] = [invitationCard]
 
 /** Home: how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
-export const homeLines: readonly Place[] = [waitingLine, checkinReminder, stepsStrip, weighStrip, cardioStrip]
+export const homeLines: readonly Place[] = [
+  waitingLine,
+  checkinReminder,
+  meetingsCard,
+  stepsStrip,
+  weighStrip,
+  cardioStrip,
+]
 
 /** Home: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
@@ -182,6 +191,7 @@ export const returns: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || readRowsAgain(),
   refreshChatMessages,
+  meetingsAgain,
 ]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */

@@ -25,7 +25,7 @@ export type DeviceHealth =
       records(kind: 'weight', from: Date, to: Date): Promise<{ kilograms?: number; at?: number }[]>
     }
 
-interface CalendarEvent {
+export interface CalendarEvent {
   /** The same from one sync to the next, so that an event is moved and not doubled. */
   key: string
   title: string

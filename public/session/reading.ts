@@ -44,18 +44,19 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
     return read
   }
 
-  /** Reads it, or reads it anew. */
-  async function load(of: Of): Promise<void> {
+  /** Reads it, or reads it anew. Gives what was found; nothing after a failure, or when a newer question answers. */
+  async function load(of: Of): Promise<Data | undefined> {
     const read = readOf(of)
     const question = ++read.question
     const { changes } = read
     const { data, error } = await ask(of)
-    if (question !== read.question) return
+    if (question !== read.question) return undefined
     if (changes !== read.changes) return load(of)
     read.failure = error
     if (!error) read.data = data
     else if (isPassing(error)) whenLineIsBack(() => askLater(read))
     changed()
+    return data ?? undefined
   }
 
   return {

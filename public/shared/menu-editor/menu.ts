@@ -125,7 +125,7 @@ export const storedMenus = reading(async (menu: EditedMenu) => {
   return answer
 })
 
-export const readMenu = async (menu: EditedMenu): Promise<void> =>
+export const readMenu = async (menu: EditedMenu): Promise<unknown> =>
   menu.isRead ? undefined : storedMenus.load(menu)
 
 export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>

@@ -62,7 +62,7 @@ export const storedPlans = reading(async (plan: EditedPlan) => {
   return answer
 })
 
-export const readTraining = async (plan: EditedPlan): Promise<void> =>
+export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
   plan.isRead ? undefined : storedPlans.load(plan)
 
 /** Takes over a plan as it is stored: nothing, where the trainee has none. */

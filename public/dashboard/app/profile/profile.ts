@@ -1,7 +1,6 @@
 /** His own details: the more exact they are, the better fit the plan and the menu that are built for him. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
 import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -93,9 +92,6 @@ function view(form: Form): TemplateResult {
     </form>`
 }
 
-const PATIENCE = 30
-const NO_ANSWER = 'אין חיבור לשרת'
-
 async function saveProfile(form: Form): Promise<void> {
   const { typed } = form
   const password = form.password.trim()
@@ -106,7 +102,7 @@ async function saveProfile(form: Form): Promise<void> {
     form.password = ''
   }
   const change = changes(form.painted, typed)
-  const why = Object.keys(change).length ? await store(change) : null
+  const why = Object.keys(change).length ? await store(change, form.painted) : null
   if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
   if (app.clientData) Object.assign(app.clientData, change)
   show(form, { painted: typed, status: ['נשמר ✓', 'ok'] })
@@ -115,15 +111,22 @@ async function saveProfile(form: Form): Promise<void> {
 }
 
 async function setPassword(password: string): Promise<string | null> {
-  const answer = await within(PATIENCE, sb.auth.setPassword(password))
-  if (answer && !answer.error) return null
-  return `הסיסמה לא נשמרה: ${answer?.error?.status ? answer.error.message : NO_ANSWER}`
+  const { error } = await sb.auth.setPassword(password)
+  return error && `הסיסמה לא נשמרה: ${error.message}`
 }
 
-/** Null: his row came back. */
-async function store(change: Partial<Profile>): Promise<string | null> {
-  const own = sb.from('clients').update(change).eq('email', app.currentEmail)
-  const answer = await within(PATIENCE, own.returning('email'))
-  if (!answer || answer.error?.status === 0) return NO_ANSWER
-  return refusal(answer, 'הפרטים לא נמצאו')
+/**
+ * Null: his row came back. It tells what stood there before, so a save that hung and arrives last replaces nothing;
+ * what somebody else has stored since gives way to what he has just typed.
+ */
+async function store(change: Partial<Profile>, before: Profile): Promise<string | null> {
+  const fields = Object.keys(change) as (keyof Profile)[]
+  let own = sb.from('clients').update(change).eq('email', app.currentEmail)
+  for (const field of fields) own = before[field] === null ? own.isNull(field) : own.eq(field, before[field])
+  const answer = await own.returning('email')
+  if (answer.error || answer.data.length) return refusal(answer, '')
+  const now = await sb.from('clients').select().eq('email', app.currentEmail).maybeOne()
+  if (!now.data || fields.every((field) => now.data![field] === before[field]))
+    return refusal(now, '') ?? 'הפרטים לא נמצאו'
+  return store(change, now.data)
 }

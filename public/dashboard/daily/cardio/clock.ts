@@ -8,6 +8,7 @@ import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow, type Key, type Outcome } from '../../day-row.ts'
+import { dayStore } from '../../day-store.ts'
 import { app } from '../../state.ts'
 
 type Run = Omit<CardioDay, 'date'>
@@ -15,7 +16,8 @@ type Run = Omit<CardioDay, 'date'>
 /** In minutes; 0: his coach asks for none. */
 export const cardioTarget = (): number => Number(app.clientData?.cardio_daily_min) || 0
 
-const row = dayRow<Run>({ empty: { seconds: 0, running_since: null }, read, write })
+const store = dayStore('daily_cardio')
+const row = dayRow<Run>({ empty: { seconds: 0, running_since: null }, read, write: store.write })
 
 export const cardioReading = row.reading
 
@@ -35,24 +37,20 @@ const LOOKS_BACK = 2
 async function read({ client_email, date }: Key): Promise<Run | null> {
   const { data } = await sb
     .from('daily_cardio')
-    .select('date,seconds,running_since')
+    .select('date,seconds,running_since,updated_at')
     .eq('client_email', client_email)
     .gte('date', addDays(date, -LOOKS_BACK))
     .order('date', 'desc')
   if (!data) return null
+  for (const day of [{ date, updated_at: null }, ...data]) store.saw({ client_email, date: day.date }, day)
   // Clocks that nobody stopped. One that can't be closed now is closed by the next start.
   for (const day of data)
     if (day.date < date && day.running_since) {
       const seconds = cardioSeconds(day, date, Date.now())
-      await write({ client_email, date: day.date }, { seconds, running_since: null })
+      await store.write({ client_email, date: day.date }, { seconds, running_since: null })
     }
   const today = data.find((day) => day.date === date)
   return { seconds: today?.seconds ?? 0, running_since: today?.running_since ?? null }
-}
-
-function write(key: Key, run: Run) {
-  const now = { ...key, ...run, updated_at: new Date().toISOString() }
-  return sb.from('daily_cardio').upsert([now], ['client_email', 'date']).returning('date')
 }
 
 export const toggleCardio = (): Promise<void> => (cardioIsRunning() ? stop() : start())

@@ -6,6 +6,7 @@ import { sb } from '../../../backend.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
+import { dayStore } from '../../day-store.ts'
 import type { Place } from '../../place.ts'
 import './habits.css'
 
@@ -40,27 +41,24 @@ interface Week {
 
 const NONE: Ticks = { water: false, nutrition: false, sleep: false, activity: false, mood: null }
 
+const store = dayStore('daily_habits')
+
 const habits = dayRow<Week>({
   empty: { today: null, before: [] },
-  async read({ client_email, date }) {
+  async read(key) {
+    const { client_email, date } = key
     const { data } = await sb
       .from('daily_habits')
-      .select('date,water,nutrition,sleep,activity,mood')
+      .select('date,water,nutrition,sleep,activity,mood,updated_at')
       .eq('client_email', client_email)
       .gte('date', addDays(date, -6))
       .lte('date', date)
     if (!data) return null
     const today = data.find((day) => day.date === date)
+    store.saw(key, today)
     return { today: today ? ticksOf(today) : null, before: data.filter((day) => day !== today) }
   },
-  write: (key, { today }) =>
-    sb
-      .from('daily_habits')
-      .upsert(
-        [{ ...key, ...(today ?? NONE), updated_at: new Date().toISOString() }],
-        ['client_email', 'date'],
-      )
-      .returning('date'),
+  write: (key, { today }) => store.write(key, today ?? NONE),
 })
 
 const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => ({

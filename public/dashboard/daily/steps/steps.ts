@@ -1,6 +1,7 @@
 /** How many steps he made today: what is stored, and what walking mode has counted since. */
 import { sb } from '../../../backend.ts'
 import { dayRow, type Outcome } from '../../day-row.ts'
+import { dayStore } from '../../day-store.ts'
 
 /** A day's aim, for everybody. */
 export const STEPS_GOAL = 10_000
@@ -13,18 +14,18 @@ interface Steps {
 /** Counted by walking mode and not on its way to the server yet. */
 let live = 0
 
+const store = dayStore('daily_steps')
+
 const row = dayRow<Steps>({
   empty: { steps: 0, source: 'sensor' },
-  async read({ client_email, date }) {
-    const own = sb.from('daily_steps').select('steps').eq('client_email', client_email)
-    const { data, error } = await own.eq('date', date).maybeOne()
-    return error ? null : { steps: data?.steps ?? 0, source: 'sensor' }
+  async read(key) {
+    const own = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
+    const { data, error } = await own.eq('date', key.date).maybeOne()
+    if (error) return null
+    store.saw(key, data)
+    return { steps: data?.steps ?? 0, source: 'sensor' }
   },
-  write: (key, steps) =>
-    sb
-      .from('daily_steps')
-      .upsert([{ ...key, ...steps, updated_at: new Date().toISOString() }], ['client_email', 'date'])
-      .returning('date'),
+  write: store.write,
   end: (stored) => (live ? withLive(stored) : stored),
 })
 

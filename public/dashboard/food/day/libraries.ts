@@ -41,7 +41,7 @@ const lists = [foodItems, coachFoods, fileOfFoods]
 
 interface List {
   of(of: App): unknown
-  load(of: App): Promise<void>
+  load(of: App): Promise<unknown>
 }
 
 const needed = async (list: List): Promise<void> => {

@@ -13,7 +13,7 @@ import { app } from '../../state.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebratePR } from './celebration.ts'
 import { uploadSetVideos } from './films.ts'
-import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
+import { finishedWorkouts, forget, keep, keptOf, WAITS } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
 import { tellOthers } from './tell.ts'
@@ -29,7 +29,8 @@ export async function finishWorkout(): Promise<void> {
   if (why && !workout.waits) changeSession(({ endedAt, ...session }) => session)
   persistWorkout()
   // Meanwhile the page may send it by itself.
-  if (why) await tell(`שגיאה בשמירה: ${why}`, undefined, { until: live.screen?.closed })
+  const kept = workout.waits ? `\n${WAITS}` : ''
+  if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, undefined, { until: live.screen?.closed })
 }
 
 /** One after the other, as they ended: a record is one against those before it. */

@@ -1,0 +1,72 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, owner, studioCoach } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { push } = standIns(server.settings)
+await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${owner}, 'phone')`
+
+const alarm = (who: string, body: unknown) => server.post(who, '/functions/v1/coach-alert', body)
+const trail = () =>
+  db.sql`select coach_email, coach_role, event, severity, meta, session_id from coach_activity order by id`
+const bell = () =>
+  db.sql`select client_email, client_name, data from coach_notifications where coach_email = ${owner} order by id`
+
+beforeEach(async () => {
+  push.reset()
+  await db.sql`truncate coach_activity, coach_notifications`
+})
+
+test('the owner hears who it was, as his token and his row say it, and not as the page does', async () => {
+  const meta = { count: 13, window_s: 60 }
+  const body = {
+    event: 'rapid_access',
+    meta,
+    session_id: 'browser',
+    coach_role: 'admin',
+    coach_email: studioCoach,
+  }
+  expect(await alarm(coach, body)).toEqual({ status: 200, body: { ok: true } })
+  expect(await trail()).toEqual([
+    {
+      coach_email: coach,
+      coach_role: 'studio_owner',
+      event: 'rapid_access',
+      severity: 'alert',
+      meta,
+      session_id: 'browser',
+    },
+  ])
+  const label = 'גישה מהירה להרבה לקוחות (חשד לגרידה)'
+  expect(await bell()).toMatchObject([{ client_email: coach, client_name: 'רון לוי', data: { label, meta } }])
+  expect(push.sent.map(({ body }) => body)).toMatchObject([
+    {
+      headings: { he: '🛡️ התראת פעילות — רון לוי', en: 'Activity alert' },
+      contents: { he: label, en: label },
+    },
+  ])
+})
+
+test('each event is stored, and the same one of a coach tells the owner once', async () => {
+  await Promise.all([1, 2, 3].map(() => alarm(coach, { event: 'rapid_access' })))
+  await alarm(coach, { event: 'export' })
+  await alarm(studioCoach, { event: 'export' })
+  expect([(await trail()).length, (await bell()).length, push.sent.length]).toEqual([5, 3, 3])
+})
+
+test('whatever a body holds, something is told; the owner is not told of himself, and nobody who is nobody is heard', async () => {
+  const long = `${'🙂'.repeat(45)}`
+  for (const body of ['no record', { event: long, meta: 'text' }]) await alarm('stranger@example.test', body)
+  expect(await trail()).toMatchObject([
+    { coach_role: null, event: 'alert', meta: {}, session_id: '' },
+    { event: '🙂'.repeat(40), meta: {} },
+  ])
+  expect((await bell()).map(({ client_name }) => client_name)).toEqual(['stranger', 'stranger'])
+  expect((await alarm(owner, {})).body).toEqual({ ok: true, skipped: 'admin' })
+  expect((await alarm('guest', {})).status).toBe(401)
+  expect(await trail()).toHaveLength(2)
+})

@@ -1,0 +1,40 @@
+/**
+ * A coach's panel saw something that the platform's owner should look at. It joins the trail, rings his bell and his
+ * phone. Who it is about, and what he is, comes from his token and his row: a body could name anybody.
+ */
+import { type ServerFunction, text } from '../function.ts'
+import { startOf } from '../jobs/names.ts'
+import { push } from '../jobs/push.ts'
+import { read } from '../jobs/read.ts'
+
+const LABELS: Readonly<Record<string, string>> = {
+  rapid_access: 'גישה מהירה להרבה לקוחות (חשד לגרידה)',
+  export: 'ייצוא/הורדת מידע',
+  mass_copy: 'העתקה מרובה',
+}
+
+export default {
+  admits: 'signed-in',
+  async answer(call) {
+    const { caller, sb, settings, request, bodyOrEmpty: body } = call
+    if (caller === settings.adminEmail) return { ok: true, skipped: 'admin' }
+    const event = startOf(text(body.event), 40) || 'alert'
+    const label = Object.hasOwn(LABELS, event) ? LABELS[event]! : event
+    const coach = await read(
+      sb.rpc('raise_activity_alert', {
+        p_coach: caller,
+        p_event: event,
+        p_label: label,
+        p_meta: typeof body.meta === 'object' && body.meta !== null ? body.meta : {},
+        p_session: startOf(text(body.session_id), 60),
+        p_ua: startOf(request.headers.get('user-agent') ?? '', 200),
+      }),
+    )
+    // The same of one coach rings once in ten minutes.
+    if (coach) {
+      const notice = { title: `🛡️ התראת פעילות — ${coach}`, englishTitle: 'Activity alert', body: label }
+      await push(call, [settings.adminEmail], notice).catch(() => {}) // it stands at his bell
+    }
+    return { ok: true }
+  },
+} satisfies ServerFunction

@@ -1,0 +1,219 @@
+/** A meeting is set, or moved. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
+import { addDays, dayOf, todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { time } from '../../../ui/dates.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { checkField, dateField, selectField, textField, timeField } from '../../../ui/field.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { refusal, requireEdit } from '../../edit-rights.ts'
+import { nameOf, panel, traineeOf } from '../../state.ts'
+import { writeToTrainee } from '../chat/write.ts'
+import { describe, meetings } from './meetings.ts'
+
+interface Typed {
+  date: string
+  time: string
+  kind: Kind
+  minutes: number
+  location: string
+  topic: string
+  /** The trainee reads of it in the chat. */
+  tells: boolean
+}
+
+interface Form {
+  /** Null: no form is open. */
+  typed: Typed | null
+  /** The meeting that is moved. */
+  meeting: Meeting | null
+  isTouched: boolean
+  hasFailed: boolean
+  once: ReturnType<typeof sendOnce>
+}
+
+const TOPICS = ['ניתוח התקדמות', 'בדיקת גוף וצילומים', 'עדכון תוכנית', 'שיחת היכרות']
+const MINUTES = [15, 20, 30, 45, 60, 90]
+
+export const formOf = recordOf(
+  (_card: Card): Form => ({
+    typed: null,
+    meeting: null,
+    isTouched: false,
+    hasFailed: false,
+    once: sendOnce(),
+  }),
+)
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).isTouched })
+
+export function openForm(card: Card, meeting?: Meeting): void {
+  if (!requireEdit()) return
+  const begins = meeting && new Date(meeting.starts_at)
+  Object.assign(formOf(card), {
+    meeting: meeting ?? null,
+    isTouched: false,
+    hasFailed: false,
+    typed: {
+      date: begins ? dayOf(begins) : addDays(todayStr(), 1),
+      time: begins ? time(begins) : '18:00',
+      kind: meeting && meeting.kind in KIND ? meeting.kind : 'video',
+      minutes: meeting?.duration_min ?? 30,
+      location: meeting?.location ?? '',
+      topic: meeting?.topic ?? '',
+      tells: true,
+    },
+  })
+  redraw()
+  document.getElementById('meeting-form')?.scrollIntoView({ block: 'nearest' })
+}
+
+function close(card: Card): void {
+  Object.assign(formOf(card), { typed: null, meeting: null, isTouched: false, hasFailed: false })
+  changed()
+}
+
+export function formView(card: Card): TemplateResult {
+  const form = formOf(card)
+  const typed = form.typed!
+  const { kind, topic } = typed
+  const type = (change: Partial<Typed>) => {
+    Object.assign(typed, change)
+    form.isTouched = true
+    changed()
+  }
+  const minutes = MINUTES.includes(typed.minutes) ? MINUTES : [...MINUTES, typed.minutes]
+  return html`
+    <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(card))}>
+      <h3>${form.meeting ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
+      <div class="grid">
+        ${dateField({ label: 'תאריך', value: typed.date, input: (date) => type({ date }) })}
+        ${timeField({ label: 'שעה', value: typed.time, input: (time) => type({ time }) })}
+        ${selectField({
+          label: 'משך',
+          value: typed.minutes,
+          choices: minutes.map((count) => [count, `${count} דק׳`] as const),
+          change: (minutes) => type({ minutes }),
+        })}
+      </div>
+      ${choice<Kind>({
+        label: 'סוג הפגישה',
+        chosen: kind,
+        choices: Object.entries(KIND).map(
+          ([kind, { icon, name }]) => [kind as Kind, `${icon} ${name}`] as const,
+        ),
+        choose: (kind) => type({ kind }),
+      })}
+      ${textField({
+        label: `${KIND[kind].place} (לא חובה)`,
+        placeholder: KIND[kind].example,
+        maxLength: 300,
+        value: typed.location,
+        input: (location) => type({ location }),
+      })}
+      ${textField({
+        label: 'מטרת הפגישה',
+        placeholder: 'למשל: ניתוח התקדמות',
+        maxLength: 200,
+        value: topic,
+        input: (topic) => type({ topic }),
+      })}
+      <div class="chips">${TOPICS.map(
+        (text) =>
+          html`<button type="button" class="chip" aria-pressed=${text === topic} @click=${() => type({ topic: text })}>${text}</button>`,
+      )}</div>
+      ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', value: typed.tells, change: (tells) => type({ tells }) })}
+      <div class="buttons">
+        <button type="button" class="button" @click=${() => close(card)}>ביטול</button>
+        <button class="button main">💾 ${form.hasFailed ? 'נסה שוב' : form.meeting ? 'עדכן' : 'קבע פגישה'}</button>
+      </div>
+    </form>`
+}
+
+const GRACE = 5 * 60_000
+
+async function save(card: Card): Promise<void> {
+  if (!requireEdit()) return
+  const form = formOf(card)
+  const { meeting } = form
+  const typed = { ...form.typed! }
+  if (!typed.date || !typed.time) return toast('בחר תאריך ושעה', 'err')
+  const start = new Date(`${typed.date}T${typed.time}`)
+  if (Number.isNaN(start.getTime())) return toast('תאריך או שעה לא תקינים', 'err')
+  if (start.getTime() < Date.now() - GRACE) return toast('אי אפשר לקבוע פגישה בעבר', 'err')
+  const values = {
+    starts_at: start.toISOString(),
+    duration_min: typed.minutes,
+    kind: typed.kind,
+    location: typed.location.trim() || null,
+    topic: typed.topic.trim() || null,
+  }
+  if (!(await mayClash(values, meeting))) return
+  const answer = await (meeting ? change(meeting, values) : add(card, form, values))
+  const why = refusal(answer)
+  if (why !== null) {
+    form.hasFailed = true
+    changed()
+    const isMissing = answer.error && missingTable(answer.error)
+    return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')
+  }
+  const stored = answer.data![0]!
+  if (typed.tells) await writeToTrainee(card.email, notice(stored, meeting))
+  toast(meeting ? 'הפגישה עודכנה ✓' : 'הפגישה נקבעה ✓')
+  close(card)
+  await meetings.load(card)
+}
+
+type Values = Pick<Meeting, 'starts_at' | 'duration_min' | 'kind' | 'location' | 'topic'>
+
+const add = ({ email }: Card, { once }: Form, values: Values): Promise<Answer<Meeting[]>> =>
+  once({ email, ...values }, (entry) =>
+    sb
+      .from('coach_meetings')
+      .insert({ ...values, coach_email: panel.coachEmail, client_email: email, status: 'scheduled', entry })
+      .returning(),
+  )
+
+const change = ({ id }: Meeting, values: Values): PromiseLike<Answer<Meeting[]>> =>
+  sb.from('coach_meetings').update(values).eq('id', id).eq('status', 'scheduled').returning()
+
+export function notice(stored: Meeting, before: Meeting | null): string {
+  if (!before)
+    return `📅 קבעתי לנו פגישה:\n${describe(stored)}\n\nהיא תופיע לך באפליקציה, ואפשר להוסיף אותה ליומן.`
+  const isMoved = Date.parse(stored.starts_at) !== Date.parse(before.starts_at)
+  return `📅 ${isMoved ? 'הפגישה שלנו עודכנה' : 'פרטי הפגישה עודכנו'}:\n${describe(stored)}`
+}
+
+/** He has another meeting at that time, and sets this one all the same? A failed look counts as none. */
+async function mayClash(values: Values, edited: Meeting | null): Promise<boolean> {
+  const midnight = new Date(values.starts_at)
+  midnight.setHours(0, 0, 0, 0)
+  const nextMidnight = new Date(midnight)
+  nextMidnight.setDate(midnight.getDate() + 1)
+  const { data } = await sb
+    .from('coach_meetings')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .eq('status', 'scheduled')
+    .gte('starts_at', midnight.toISOString())
+    .lt('starts_at', nextMidnight.toISOString())
+  const [start, end] = [Date.parse(values.starts_at), endOf(values)]
+  const clash = data?.find(
+    (other) => other.id !== edited?.id && Date.parse(other.starts_at) < end && endOf(other) > start,
+  )
+  if (!clash) return true
+  const who = nameOf(traineeOf(clash.client_email) ?? { name: null, email: clash.client_email })
+  return ask(`יש לך כבר פגישה עם ${who} ב-${time(clash.starts_at)}\nלקבוע בכל זאת?`, {
+    yes: 'קבע',
+    no: 'חזור',
+  })
+}

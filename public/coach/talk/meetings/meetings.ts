@@ -1,0 +1,57 @@
+/** The meetings of a trainee with his coach, or with a deputy, and what is written to him about them. */
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { refusal } from '../../edit-rights.ts'
+import { writeToTrainee } from '../chat/write.ts'
+
+/** The earliest first. */
+export const meetings = reading(({ email }: Card) =>
+  sb.from('coach_meetings').select().eq('client_email', email).order('starts_at'),
+)
+
+/** Of all others nothing is ahead: they were held, called off, or their time has passed. */
+export const isAhead = (meeting: Meeting, now = Date.now()): boolean =>
+  meeting.status === 'scheduled' && endOf(meeting) > now
+
+/** As the trainee reads it in the chat. */
+export function describe(meeting: Meeting): string {
+  const { name, place } = kindOf(meeting)
+  const topic = meeting.topic ? ` — ${meeting.topic}` : ''
+  const where = meeting.location ? `\n${place}: ${meeting.location}` : ''
+  return `${whenLabel(meeting)} (${name}, ${meeting.duration_min} דק׳)${topic}${where}`
+}
+
+export async function cancel(card: Card, meeting: Meeting): Promise<void> {
+  if (
+    !(await ask(`לבטל את הפגישה ב-${whenLabel(meeting)}?`, {
+      yes: 'בטל את הפגישה',
+      no: 'השאר',
+      danger: true,
+    }))
+  )
+    return
+  if (!(await setStatus(card, meeting, 'cancelled', 'הביטול נכשל'))) return
+  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(meeting)} בוטלה.`)
+  toast('הפגישה בוטלה')
+}
+
+export const done = (card: Card, meeting: Meeting): Promise<boolean> =>
+  setStatus(card, meeting, 'done', 'העדכון נכשל')
+
+/** Only one that still stands: another device may have been quicker. */
+async function setStatus(card: Card, meeting: Meeting, status: string, failed: string): Promise<boolean> {
+  const change = sb.from('coach_meetings').update({ status }).eq('id', meeting.id).eq('status', 'scheduled')
+  const answer = await change.returning()
+  const why = refusal(answer)
+  if (why !== null) {
+    toast(`${failed}: ${why}`, 'err')
+    void meetings.load(card)
+    return false
+  }
+  meetings.change(card, (rows) => rows.map((row) => (row.id === meeting.id ? answer.data![0]! : row)))
+  return true
+}

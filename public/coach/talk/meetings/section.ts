@@ -1,0 +1,80 @@
+/** Meetings on a trainee's card: what is ahead, the form for a new one, and what was. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { press } from '../../../ui/button.ts'
+import { entry } from '../../../ui/entry.ts'
+import { fold } from '../../../ui/fold.ts'
+import type { Section } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { formOf, formView, openForm } from './form.ts'
+import { cancel, done, isAhead, meetings } from './meetings.ts'
+
+const MOST_PAST = 6
+
+export const meetingsSection: Section<Card> = {
+  id: 'meetings',
+  view(card) {
+    const next = meetings.of(card)?.find((meeting) => isAhead(meeting))
+    return fold({
+      id: 'meetings',
+      icon: '📅',
+      title: 'פגישות',
+      summary: meetings.failure(card) ? 'לא נטען' : next ? whenLabel(next) : 'אין פגישות קרובות.',
+      body: () => meetings.view(card, 'שגיאה בטעינת הפגישות — נסה שוב.', (rows) => view(card, rows)),
+    })
+  },
+  load: meetings.load,
+}
+
+function view(card: Card, rows: readonly Meeting[]): unknown {
+  const ahead = rows.filter((meeting) => isAhead(meeting))
+  const past = rows
+    .filter((meeting) => !isAhead(meeting))
+    .reverse()
+    .slice(0, MOST_PAST)
+  return [
+    ahead.length
+      ? html`<ul class="list">${ahead.map((meeting) => row(card, meeting))}</ul>`
+      : html`<p class="quiet">אין פגישות קרובות.</p>`,
+    formOf(card).typed ? formView(card) : mayEdit() ? addButton(card) : nothing,
+    past.length
+      ? html`
+        <details>
+          <summary>היסטוריה (${past.length})</summary>
+          <ul class="list">${past.map((meeting) => row(card, meeting))}</ul>
+        </details>`
+      : nothing,
+  ]
+}
+
+const addButton = (card: Card): TemplateResult =>
+  html`<button class="button" @click=${() => openForm(card)}>➕ קבע פגישה</button>`
+
+const badges: Record<string, string> = { done: '✓ בוצעה', cancelled: 'בוטלה' }
+
+function row(card: Card, meeting: Meeting): TemplateResult {
+  const { icon, name } = kindOf(meeting)
+  const { duration_min, topic, location, status } = meeting
+  return entry({
+    title: html`${icon} ${whenLabel(meeting)} · ${duration_min} דק׳ · ${name}`,
+    note: topic ? html`<bdi>${topic}</bdi>` : undefined,
+    more: location ? html`<bdi dir=${isLink(location) ? 'ltr' : 'auto'}>${location}</bdi>` : undefined,
+    gone: status === 'cancelled',
+    actions: mayEdit() ? actions(card, meeting) : badges[status],
+  })
+}
+
+/** Whoever set it may move it; his senior may only call it off, or mark it. */
+function actions(card: Card, meeting: Meeting): unknown {
+  if (meeting.status !== 'scheduled') return html`<small class="quiet">${badges[meeting.status]}</small>`
+  if (!isAhead(meeting))
+    return html`<button class="button small" @click=${press(() => done(card, meeting))}>✓ בוצעה</button>`
+  return [
+    meeting.coach_email === panel.coachEmail
+      ? html`<button class="button bare icon" aria-label="עריכת הפגישה" @click=${() => openForm(card, meeting)}>✏️</button>`
+      : nothing,
+    html`<button class="button bare icon" aria-label="ביטול הפגישה" @click=${press(() => cancel(card, meeting))}>✕</button>`,
+  ]
+}

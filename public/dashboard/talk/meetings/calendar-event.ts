@@ -1,0 +1,68 @@
+/** How each thing stands in a calendar: a meeting, a class of the studio, the weekly update. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import type { CalendarEvent } from '../../../device/app-shell.ts'
+import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
+import type { Trainee } from '../../state.ts'
+
+const MINUTE = 60_000
+const [HOUR, DAY] = [3600, 86_400]
+
+export function meetingEvent(meeting: Meeting): CalendarEvent {
+  const { icon, name } = kindOf(meeting)
+  const { id, kind, location, topic } = meeting
+  const link = kind === 'video' && isLink(location) ? location.trim() : undefined
+  const place = kind === 'in_person' ? location : kind === 'phone' ? 'שיחת טלפון' : 'שיחת וידאו'
+  const reach = location && { phone: `טלפון: ${location}`, video: `קישור: ${location}` }[kind]
+  return {
+    key: `meet-${id}`,
+    title: `${icon} פגישה עם המאמן · ${name}`,
+    start: startOf(meeting),
+    end: endOf(meeting),
+    ...(place ? { location: place } : {}),
+    ...(link ? { url: link } : {}),
+    notes: [topic, reach, 'נקבע ב-Zorvane'].filter(Boolean).join('\n'),
+    alarms: [-DAY, -HOUR],
+  }
+}
+
+type Slot = Pick<Tables['studio_slots']['row'], 'slot_start' | 'slot_end' | 'title'>
+
+export function classEvent(
+  id: number,
+  slot: Slot,
+  type: string | undefined,
+  place: string | undefined,
+): CalendarEvent {
+  const start = Date.parse(slot.slot_start)
+  const end = slot.slot_end ? Date.parse(slot.slot_end) : 0
+  return {
+    key: `studio-${id}`,
+    title: `🏋️ ${type || slot.title || 'שיעור'}${place ? ` · ${place}` : ''}`,
+    start,
+    end: end > start ? end : start + 60 * MINUTE,
+    ...(place ? { location: place } : {}),
+    notes: 'שיעור בסטודיו — Zorvane',
+    alarms: [-DAY, -2 * HOUR],
+  }
+}
+
+/** Sunday is 0. On the day itself it stands at nine, however late it is. */
+export function checkinEvent(
+  { checkin_day }: Pick<Trainee, 'checkin_day'>,
+  now = new Date(),
+): CalendarEvent[] {
+  if (checkin_day === null || !(checkin_day >= 0 && checkin_day <= 6)) return []
+  const day = now.getDate() + ((checkin_day - now.getDay() + 7) % 7)
+  const start = new Date(now.getFullYear(), now.getMonth(), day, 9).getTime()
+  return [
+    {
+      key: 'checkin',
+      title: '📋 עדכון שבועי למאמן',
+      start,
+      end: start + 15 * MINUTE,
+      notes: 'שקילה, צילומים ועדכון קצר למאמן באפליקציית Zorvane',
+      alarms: [0],
+      weekly: true,
+    },
+  ]
+}

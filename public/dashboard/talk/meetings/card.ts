@@ -1,0 +1,77 @@
+/** Meetings on the home screen: when, how to get there, and into the trainee's own calendar. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { deviceCalendar } from '../../../device/app-shell.ts'
+import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { press } from '../../../ui/button.ts'
+import type { View } from '../../../ui/sections.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { downloadIcs } from './file.ts'
+import { comingMeetings } from './meetings.ts'
+import { calendar, disableCalendar, dismissCal, enableCalendar, initTrainee } from './sync.ts'
+import './card.css'
+
+export const meetingsCard: Place = { id: 'hl-meetings', view, load: initTrainee }
+
+function view(): View {
+  const coming = comingMeetings() ?? []
+  if (!coming.length) return offer()
+  return html`
+    <section id="hl-meetings" class="stack tight">
+      <h2>📅 ${coming.length > 1 ? 'הפגישות שלי' : 'פגישה עם המאמן'}</h2>
+      <ul class="list">${coming.map(row)}</ul>
+      ${deviceCalendar() ? calendarRow() : nothing}
+    </section>`
+}
+
+function row(meeting: Meeting): TemplateResult {
+  const { icon, name } = kindOf(meeting)
+  return html`
+    <li class="item">
+      <span aria-hidden="true">${icon}</span>
+      <span class="text">
+        <b>${whenLabel(meeting)}</b>
+        <small>${name} · ${meeting.duration_min} דק׳${meeting.topic ? html` · <bdi>${meeting.topic}</bdi>` : nothing}</small>
+      </span>
+      ${actionFor(meeting)}
+      ${deviceCalendar() ? nothing : html`<button class="button small" title="הוסף ליומן" @click=${() => downloadIcs(meeting)}>➕ ליומן</button>`}
+    </li>`
+}
+
+/** Joining, calling or finding the way; nothing where no place was given. */
+function actionFor({ kind, location }: Meeting): TemplateResult | typeof nothing {
+  const outside = (address: string, text: string) =>
+    html`<a class="button small" href=${address} target="_blank" rel="noopener">${text}</a>`
+  if (kind === 'phone' && location)
+    return html`<a class="button small" href=${`tel:${location.replace(/[^\d+]/g, '')}`}>התקשר</a>`
+  if (kind === 'in_person' && location)
+    return outside(`https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(location)}`, 'ניווט')
+  return kind !== 'phone' && kind !== 'in_person' && isLink(location)
+    ? outside(location.trim(), 'הצטרף')
+    : nothing
+}
+
+function calendarRow(): TemplateResult {
+  if (!calendar.isOn())
+    return html`<button class="button" @click=${press(enableCalendar)}>📅 הוסף ליומן שלי — עם תזכורת יום לפני</button>`
+  return calendar.isGranted
+    ? html`<p class="row quiet"><span class="grow">✓ מסונכרן ליומן · תזכורת יום לפני</span><button class="button bare small" @click=${press(disableCalendar)}>הפסק</button></p>`
+    : html`<p class="tone bad">הגישה ליומן בוטלה. אפשר להחזיר אותה ב<b>הגדרות ← Zorvane ← יומנים</b>.</p>`
+}
+
+/** Without a meeting there is still something for the calendar, inside the phone app. */
+function offer(): View {
+  const { checkin_day, studio_owner_email } = app.clientData ?? {}
+  const hasDay = checkin_day != null
+  const hasStudio = !!studio_owner_email
+  if (!deviceCalendar() || !(hasDay || hasStudio) || calendar.isOn() || calendar.isDismissed()) return nothing
+  const what = [hasDay ? 'העדכון השבועי' : '', hasStudio ? 'שיעורי הסטודיו' : ''].filter(Boolean).join(' ו')
+  return html`
+    <section id="hl-meetings" class="stack">
+      <p>📅 <b>הכל ביומן שלך</b><br><span class="quiet">${what}, עם תזכורת מראש</span></p>
+      <div class="buttons">
+        <button class="button" @click=${dismissCal}>לא עכשיו</button>
+        <button class="button main" @click=${press(enableCalendar)}>הוסף ליומן</button>
+      </div>
+    </section>`
+}

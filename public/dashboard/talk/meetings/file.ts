@@ -1,0 +1,52 @@
+/** A meeting as a calendar file: for browsers, which reach no calendar. */
+import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
+
+const RELEASED = 4000
+
+export function downloadIcs(meeting: Meeting): void {
+  const file = new Blob([icsOf(meeting, location.hostname, Date.now())], {
+    type: 'text/calendar;charset=utf-8',
+  })
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(file)
+  link.download = 'zorvane-meeting.ics'
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), RELEASED)
+}
+
+export function icsOf(meeting: Meeting, domain: string, now: number): string {
+  const { id, kind, location: place, topic } = meeting
+  const title = text(`פגישה עם המאמן · ${kindOf(meeting).name}`)
+  const alarm = (before: string) => [
+    'BEGIN:VALARM',
+    `TRIGGER:-${before}`,
+    'ACTION:DISPLAY',
+    `DESCRIPTION:${title}`,
+    'END:VALARM',
+  ]
+  return [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Zorvane//HE',
+    'CALSCALE:GREGORIAN',
+    'METHOD:PUBLISH',
+    'BEGIN:VEVENT',
+    `UID:zv-meet-${id}@${domain}`,
+    `DTSTAMP:${utc(now)}`,
+    `DTSTART:${utc(startOf(meeting))}`,
+    `DTEND:${utc(endOf(meeting))}`,
+    `SUMMARY:${title}`,
+    ...(place ? [`LOCATION:${text(kind === 'phone' ? `טלפון: ${place}` : place)}`] : []),
+    `DESCRIPTION:${text([topic, 'נקבע ב-Zorvane'].filter(Boolean).join('\n'))}`,
+    ...(kind === 'video' && isLink(place) ? [`URL:${place.trim()}`] : []),
+    ...alarm('P1D'),
+    ...alarm('PT1H'),
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ].join('\r\n')
+}
+
+/** 20261225T183000Z */
+const utc = (moment: number): string => new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '')
+
+const text = (value: string): string => value.replace(/[\\,;]/g, '\\$&').replace(/\r?\n/g, '\\n')

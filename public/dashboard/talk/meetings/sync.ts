@@ -1,0 +1,102 @@
+/** Inside the phone app the device's own calendar follows: meetings, classes and the weekly update, with reminders. */
+import { deviceCalendar } from '../../../device/app-shell.ts'
+import { remember, remembered } from '../../../device/memory.ts'
+import { ask } from '../../../ui/ask.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app } from '../../state.ts'
+import { collectEvents } from './events.ts'
+import { meetings } from './meetings.ts'
+
+const [ON, DISMISSED] = ['zv_cal_sync', 'zv_cal_dismiss']
+const OFTEN = 60_000
+
+export const calendar = {
+  isOn: () => remembered(ON) === '1',
+  isDismissed: () => remembered(DISMISSED) === '1',
+  /** The device lets us: as it answered last. */
+  isGranted: false,
+}
+
+let lastSync = 0
+let running: Promise<boolean | null> | null = null
+let isWantedAgain = false
+
+/** At the start, and when the app is looked at again: what the coach has set meanwhile comes by itself. */
+export async function initTrainee(): Promise<void> {
+  if (!app.currentEmail) return
+  await Promise.all([meetings.load(app), askStatus()])
+  changed()
+  void syncCalendar()
+}
+
+export const meetingsAgain = (): unknown => Date.now() - lastSync > OFTEN && initTrainee()
+
+async function askStatus(): Promise<boolean> {
+  const answer = await deviceCalendar()
+    ?.status()
+    .catch(() => null)
+  calendar.isGranted = answer?.status === 'granted'
+  return calendar.isGranted
+}
+
+/** One at a time; whoever asks meanwhile is served by exactly one more. Null: nothing was brought in line. */
+export function syncCalendar(): Promise<boolean | null> {
+  if (running) {
+    isWantedAgain = true
+    return Promise.resolve(null)
+  }
+  running = sync()
+    .catch(() => null)
+    .finally(() => {
+      running = null
+      if (!isWantedAgain) return
+      isWantedAgain = false
+      void syncCalendar()
+    })
+  return running
+}
+
+async function sync(): Promise<boolean | null> {
+  const device = deviceCalendar()
+  if (!device || !calendar.isOn() || !(await askStatus())) return null
+  const events = await collectEvents()
+  if (!events || !calendar.isOn()) return null // he has switched it off meanwhile
+  const isDone = await device.sync(events)
+  lastSync = Date.now()
+  if (!calendar.isOn()) await device.clear()
+  return isDone
+}
+
+export async function enableCalendar(): Promise<void> {
+  const { status } = (await deviceCalendar()
+    ?.request()
+    .catch(() => null)) ?? { status: 'denied' }
+  if (status === 'writeOnly')
+    return toast('צריך גישה מלאה ליומן כדי לעדכן פגישות — הגדרות ← Zorvane ← יומנים', 'err', { seconds: 6 })
+  if (status !== 'granted')
+    return toast('אין גישה ליומן. אפשר לאשר ב: הגדרות ← Zorvane ← יומנים', 'err', { seconds: 6 })
+  remember(ON, '1')
+  calendar.isGranted = true
+  changed()
+  const isDone = await syncCalendar()
+  toast(isDone ? 'נוסף ליומן ✓ תקבל תזכורת יום לפני' : 'הסנכרון ליומן הופעל')
+}
+
+export async function disableCalendar(): Promise<void> {
+  const question = 'להפסיק את הסנכרון ולמחוק מהיומן את האירועים שנוספו מכאן?'
+  if (!(await ask(question, { yes: 'הפסק', no: 'המשך לסנכרן' }))) return
+  remember(ON, null)
+  remember(DISMISSED, '1')
+  await running
+  await deviceCalendar()
+    ?.clear()
+    .catch(() => {})
+  changed()
+  toast('הסנכרון הופסק')
+}
+
+export function dismissCal(): void {
+  remember(DISMISSED, '1')
+  changed()
+}

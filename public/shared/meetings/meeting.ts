@@ -1,0 +1,39 @@
+/** What coach and trainee say alike of a meeting. */
+import type { Failure, Tables } from '../../../backend/client/client.ts'
+import { addDays, dayOf, todayStr } from '../../../domain/calendar.ts'
+import { time, weekdayDate } from '../../ui/dates.ts'
+
+export type Meeting = Tables['coach_meetings']['row']
+export type Kind = 'in_person' | 'video' | 'phone'
+
+export const KIND = {
+  in_person: { icon: '🤝', name: 'פרונטלית', place: 'כתובת', example: 'רחוב, עיר' },
+  video: { icon: '🎥', name: 'וידאו', place: 'קישור לשיחה', example: 'Zoom / Google Meet / WhatsApp' },
+  phone: { icon: '📞', name: 'שיחה', place: 'טלפון', example: '050-0000000' },
+} as const satisfies Record<Kind, object>
+
+/** One that nobody knows is shown as a video call. */
+export const kindOf = ({ kind }: Pick<Meeting, 'kind'>) => KIND[kind as Kind] ?? KIND.video
+
+const MINUTE = 60_000
+
+export const startOf = ({ starts_at }: Pick<Meeting, 'starts_at'>): number => Date.parse(starts_at)
+export const endOf = (meeting: Pick<Meeting, 'starts_at' | 'duration_min'>): number =>
+  startOf(meeting) + meeting.duration_min * MINUTE
+
+/** "היום", "מחר", else "שבת, 05.12" */
+export function dayLabel(moment: string): string {
+  const day = dayOf(new Date(moment))
+  if (day === todayStr()) return 'היום'
+  return day === addDays(todayStr(), 1) ? 'מחר' : weekdayDate(moment)
+}
+
+/** "מחר · 18:30" */
+export const whenLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
+  `${dayLabel(starts_at)} · ${time(starts_at)}`
+
+export const isLink = (place: string | null): place is string => /^https?:\/\/\S+$/i.test(place?.trim() ?? '')
+
+/** The database has no meetings yet. */
+export const missingTable = ({ code, message }: Failure): boolean =>
+  ['42P01', 'PGRST205'].includes(code) || /coach_meetings.*(exist|find|schema)/i.test(message)
