@@ -18,7 +18,7 @@ import { dataOf, type Notice, wordsOf } from './notice.ts'
 const notices = reading(({ coachEmail }: typeof panel) =>
   sb.from('coach_notifications').select().eq('coach_email', coachEmail).order('created_at', 'desc').limit(50),
 )
-export const loadNotifications = (): Promise<void> => notices.load(panel)
+export const loadNotifications = () => notices.load(panel)
 
 /** New at the first look: marked until they are pressed, or the page is left. */
 const looked = new Set<number>()
