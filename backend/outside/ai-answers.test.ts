@@ -206,10 +206,11 @@ test('what the service may refuse is refused', async () => {
   expect(await ask(photo('/9j/4AAQ'), system)).toMatch(/סה"כ משוער: 600-700 קק"ל .*\n💡 .*כ-274 קק"ל/)
   expect(await ask(photo('iVBORw0K'), system)).toMatch(/^400 /)
   expect(await ask(' ')).toMatch(/^400 /)
-  expect(
-    await conversation([
-      { role: 'assistant', content: 'היי! 👋' },
-      { role: 'user', content: 'היי' },
-    ]),
-  ).toMatch(/^400 /)
+  const greeting = { role: 'assistant', content: 'היי! 👋' }
+  const asked = { role: 'user', content: 'היי' }
+  for (const turns of [
+    [greeting, asked],
+    [asked, greeting],
+  ])
+    expect(await conversation(turns)).toMatch(/^400 /)
 })

@@ -10,10 +10,24 @@ import { menu, secondMenu } from './ai/menu.ts'
 import { otherAnswer, report } from './ai/others.ts'
 import { photoPlan } from './ai/photo-plan.ts'
 import { plan } from './ai/plan.ts'
+import { reply } from './ai/reply.ts'
 import { type AiRequest, type Kind, readRequest } from './ai/request.ts'
 import { SPOILS, type Spoil, textOf } from './ai/spoil.ts'
+import { winBack } from './ai/win-back.ts'
 
-const kinds = [plan, menu, secondMenu, correction, photoPlan, foodChat, foodPhoto, injuries, report]
+const kinds = [
+  plan,
+  menu,
+  secondMenu,
+  correction,
+  photoPlan,
+  foodChat,
+  foodPhoto,
+  injuries,
+  report,
+  reply,
+  winBack,
+]
 
 /** By how it begins, never by a word somewhere: a trainee may mention anything in a chat. */
 const kindOf = ({ system, text }: AiRequest): Kind =>
@@ -49,6 +63,7 @@ export function aiAnswer(body: Record<string, unknown>, spoil?: Spoil): unknown 
 /** What the service may refuse, this one does: so nobody finds out with a key only. */
 function refusal({ turns }: AiRequest, kind: Kind): string | null {
   if (turns[0]?.role !== 'user') return 'messages: first message must use the "user" role'
+  if (turns.at(-1)?.role !== 'user') return 'messages: the conversation must end with a user message'
   const blocks = turns.flatMap((turn) => turn.blocks)
   if (blocks.some(({ text }) => text !== undefined && !text.trim()))
     return 'messages: text content blocks must be non-empty'

@@ -32,7 +32,7 @@ export interface Reply {
   unreachable?: boolean
   /** The usual answer, spoilt as models spoil it. */
   spoil?: Spoil
-  /** Only requests of this kind are meant: "plan", "menu", "photo-plan", "food-chat", "food-photo", "injuries". */
+  /** Only requests of this kind are meant: "plan", "menu", "photo-plan", "food-chat" and so on; the README has them all. */
   of?: string
 }
 

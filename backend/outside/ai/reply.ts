@@ -1,0 +1,46 @@
+/** What a coach's trainee is answered while the coach is away: of his own menu and plan, and what is left of his day. */
+import type { Kind } from './request.ts'
+
+const MENU = /^תפריט: (.+)$/m
+const PLAN = /^תוכנית אימונים: (.+)$/m
+const EATEN = /סה״כ היום: (\d+) קק״ל · חלבון (\d+)ג׳.* \| יעד יומי: (\d+) קק״ל, חלבון (\d+)ג׳/
+/** The documents may end in the middle: each is read piece by piece. */
+const MEAL = /"meal":"((?:[^"\\]|\\.)*)"((?:(?!"meal":).)*)/g
+const FOOD = /"food":"((?:[^"\\]|\\.)*)","quantity":"((?:[^"\\]|\\.)*)"/g
+const DAY = /"day":"((?:[^"\\]|\\.)*)"((?:(?!"day":).)*)/
+const NAME = /"name":"((?:[^"\\]|\\.)*)"/g
+
+export const reply: Kind = {
+  of: 'reply',
+  begins: 'אתה עוזר ה-AI של מאמן הכושר',
+  answer({ system, text }) {
+    if (/אוכל|אכל|אכול|ארוח|רעב|קלורי|חלבון|תפריט/.test(text)) return aboutFood(system, text)
+    if (/אימון|להתאמן|תרגיל|סט|תוכנית/.test(text)) return aboutTraining(system)
+    return 'קיבלתי! ממשיכים לפי התוכנית, ואת הפרטים נסגור יחד כשאתפנה 💪'
+  },
+}
+
+function aboutFood(system: string, text: string): string {
+  const [, calories, protein, mostCalories, mostProtein] = (EATEN.exec(system) ?? []).map(Number)
+  const left = mostCalories ? [mostCalories - calories!, Math.max(0, mostProtein! - protein!)] : null
+  if (left && left[0]! <= 50) return 'היעד של היום כבר סגור 👏 אם עוד רעבים, ירקות חתוכים או תה וזהו.'
+  const meals = [...(MENU.exec(system)?.[1] ?? '').matchAll(MEAL)]
+    .map(([, name, rest]) => ({ name: name!, foods: [...rest!.matchAll(FOOD)] }))
+    .filter(({ foods }) => foods.length)
+  const wanted = ['בוקר', 'ביניים', 'צהריים', 'ערב', 'לילה'].find((time) => text.includes(time))
+  const meal =
+    meals.find(({ name }) => wanted && name.includes(wanted)) ??
+    meals.find(({ foods }) => !foods.some(([, food]) => system.includes(`${food} (`))) ??
+    meals.at(-1)
+  const rest = left ? `נשארו לך להיום ${left[0]} קק״ל ו-${left[1]}ג׳ חלבון. ` : ''
+  if (!meal) return `${rest}לך על חלבון רזה עם ירקות ופחמימה אחת, בגודל של כף יד כל אחד.`
+  return `${rest}מהתפריט שלך, ${meal.name}: ${meal.foods.map(([, food, quantity]) => `${food} ${quantity}`).join(', ')} 💪`
+}
+
+function aboutTraining(system: string): string {
+  const [, day, rest = ''] = DAY.exec(PLAN.exec(system)?.[1] ?? '') ?? []
+  const names = [...rest.matchAll(NAME)].slice(0, 3).map(([, name]) => name)
+  return names.length
+    ? `בתוכנית שלך, ${day}: פותחים עם ${names.join(', ')}. לאט ובשליטה, ולרשום כל סט.`
+    : 'חימום קצר, ואז תרגיל אחד לכל קבוצת שריר במשקל נוח. לאט ובשליטה.'
+}

@@ -1,0 +1,14 @@
+/** Two warm sentences to a trainee who has drifted away, with one thing that he can do this week. */
+import type { Kind } from './request.ts'
+
+export const winBack: Kind = {
+  of: 'win-back',
+  begins: "אתה כותב הודעות צ'אט קצרות בשם מאמן כושר",
+  answer({ text }) {
+    const [, name = ''] = /הלקוח: (.+?)(?: \(מטרה: [^)]*\))?\. מה שקרה/.exec(text) ?? []
+    const proposal = text.includes('לא רשם אימון')
+      ? 'בוא נחזור בקטן: אימון אחד של 25 דקות השבוע, ואני מכין לך אותו מראש.'
+      : 'בוא נחזור בקטן: שקילה אחת מחר בבוקר, ומשם נבנה את השבוע יחד.'
+    return `היי ${name.split(' ')[0]}, חסר לי לראות אותך באפליקציה 🙂 ${proposal}`
+  },
+}

@@ -1,0 +1,189 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { israelToday } from '../../domain/israel-day.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, deputy, trainee } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+import { conversationOf } from './conversation.ts'
+import { asksWhoWrites, claimsToBeHuman, detectEscalation, ESCALATION_REPLY } from './escalation.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { ai, push } = standIns(server.settings)
+await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${coach}, 'phone')`
+await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 70)`
+await db.sql`update coaches set autopilot_active = true, autopilot_until = now() + interval '3 hours' where email = ${coach}`
+await db.sql`update clients set target_calories = 2000, target_protein = 150 where email = ${trainee}`
+const dinner = { meal: 'ארוחת ערב', items: [{ food: 'סלמון', quantity: '150 גרם', calories: 312 }] }
+await db.sql`insert into nutrition_plans (client_email, plan) values (${trainee}, ${db.sql.json([dinner])})`
+await db.sql`insert into food_logs ${db.sql({
+  client_email: trainee,
+  log_date: israelToday().ymd,
+  food_name: 'אורז',
+  grams: 200,
+  calories: 260.4,
+  protein: 5,
+})}`
+
+beforeEach(async () => {
+  ai.reset()
+  push.reset()
+  await db.sql`truncate messages, autopilot_queue, autopilot_logs, token_usage`
+})
+
+const write = (content: string | null, more: object = {}) =>
+  db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: trainee, content, ...more })}`
+const twoMinutesPass = () => db.sql`update autopilot_queue set process_after = now()`
+async function run() {
+  const answer = await fetch(`${server.url}/functions/v1/autopilot`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${server.settings.serverKey}` },
+  })
+  return `${answer.status} ${await answer.text()}`
+}
+const replies = async () =>
+  (await db.sql`select content from messages where is_ai_reply order by id`).map(({ content }) => content)
+const logged = () =>
+  db.sql`select client_message, ai_response, total_tokens, tokens_billed, escalated, whatsapp_sent from autopilot_logs`
+const headings = () => push.sent.map(({ body }) => (body.headings as { he: string }).he)
+
+test('three short lines get one answer, of his own menu and what is left of his day; nobody is answered twice', async () => {
+  for (const line of ['היי', 'מה כדאי לי', 'לאכול הערב?']) await write(line)
+  expect(await run()).toBe('200 ok — nothing to process')
+  await twoMinutesPass()
+  const runs = await Promise.all([run(), run()])
+  expect(runs.sort()).toEqual(['200 ok — nothing to process', '200 ok — processed 1'])
+  expect(await replies()).toEqual([
+    'נשארו לך להיום 1740 קק״ל ו-145ג׳ חלבון. מהתפריט שלך, ארוחת ערב: סלמון 150 גרם 💪',
+  ])
+  expect(ai.sent.map(({ body }) => body.messages)).toEqual([
+    [{ role: 'user', content: 'היי\nמה כדאי לי\nלאכול הערב?' }],
+  ])
+  expect(await logged()).toMatchObject([
+    { client_message: 'היי\nמה כדאי לי\nלאכול הערב?', escalated: false, whatsapp_sent: true },
+  ])
+  expect(await db.sql`select amount, kind, label, balance_after from token_usage`).toEqual([
+    {
+      amount: 0,
+      kind: 'autopilot',
+      label: expect.stringContaining('תשובה ל-דנה מזרחי ('),
+      balance_after: 70,
+    },
+  ])
+  expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
+})
+
+test('pain, files, and who asks whether a person writes to him are the coach’s: a fixed sentence, no AI, an urgent notice', async () => {
+  const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
+  const cases: [string, object?][] = [['כואב חזק בכתף'], ['רגע, אתה בוט?'], ['🎥 תיעוד סט לבדיקה', clip]]
+  for (const [text, more] of cases) {
+    await write(text, more)
+    await twoMinutesPass()
+    await run()
+  }
+  expect(await replies()).toEqual(cases.map(() => ESCALATION_REPLY))
+  expect(ai.sent).toEqual([])
+  expect(headings()).toEqual(cases.map(() => '🚨 דחוף — דנה מזרחי'))
+  expect((await logged())[2]).toEqual({
+    client_message: '🎥 תיעוד סט לבדיקה [קובץ]',
+    ai_response: ESCALATION_REPLY,
+    total_tokens: 10,
+    tokens_billed: 12,
+    escalated: true,
+    whatsapp_sent: true,
+  })
+})
+
+test('a reply that says it is a person is never sent', async () => {
+  ai.next({ body: { content: [{ type: 'text', text: 'ברור, אני לא בוט 😂' }], usage: {} } })
+  await write('מי זה?')
+  await twoMinutesPass()
+  await run()
+  expect(await replies()).toEqual([ESCALATION_REPLY])
+})
+
+test('a coach’s word ends the wait, his deputy’s does not', async () => {
+  await write('מה האימון היום?')
+  await write('תכף הוא יענה', { sender_email: deputy })
+  await twoMinutesPass()
+  await run()
+  expect(await replies()).toHaveLength(1)
+  await write('ומחר?')
+  await write('מחר מנוחה', { sender_email: coach, created_at: new Date(Date.now() + 1000) })
+  await twoMinutesPass()
+  expect(await run()).toBe('200 ok — processed 1')
+  expect([await replies(), ai.sent.length]).toEqual([[expect.any(String)], 1])
+})
+
+test('while the AI is away he is not answered, nor as if nothing were known; after an hour the coach is told, once', async () => {
+  await write('מה לאכול?')
+  await twoMinutesPass()
+  ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })
+  await run()
+  await db.sql`alter table nutrition_plans rename to out_of_reach`
+  await run()
+  await db.sql`alter table out_of_reach rename to nutrition_plans`
+  expect([await replies(), push.sent.length, ai.sent.length]).toEqual([[], 0, 1])
+
+  await db.sql`update autopilot_queue set failing_since = now() - interval '61 minutes'`
+  ai.always({ unreachable: true })
+  await run()
+  expect(await run()).toBe('200 ok — nothing to process')
+  expect([await replies(), headings()]).toEqual([[], ['🚨 דחוף — דנה מזרחי']])
+  expect(await db.sql`select skipped, processing from autopilot_queue`).toEqual([
+    { skipped: true, processing: false },
+  ])
+})
+
+test('a conversation begins and ends with the trainee’s words, and says what can’t be seen', () => {
+  const line = (sender_email: string, content: string | null, file_name: string | null = null) => ({
+    sender_email,
+    content,
+    file_name,
+    file_url: file_name && `https://files.example/${file_name}`,
+  })
+  const lines = [
+    line(coach, 'בוקר טוב'),
+    line(trainee, null, 'voice.webm'),
+    line(trainee, 'שמעת?'),
+    line(coach, null, 'plan.pdf'),
+    line(trainee, 'ומה היום?'),
+    line(deputy, 'בודקת'),
+  ]
+  expect(conversationOf(lines, trainee, 'ומה היום?')).toEqual([
+    { role: 'user', content: '[הודעה קולית]\nשמעת?' },
+    { role: 'assistant', content: '[קובץ]' },
+    { role: 'user', content: 'ומה היום?' },
+    { role: 'assistant', content: 'בודקת' },
+    { role: 'user', content: 'ומה היום?' },
+  ])
+  expect(conversationOf([], trainee, 'היי')).toEqual([{ role: 'user', content: 'היי' }])
+})
+
+test.each([
+  ['כאב חד בברך', true],
+  ['כאבת מאוד', true],
+  ['כואבמאוד', true],
+  ['המתאמן הקודם', true],
+  ['לא  טוב לי', true],
+  ['יש לי חיוב לא ברור', true],
+  ['מחשבות רעות', true],
+  ['כואב קצת', false],
+  ['כמה חלבון יש בטונה?', false],
+])('the coach is called: %s → %s', (text, called) => expect(detectEscalation(text)).toBe(called))
+
+test.each([
+  ['זה בוט?', true],
+  ['אני מדברת עם מכונה?', true],
+  ['אתה אמיתי?', true],
+  ['זה AI או רוני', true],
+  ['כמה חמאת בוטנים?', false],
+  ['עשיתי את המכונה של החזה', false],
+  ['אפשר לעבוד עם מכונה במקום מוט?', false],
+])('he asks who writes to him: %s → %s', (text, asks) => expect(asksWhoWrites(text)).toBe(asks))
+
+test('only what claims to be a person is held back', () => {
+  expect(['אני בן אדם כמוך', 'אני לא רובוט'].map(claimsToBeHuman)).toEqual([true, true])
+  expect(['אני לא בטוח', 'אני אמיתן של חלבון'].map(claimsToBeHuman)).toEqual([false, false])
+})

@@ -1,0 +1,112 @@
+/** Reads what an answer to a trainee is built from. What can't be read is not "nothing there": it fails the answer. */
+import type { Client, Tables } from '../../backend/client/client.ts'
+import { israelToday } from '../../domain/israel-day.ts'
+import { coachName, traineeName } from '../jobs/names.ts'
+import { read } from '../jobs/read.ts'
+import { conversationOf } from './conversation.ts'
+import { buildSystemPrompt } from './prompt.ts'
+
+type Item = Pick<Tables['autopilot_queue']['row'], 'coach_email' | 'client_email' | 'message_text'>
+type Targets = Pick<Tables['clients']['row'], 'target_calories' | 'target_protein'>
+type Eaten = Pick<
+  Tables['food_logs']['row'],
+  'food_name' | 'grams' | 'calories' | 'protein' | 'carbs' | 'fat'
+>
+
+const NEWEST = 8
+const FOODS = 12
+
+/** `exerciseList`: the same for all who are answered in one run. */
+export async function requestFor(sb: Client, item: Item, exerciseList: () => Promise<string>) {
+  const { coach_email: coach, client_email: trainee } = item
+  const asked = item.message_text ?? ''
+  const planOf = (table: 'training_plans' | 'nutrition_plans') =>
+    read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
+  const [person, coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
+    read(
+      sb.from('clients').select('email,name,goal,target_calories,target_protein').eq('email', trainee).one(),
+    ),
+    read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
+    planOf('training_plans'),
+    planOf('nutrition_plans'),
+    read(
+      sb
+        .from('messages')
+        .select('sender_email,content,file_url,file_name')
+        .eq('coach_email', coach)
+        .eq('client_email', trainee)
+        .order('created_at', 'desc')
+        .order('id', 'desc')
+        .limit(NEWEST),
+    ),
+    read(
+      sb
+        .from('food_logs')
+        .select('food_name,grams,calories,protein,carbs,fat')
+        .eq('client_email', trainee)
+        .eq('log_date', israelToday().ymd)
+        .order('id'),
+    ),
+    exerciseList(),
+    isAboutFood(asked) ? referenceFor(sb, asked) : '',
+  ])
+  const system = buildSystemPrompt({
+    coach: coachName(coachRow),
+    trainee: traineeName(person),
+    goal: person.goal,
+    plan: documentText(plan?.plan, ['active', 'day', 'name', 'exercises']),
+    menu: documentText(menu?.plan, ['meal', 'items', 'food', 'quantity']),
+    foodToday: foodTodayText(eaten, person),
+    exercises,
+    reference,
+  })
+  return { system, messages: conversationOf(lines.reverse(), trainee, asked) }
+}
+
+/** A written one as it is; of a document what it says, so that a whole day of it fits into the request. */
+function documentText(plan: unknown, told: string[]): string {
+  if (typeof plan === 'string') return plan
+  const isEmpty = !plan || (Array.isArray(plan) && !plan.length)
+  return isEmpty ? '' : JSON.stringify(plan, told)
+}
+
+export function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
+  if (!rows.length) return 'לא דיווח אוכל היום עדיין.'
+  const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
+    Math.round(rows.reduce((total, row) => total + (row[value] ?? 0), 0))
+  const day = `סה״כ היום: ${sum('calories')} קק״ל · חלבון ${sum('protein')}ג׳ · פחמ׳ ${sum('carbs')}ג׳ · שומן ${sum('fat')}ג׳`
+  const target = targets.target_calories
+    ? ` | יעד יומי: ${targets.target_calories} קק״ל, חלבון ${targets.target_protein ?? '?'}ג׳`
+    : ''
+  const items = rows.map(
+    ({ food_name, grams, calories }) =>
+      `${food_name} (${Math.round(grams ?? 0)}ג׳/${Math.round(calories ?? 0)} קק״ל)`,
+  )
+  return `${day}${target}\nפריטים: ${items.join(', ')}`
+}
+
+const isAboutFood = (text: string): boolean =>
+  /קלורי|מאקרו|חלבון|פחמימ|שומן|אכלתי|ארוח|תזונ|דיאט|כמה.*(קק|קלור|אוכל|לאכול|יש ב|גרם)/.test(text)
+
+/** A help, not a need: without it the AI reckons by itself. */
+async function referenceFor(sb: Client, question: string): Promise<string> {
+  const { data } = await sb.rpc('search_food', { q: question, lim: FOODS })
+  return (data ?? [])
+    .map(
+      ({ name, kcal, protein, carbs, fat }) =>
+        `${name} | ${kcal} קק״ל | חלבון ${protein} | פחמ׳ ${carbs} | שומן ${fat}`,
+    )
+    .join('\n')
+}
+
+export async function exerciseListOf(sb: Client): Promise<string> {
+  const rows = await read(
+    sb.from('exercises').select('name,muscle_group,sub_muscle_group,video_url').order('id'),
+  )
+  return rows
+    .map(({ name, muscle_group, sub_muscle_group, video_url }) => {
+      const muscles = [muscle_group ?? '', ...(sub_muscle_group ? [sub_muscle_group] : [])].join('/')
+      return `${name} [${muscles}]${video_url ? ` 🎥 ${video_url}` : ''}`
+    })
+    .join('\n')
+}

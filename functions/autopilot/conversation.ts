@@ -1,0 +1,37 @@
+/** The thread as the AI reads it: the trainee's turns and those of whoever answered him, one after the other. */
+import type { Tables } from '../../backend/client/client.ts'
+
+export type Line = Pick<Tables['messages']['row'], 'sender_email' | 'content' | 'file_url' | 'file_name'>
+
+interface Turn {
+  role: 'user' | 'assistant'
+  content: string
+}
+
+/** What the AI can't see or hear stands as a word. The queue tells it in the same way. */
+const VOICE = '[הודעה קולית]'
+const FILE = '[קובץ]'
+
+export const holdsFile = (text: string): boolean => text.includes(VOICE) || text.includes(FILE)
+
+const told = ({ content, file_url, file_name }: Line): string =>
+  [content?.trim(), file_url && (/voice|audio|הקלטה/i.test(file_name ?? '') ? VOICE : FILE)]
+    .filter(Boolean)
+    .join(' ')
+
+/** `lines`, oldest first. It begins and ends with the trainee's words, and ends with `asked`: what is to be answered. */
+export function conversationOf(lines: readonly Line[], trainee: string, asked: string): Turn[] {
+  const turns: Turn[] = []
+  const say = (role: Turn['role'], content: string) => {
+    const last = turns.at(-1)
+    if (last?.role === role) last.content += `\n${content}`
+    else if (last || role === 'user') turns.push({ role, content })
+  }
+  for (const line of lines) {
+    const content = told(line)
+    if (content) say(line.sender_email === trainee ? 'user' : 'assistant', content)
+  }
+  const last = turns.at(-1)
+  if (last?.role !== 'user' || !last.content.endsWith(asked)) say('user', asked)
+  return turns
+}

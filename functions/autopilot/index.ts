@@ -1,0 +1,99 @@
+/**
+ * Answers trainees in their coach's name, while he is away and has bought hours of it. The database queues their
+ * questions and gives the coach two minutes; every minute this looks what is due.
+ */
+import type { Tables } from '../../backend/client/client.ts'
+import type { Call, ServerFunction } from '../function.ts'
+import { askAi } from '../jobs/ai.ts'
+import { startOf, traineeName } from '../jobs/names.ts'
+import { push } from '../jobs/push.ts'
+import { read } from '../jobs/read.ts'
+import { exerciseListOf, requestFor } from './context.ts'
+import { holdsFile } from './conversation.ts'
+import { asksWhoWrites, claimsToBeHuman, detectEscalation, ESCALATION_REPLY } from './escalation.ts'
+
+type Item = Tables['autopilot_queue']['row']
+
+const CLAUDE_MODEL = 'claude-haiku-4-5-20251001'
+const MAX_TOKENS = 500
+/** Percent of the AI's own count that is written into the coach's history. */
+const TOKEN_MARKUP = 115
+
+export default {
+  admits: 'scheduler',
+  async answer(call) {
+    const { data: claimed, error } = await call.sb.rpc('claim_replies', {})
+    if (error) {
+      console.error('[autopilot] claim:', error.message)
+      return new Response('error', { status: 500 })
+    }
+    if (!claimed.length) return 'ok — nothing to process'
+    let list: Promise<string> | undefined
+    const exerciseList = () => {
+      list ??= exerciseListOf(call.sb)
+      return list
+    }
+    // Those that need no answer any more come back as done.
+    const open = claimed.filter(({ processing }) => processing)
+    await Promise.all(open.map((item) => processItem(call, item, exerciseList)))
+    return `ok — processed ${claimed.length}`
+  },
+} satisfies ServerFunction
+
+/** Never fails: one whose answer fails holds up nobody. */
+async function processItem(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
+  try {
+    await reply(call, item, exerciseList)
+  } catch (error) {
+    console.error(`[autopilot] item ${item.id}:`, error)
+    await release(call, item).catch((error) => console.error(`[autopilot] item ${item.id}:`, error))
+  }
+}
+
+async function reply(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
+  const said = item.message_text ?? ''
+  const isForTheCoach = detectEscalation(said) || asksWhoWrites(said) || holdsFile(said)
+  const answer = isForTheCoach
+    ? { text: ESCALATION_REPLY, inputTokens: 5, outputTokens: 5 }
+    : await askAi(call, {
+        model: CLAUDE_MODEL,
+        max_tokens: MAX_TOKENS,
+        ...(await requestFor(call.sb, item, exerciseList)),
+      })
+  const text = claimsToBeHuman(answer.text) ? ESCALATION_REPLY : answer.text.trim() || 'אחזור אליך בהקדם 🙏'
+  const isUrgent = isForTheCoach || detectEscalation(text)
+  const log = await read(
+    call.sb.rpc('store_reply', {
+      p_item: item.id,
+      p_reply: text,
+      p_model: CLAUDE_MODEL,
+      p_input_tokens: answer.inputTokens,
+      p_output_tokens: answer.outputTokens,
+      p_billed: Math.ceil(((answer.inputTokens + answer.outputTokens) * TOKEN_MARKUP) / 100),
+      p_escalated: isUrgent,
+    }),
+  )
+  if (log === null) return // the coach was quicker, or has switched it off
+  if (await sendPushToCoach(call, item, isUrgent, text))
+    await call.sb.from('autopilot_logs').update({ whatsapp_sent: true }).eq('id', log)
+}
+
+/** The next run tries again. After an hour it is the coach's. */
+async function release(call: Call, item: Item): Promise<void> {
+  const isGivenUp = await read(call.sb.rpc('release_reply', { p_item: item.id }))
+  if (isGivenUp) await sendPushToCoach(call, item, true)
+}
+
+/** Whether his phone took it. What was answered stays answered. */
+async function sendPushToCoach(call: Call, item: Item, isUrgent: boolean, reply?: string): Promise<boolean> {
+  const { coach_email: coach, client_email: email } = item
+  try {
+    const row = await read(call.sb.from('clients').select('name').eq('email', email).maybeOne())
+    const name = traineeName({ email, name: row?.name ?? null })
+    const preview = [item.message_text ?? '', ...(reply ? [reply] : [])].map((text) => startOf(text, 60))
+    const title = isUrgent ? `🚨 דחוף — ${name}` : `✈️ טייס אוטומטי — ${name}`
+    return (await push(call, [coach], { title, body: startOf(`${name}: ${preview.join(' → ')}`, 100) })) > 0
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,102 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, deputy, otherTrainee, trainee } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+import { sanitizeHebrew } from './message.ts'
+import { NEVER, scoreClient } from './score.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { ai } = standIns(server.settings)
+await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 70)`
+
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000 - 60_000)
+
+beforeEach(async () => {
+  ai.reset()
+  await db.sql`truncate churn_alerts, coach_notifications, token_usage, workout_logs, food_logs, progress_entries, messages`
+  await db.sql`update clients set created_at = ${daysAgo(200)}, last_seen = now(), frozen_until = null, coaching_end = '2099-12-31'`
+  await db.sql`update clients set coaching_end = '2026-01-01' where email = ${otherTrainee}`
+})
+
+async function run() {
+  const answer = await fetch(`${server.url}/functions/v1/churn-check`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${server.settings.serverKey}` },
+  })
+  return `${answer.status} ${await answer.text()}`
+}
+const alerts = () => db.sql`select client_email, risk_score, reasons, suggested_message from churn_alerts`
+const log = (table: 'workout_logs' | 'food_logs', days: number) =>
+  db.sql`insert into ${db.sql(table)} (client_email, log_date) values (${trainee}, ${daysAgo(days)}::date)`
+const write = (sender: string, days: number) =>
+  db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', created_at: daysAgo(days) })}`
+
+test('who drifts away is told to his coach once, with the days as they are and a message to win him back', async () => {
+  await db.sql`update clients set last_seen = ${daysAgo(8)} where email = ${trainee}`
+  await log('workout_logs', 35)
+  await log('food_logs', 2)
+  const reasons = ['לא נכנס לאפליקציה 8 ימים', 'לא רשם אימון 35 ימים']
+  const runs = await Promise.all([run(), run()])
+  expect(runs.sort()).toEqual([
+    '200 ok — scanned 1, alerts created 0',
+    `200 ok — scanned 1, alerts created 1 [${trainee}:90]`,
+  ])
+  expect(await alerts()).toEqual([
+    {
+      client_email: trainee,
+      risk_score: 90,
+      reasons,
+      suggested_message: expect.stringMatching(/^היי דנה, .*אימון אחד של 25 דקות/),
+    },
+  ])
+  expect(await db.sql`select client_name, data ->> 'kind' as kind from coach_notifications`).toEqual([
+    { client_name: 'דנה מזרחי', kind: 'churn_risk' },
+  ])
+  expect(await db.sql`select amount, label, balance_after from token_usage`).toEqual([
+    { amount: 0, label: 'התראת נטישה — דנה מזרחי (90%) · כלול במנוי', balance_after: 70 },
+  ])
+  await db.sql`update churn_alerts set status = 'dismissed', created_at = ${daysAgo(4)}`
+  expect(await run()).toBe('200 ok — scanned 1, alerts created 0')
+})
+
+test('a coach’s word that waits for an answer counts for two weeks, and not once anybody else wrote after it', async () => {
+  await db.sql`update clients set last_seen = ${daysAgo(5)} where email = ${trainee}`
+  await log('workout_logs', 6)
+  await log('food_logs', 2)
+  await write(coach, 15)
+  expect(await run()).toContain('created 0')
+  await write(coach, 3)
+  await write(deputy, 2)
+  expect(await run()).toContain('created 0')
+  await db.sql`delete from messages where sender_email = ${deputy}`
+  expect(await run()).toContain(`[${trainee}:70]`)
+})
+
+test('the frozen are no risk; without the AI the message is a plain one; a failed read is nobody’s silence', async () => {
+  await db.sql`update clients set last_seen = null, frozen_until = current_date + 3 where email = ${trainee}`
+  expect(await run()).toBe('200 no active clients')
+  await db.sql`update clients set frozen_until = null`
+  await db.sql`alter table food_logs rename to out_of_reach`
+  expect(await run()).toMatch(/^500 error: /)
+  await db.sql`alter table out_of_reach rename to food_logs`
+  ai.always({ unreachable: true })
+  await run()
+  expect((await alerts())[0]!.suggested_message).toBe(
+    'היי דנה מזרחי, שמתי לב שקצת נעלמת 🙂 בוא נחזור למסלול — מה מתאים לך השבוע?',
+  )
+})
+
+test('nobody has been away for longer than he has been here', () => {
+  const silent = { seen: NEVER, workout: NEVER, tracking: NEVER, unanswered: NEVER }
+  expect(scoreClient({ ...silent, tenure: 6 })).toEqual({ score: 0, reasons: [] })
+  expect(scoreClient({ ...silent, tenure: 20 })).toEqual({
+    score: 100,
+    reasons: ['לא נכנס לאפליקציה 20 ימים', 'לא רשם אימון 20 ימים', 'לא עדכן משקל/אוכל 20 ימים'],
+  })
+})
+
+test('garbled words are put right', () =>
+  expect(sanitizeHebrew(' בואנו  נחזורה, שמנתי סטש. סטשים ')).toBe('בוא נחזור, שמתי סשן. סטשים'))

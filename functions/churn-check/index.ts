@@ -1,0 +1,81 @@
+/**
+ * Every morning: finds the trainees who are about to leave, by how long nothing was heard of them, and gives their
+ * coach a message to win them back. Days are counted in UTC, up to the moment of the run.
+ */
+import type { Procedures } from '../../backend/client/client.ts'
+import type { Call, ServerFunction } from '../function.ts'
+import { noteFreeUse } from '../jobs/free-use.ts'
+import { coachName, traineeName } from '../jobs/names.ts'
+import { read } from '../jobs/read.ts'
+import { composeMessage } from './message.ts'
+import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
+
+type Signs = Procedures['signs_of_life']['result'][number]
+
+/** An older message waits for no answer any more. */
+const MESSAGE_DAYS = 14
+
+export default {
+  admits: 'scheduler',
+  async answer(call) {
+    const active = await read(call.sb.rpc('signs_of_life', {}))
+    if (!active.length) return 'no active clients'
+    const flagged: string[] = []
+    const failures: string[] = []
+    for (const signs of active) {
+      // One whose alert fails holds up nobody behind him.
+      const score = await check(call, signs).catch((error: Error) => {
+        failures.push(`${signs.email}: ${error.message}`)
+      })
+      if (score) flagged.push(`${signs.email}:${score}`)
+    }
+    const list = flagged.length ? ` [${flagged.join(', ')}]` : ''
+    const summary = `ok — scanned ${active.length}, alerts created ${flagged.length}${list}`
+    if (failures.length) throw new Error(`${summary}; failed: ${failures.join('; ')}`)
+    return summary
+  },
+} satisfies ServerFunction
+
+/** His score when his coach was warned now; null when he wasn't. */
+async function check(call: Call, signs: Signs): Promise<number | null> {
+  const { email, coach_email: coach, alerted } = signs
+  if (alerted || !coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
+  const { score, reasons } = scoreClient(silenceOf(signs))
+  if (score < ALERT_THRESHOLD) return null
+  const trainee = traineeName({ email, name: signs.name })
+  const message = await composeMessage(call, {
+    coach: coachName({ name: signs.coach_name }),
+    trainee,
+    goal: signs.goal,
+    reasons,
+  })
+  const alert = await read(
+    call.sb.rpc('add_churn_alert', {
+      p_client: email,
+      p_score: score,
+      p_reasons: reasons,
+      p_message: message,
+    }),
+  )
+  if (alert === null) return null // another run was quicker
+  await noteFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
+  return score
+}
+
+function silenceOf(signs: Signs) {
+  const tenure = daysSince(signs.created_at)
+  const message = daysSince(signs.message_at)
+  return {
+    tenure,
+    seen: signs.last_seen ? daysSince(signs.last_seen) : tenure,
+    workout: daysSince(signs.workout),
+    tracking: Math.min(daysSince(signs.food), daysSince(signs.weigh_in)),
+    unanswered: signs.message_by === signs.coach_email && message < MESSAGE_DAYS ? message : NEVER,
+  }
+}
+
+/** Whole days from a day or a time to now. */
+function daysSince(when: string | null): number {
+  const days = Math.floor((Date.now() - Date.parse(when ?? '')) / 86_400_000)
+  return Number.isNaN(days) ? NEVER : days
+}

@@ -1,0 +1,52 @@
+/** What the coach may write to somebody who has drifted away. The AI words it; without it there is a plain line. */
+import { goalWord } from '../../domain/goal.ts'
+import type { Call } from '../function.ts'
+import { askAi } from '../jobs/ai.ts'
+
+const SYSTEM = `אתה כותב הודעות צ'אט קצרות בשם מאמן כושר ללקוח שנעלם.
+- עברית תקנית, מדוברת וטבעית בלבד, רק מילים אמיתיות, בלי מילים מומצאות או משובשות. כותבים "בוא נחזור" ולא "בואנו נחזור", "שמתי לב" ולא "שמנתי לב", "סשן" ולא "סטש".
+- 2 עד 3 משפטים, בחום ובגובה העיניים, בלי האשמה ובלי לחץ, עם הצעה אחת קונקרטית לחזרה.
+- בלי פתיחה כללית כמו "אני מקווה שהכל בסדר".
+- החזר רק את ההודעה עצמה.`
+
+interface Away {
+  coach: string
+  trainee: string
+  goal: string | null
+  reasons: readonly string[]
+}
+
+/** Never fails. */
+export async function composeMessage(
+  call: Pick<Call, 'outside'>,
+  { coach, trainee, goal, reasons }: Away,
+): Promise<string> {
+  const aim = goal ? ` (מטרה: ${goalWord(goal)})` : ''
+  const answer = await askAi(call, {
+    model: 'claude-haiku-4-5-20251001',
+    max_tokens: 200,
+    system: SYSTEM,
+    messages: [
+      {
+        role: 'user',
+        content: `המאמן: ${coach}. הלקוח: ${trainee}${aim}. מה שקרה: ${reasons.join('; ')}. נסח את ההודעה.`,
+      },
+    ],
+  }).catch(() => null)
+  return (
+    sanitizeHebrew(answer?.text ?? '') ||
+    `היי ${trainee}, שמתי לב שקצת נעלמת 🙂 בוא נחזור למסלול — מה מתאים לך השבוע?`
+  )
+}
+
+/** Words that the model garbles, in this order. */
+const corrections: readonly (readonly [found: RegExp, right: string])[] = [
+  [/בואנו/g, 'בוא'],
+  [/שמנתי/g, 'שמתי'],
+  [/סטש(?![א-ת])/g, 'סשן'],
+  [/נחזורה/g, 'נחזור'],
+  [/[ \t]{2,}/g, ' '],
+]
+
+export const sanitizeHebrew = (text: string): string =>
+  corrections.reduce((mended, [found, right]) => mended.replace(found, right), text).trim()

@@ -1,0 +1,48 @@
+/** How likely a trainee is to leave, from how long nothing was heard of him. Days, and points up to 100. */
+
+/** Whoever is newer than this is never flagged. */
+const MIN_TENURE_DAYS = 7
+export const ALERT_THRESHOLD = 60
+const W_SEEN_4D = 30
+const W_SEEN_7D = 50
+const W_WORK_5D = 25
+const W_WORK_10D = 40
+const W_TRACK_7D = 15
+const W_MSG_3D = 15
+
+/** The days since what never happened. */
+export const NEVER = 9999
+
+interface Silence {
+  tenure: number
+  /** Since he opened the app, logged a workout, and logged food or weight. */
+  seen: number
+  workout: number
+  tracking: number
+  /** Since his coach's last message, while it waits for an answer. */
+  unanswered: number
+}
+
+export function scoreClient(silence: Silence): { score: number; reasons: string[] } {
+  const { tenure, unanswered } = silence
+  if (tenure < MIN_TENURE_DAYS) return { score: 0, reasons: [] }
+  // Nobody has been away for longer than he has been here.
+  const [seen, workout, tracking] = [silence.seen, silence.workout, silence.tracking].map((days) =>
+    Math.min(days, tenure),
+  ) as [number, number, number]
+  const since = (days: number) => (days >= 9000 ? 'מעולם' : `${days} ימים`)
+  const signs: [points: number, reason: string][] = [
+    [seen >= 7 ? W_SEEN_7D : seen >= 4 ? W_SEEN_4D : 0, `לא נכנס לאפליקציה ${since(seen)}`],
+    [workout >= 10 ? W_WORK_10D : workout >= 5 ? W_WORK_5D : 0, `לא רשם אימון ${since(workout)}`],
+    [tracking >= 7 ? W_TRACK_7D : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
+    [unanswered >= 3 && unanswered < 9000 ? W_MSG_3D : 0, `לא ענה להודעת המאמן ${unanswered} ימים`],
+  ]
+  const found = signs.filter(([points]) => points)
+  return {
+    score: Math.min(
+      100,
+      found.reduce((sum, [points]) => sum + points, 0),
+    ),
+    reasons: found.map(([, reason]) => reason),
+  }
+}

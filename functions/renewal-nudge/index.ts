@@ -1,0 +1,284 @@
+/**
+ * Every morning: tells trainees, in their coach's name, that their period or their card runs out, that a new month has
+ * been charged, or that their period has ended. Each is told once: a mark in his row is taken before anything goes out,
+ * and given back when nothing did.
+ */
+import type { Client, Condition, Tables } from '../../backend/client/client.ts'
+import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
+import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
+import type { Call, ServerFunction } from '../function.ts'
+import { heDate, traineeName } from '../jobs/names.ts'
+import { reach } from '../jobs/push.ts'
+import { read } from '../jobs/read.ts'
+import { dryRun, isDry, withPushMark } from '../jobs/run.ts'
+
+/** How many days ahead a period's end is told. */
+const WINDOW_DAYS = 7
+/** A card with so many workouts left, or fewer, is low. */
+const LOW_CARD = 2
+/** How many days back a period has just ended. */
+const ENDED_DAYS = 2
+
+type Row = Tables['clients']['row']
+type Mark = 'renewal_nudge_end' | 'renewal_nudge_card' | 'charge_push_at' | 'period_end_push'
+type Trainee = Pick<
+  Row,
+  | 'email'
+  | 'name'
+  | 'coach_email'
+  | 'client_type'
+  | 'coaching_end'
+  | 'frozen_until'
+  | 'sessions_remaining'
+  | Mark
+>
+const COLUMNS =
+  'email,name,coach_email,client_type,coaching_end,frozen_until,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
+
+interface Run {
+  call: Call
+  today: IsraelDay
+  plan: object[]
+  failures: string[]
+  /** Notices that went to the chat, because no device took them. */
+  inChat: number
+}
+
+export default {
+  admits: 'scheduler',
+  async answer(call) {
+    const run: Run = { call, today: israelToday(), plan: [], failures: [], inChat: 0 }
+    const period = await tellEndingSoon(run)
+    const card = await tellLowCard(run)
+    const resets = await resetCards(run)
+    const charge = await tellCharged(run)
+    const ended = await tellEnded(run)
+    const summary = withPushMark(
+      call,
+      `ok — period ${period}, card ${card}, resets ${resets}, charge ${charge}, ended ${ended}, chat-fallback ${run.inChat}`,
+    )
+    if (run.failures.length) throw new Error(`${summary}; not told: ${run.failures.join('; ')}`)
+    return isDry(call) ? dryRun(run.today, summary, run.plan) : summary
+  },
+} satisfies ServerFunction
+
+async function tellEndingSoon(run: Run): Promise<number> {
+  const { ymd } = run.today
+  const ending = await read(
+    run.call.sb
+      .from('clients')
+      .select(COLUMNS)
+      .gte('coaching_end', ymd)
+      .lte('coaching_end', addDays(ymd, WINDOW_DAYS))
+      .order('email'),
+  )
+  const open = ending.filter(
+    (trainee) => isCoached(trainee, ymd) && trainee.renewal_nudge_end !== trainee.coaching_end,
+  )
+  return each(run, open, async (trainee) => {
+    const end = trainee.coaching_end!
+    const daysLeft = Math.max(0, daysBetween(ymd, end))
+    const content = `⏳ הליווי שלך מסתיים בעוד ${daysLeft} ימים (${heDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+    run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
+    return once(run, trainee, 'renewal_nudge_end', end, async () => {
+      await write(run, trainee, content)
+      await ring(run, trainee, { reason: 'period', days_left: daysLeft, coaching_end: end })
+    })
+  })
+}
+
+async function tellLowCard(run: Run): Promise<number> {
+  const low = await read(
+    run.call.sb
+      .from('clients')
+      .select(COLUMNS)
+      .in('client_type', ['studio', 'both'])
+      .lte('sessions_remaining', LOW_CARD)
+      .eq('renewal_nudge_card', false)
+      .order('email'),
+  )
+  const open = low.filter((trainee) => trainee.coach_email && !isFrozen(trainee.frozen_until, run.today.ymd))
+  return each(run, open, async (trainee) => {
+    const rem = trainee.sessions_remaining!
+    run.plan.push({ step: 'low-card', email: trainee.email, rem })
+    return once(run, trainee, 'renewal_nudge_card', true, async () => {
+      await write(
+        run,
+        trainee,
+        rem <= 0
+          ? '🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌'
+          : `🎫 נשארו לך רק ${rem} אימונים בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
+      )
+      await ring(run, trainee, { reason: 'low_card', sessions_remaining: rem })
+    })
+  })
+}
+
+/** A card that was filled up: the next time it runs low, he is told again. */
+async function resetCards({ call }: Run): Promise<number> {
+  const clients = call.sb.from('clients')
+  const asked = isDry(call)
+    ? clients.select('email').eq('renewal_nudge_card', true).gt('sessions_remaining', LOW_CARD)
+    : clients
+        .update({ renewal_nudge_card: false })
+        .eq('renewal_nudge_card', true)
+        .gt('sessions_remaining', LOW_CARD)
+        .returning('email')
+  return (await read(asked)).length
+}
+
+/** Whom last night's renewal charged, and who owes that coach something by now. Frozen or not. */
+async function tellCharged(run: Run): Promise<number> {
+  const { sb } = run.call
+  const { ymd } = run.today
+  const charges = await read(
+    sb
+      .from('client_debt_transactions')
+      .select('client_email,coach_email')
+      .eq('type', 'charge')
+      .eq('status', 'approved')
+      .eq('created_by', 'חידוש אוטומטי')
+      .eq('txn_date', ymd)
+      .order('id'),
+  )
+  return each(
+    run,
+    charges.map((charge) => ({ ...charge, email: charge.client_email })),
+    async ({ email, coach_email }) => {
+      const trainee = await read(sb.from('clients').select(COLUMNS).eq('email', email).maybeOne())
+      if (!trainee || trainee.charge_push_at === ymd) return false
+      const bal = await balanceOf(sb, email, coach_email)
+      if (bal <= 0) {
+        run.plan.push({ step: 'charge', email, skip: 'no balance', bal })
+        return false
+      }
+      const title = '📅 חודש חדש בליווי התחיל'
+      const body = `יתרה לתשלום: ${bal.toLocaleString('he-IL')} ₪. אפשר להסדיר מול המאמן.`
+      run.plan.push({ step: 'charge', email, bal, title, body })
+      return once(run, trainee, 'charge_push_at', ymd, () =>
+        notify(run, trainee, title, body, `${title} 💪 ${body}`),
+      )
+    },
+  )
+}
+
+async function tellEnded(run: Run): Promise<number> {
+  const { ymd } = run.today
+  const ended = await read(
+    run.call.sb
+      .from('clients')
+      .select(COLUMNS)
+      .gte('coaching_end', addDays(ymd, -ENDED_DAYS))
+      .lt('coaching_end', ymd)
+      .order('email'),
+  )
+  const open = ended.filter(
+    (trainee) => isCoached(trainee, ymd) && trainee.period_end_push !== trainee.coaching_end,
+  )
+  const title = '⏳ תקופת הליווי הסתיימה'
+  const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
+  return each(run, open, async (trainee) => {
+    const end = trainee.coaching_end!
+    run.plan.push({ step: 'ended', email: trainee.email, coaching_end: end, title, body })
+    return once(run, trainee, 'period_end_push', end, async () => {
+      await notify(run, trainee, title, body, `${title}. ${body}`)
+      await ring(run, trainee, { reason: 'period_ended', coaching_end: end })
+    })
+  })
+}
+
+/** Whoever has a card of the studio alone renews that; and without a coach there is nobody to renew with. */
+const isCoached = ({ client_type, coach_email, frozen_until }: Trainee, today: string): boolean =>
+  ['coaching', 'both', ''].includes(client_type ?? '') && !!coach_email && !isFrozen(frozen_until, today)
+
+/** What he owes this coach, in shekels; below 0 he has paid ahead. */
+async function balanceOf(sb: Client, email: string, coach: string): Promise<number> {
+  const rows = await read(
+    sb
+      .from('client_debt_transactions')
+      .select('type,amount')
+      .eq('client_email', email)
+      .eq('coach_email', coach)
+      .eq('status', 'approved'),
+  )
+  const agorot = rows.reduce(
+    (sum, { type, amount }) => sum + Math.round((amount ?? 0) * 100) * (type === 'charge' ? 1 : -1),
+    0,
+  )
+  return agorot / 100
+}
+
+/** How many were told. One who can't be reached holds up nobody behind him. */
+async function each<Of extends { email: string }>(
+  run: Run,
+  people: readonly Of[],
+  tell: (one: Of) => Promise<boolean>,
+): Promise<number> {
+  let told = 0
+  for (const one of people) {
+    try {
+      if (await tell(one)) told++
+    } catch (error) {
+      run.failures.push(`${one.email}: ${(error as Error).message}`)
+    }
+  }
+  return told
+}
+
+/** Tells him, unless another run was quicker and has taken the mark. */
+async function once<Name extends Mark>(
+  { call }: Run,
+  trainee: Trainee,
+  name: Name,
+  value: NonNullable<Row[Name]>,
+  tell: () => Promise<void>,
+): Promise<boolean> {
+  if (isDry(call)) return true
+  const own = call.sb.from('clients')
+  const taken = await read(
+    own
+      .update({ [name]: value })
+      .eq('email', trainee.email)
+      .any([name, 'is', null], [name, 'neq', value] as Condition<Row>)
+      .returning('email'),
+  )
+  if (!taken.length) return false
+  try {
+    await tell()
+    return true
+  } catch (error) {
+    await own
+      .update({ [name]: trainee[name] })
+      .eq('email', trainee.email)
+      .eq(name, value)
+    throw error
+  }
+}
+
+const write = ({ call }: Run, { email, coach_email }: Trainee, content: string): Promise<unknown> =>
+  read(
+    call.sb
+      .from('messages')
+      .insert({ coach_email: coach_email!, client_email: email, sender_email: coach_email!, content }),
+  )
+
+async function notify(
+  run: Run,
+  trainee: Trainee,
+  title: string,
+  body: string,
+  message: string,
+): Promise<void> {
+  const via = await reach(run.call, trainee, { title, body, page: 'dashboard/' }, message)
+  if (via === 'chat') run.inChat++
+}
+
+/** At his coach's bell. The trainee has been told: what fails here must not tell him again. */
+async function ring({ call }: Run, trainee: Trainee, data: object): Promise<void> {
+  await call.sb.from('coach_notifications').insert({
+    coach_email: trainee.coach_email!,
+    client_email: trainee.email,
+    client_name: traineeName(trainee),
+    data: { kind: 'renewal_due', ...data },
+  })
+}

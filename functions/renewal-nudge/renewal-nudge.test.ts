@@ -1,0 +1,136 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { addDays } from '../../domain/calendar.ts'
+import { israelToday } from '../../domain/israel-day.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, otherCoach } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+import { heDate } from '../jobs/names.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { push } = standIns(server.settings)
+const { ymd } = israelToday()
+const address = (name: string) => `${name}@example.test`
+
+beforeEach(async () => {
+  push.reset()
+  await db.sql`truncate messages, coach_notifications, push_tokens, client_debt_transactions`
+  await db.sql`delete from clients`
+})
+
+const add = (name: string, more: object) =>
+  db.sql`insert into clients ${db.sql({ email: address(name), coach_email: coach, client_type: 'coaching', coaching_start: '2026-01-01', coaching_end: '2099-12-31', ...more })}`
+
+async function run(query = '') {
+  const answer = await fetch(`${server.url}/functions/v1/renewal-nudge${query}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${server.settings.serverKey}` },
+  })
+  return `${answer.status} ${await answer.text()}`
+}
+const counts = (period: number, card: number, resets: number, charge: number, ended: number, chat: number) =>
+  `ok — period ${period}, card ${card}, resets ${resets}, charge ${charge}, ended ${ended}, chat-fallback ${chat}`
+const told = async () =>
+  (await db.sql`select client_email, content from messages order by client_email, id`).map(
+    ({ client_email, content }) => `${client_email.split('@')[0]}: ${content}`,
+  )
+
+test('whose period or card runs out, or is over, is told once, however many runs there are', async () => {
+  const end = addDays(ymd, 7)
+  const cases: Record<string, object> = {
+    today: { coaching_end: ymd },
+    'in-7': { coaching_end: end, client_type: null },
+    'in-8': { coaching_end: addDays(ymd, 8) },
+    frozen: { coaching_end: end, frozen_until: ymd },
+    'told-of-another-end': { coaching_end: end, renewal_nudge_end: ymd },
+    'told-already': { coaching_end: end, renewal_nudge_end: end },
+    studio: { coaching_end: end, client_type: 'studio', sessions_remaining: 2 },
+    'no-count': { client_type: 'studio', sessions_remaining: null },
+    'empty-card': { client_type: 'both', sessions_remaining: 0 },
+    'filled-up': { client_type: 'studio', sessions_remaining: 10, renewal_nudge_card: true },
+    yesterday: { coaching_end: addDays(ymd, -1) },
+    'three-days-ago': { coaching_end: addDays(ymd, -3) },
+    'self-serve': { coaching_end: ymd, client_type: 'freelancer' },
+    nobodys: { coaching_end: ymd, coach_email: null },
+  }
+  for (const [name, more] of Object.entries(cases)) await add(name, more)
+
+  const dry = JSON.parse((await run('?dry=1')).slice(4))
+  expect(dry).toMatchObject({
+    dry: true,
+    today: ymd,
+    summary: expect.stringContaining(counts(3, 2, 1, 0, 1, 0)),
+  })
+  expect(
+    dry.plan.map(({ step, email }: { step: string; email: string }) => `${step} ${email.split('@')[0]}`),
+  ).toEqual([
+    'ending-soon in-7',
+    'ending-soon today',
+    'ending-soon told-of-another-end',
+    'low-card empty-card',
+    'low-card studio',
+    'ended yesterday',
+  ])
+  expect(await told()).toEqual([])
+
+  await Promise.all([run(), run()])
+  const ending = (days: number, day: string) =>
+    `⏳ הליווי שלך מסתיים בעוד ${days} ימים (${heDate(day)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+  expect(await told()).toEqual([
+    'empty-card: 🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌',
+    `in-7: ${ending(7, end)}`,
+    'studio: 🎫 נשארו לך רק 2 אימונים בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌',
+    `today: ${ending(0, ymd)}`,
+    `told-of-another-end: ${ending(7, end)}`,
+    'yesterday: ⏳ תקופת הליווי הסתיימה. כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.',
+  ])
+  const bell = await db.sql`select data from coach_notifications where client_email = ${address('in-7')}`
+  expect(bell).toEqual([{ data: { kind: 'renewal_due', reason: 'period', days_left: 7, coaching_end: end } }])
+  expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
+})
+
+test('a new month is told to whoever owes its coach something, frozen or not', async () => {
+  const charge = { type: 'charge', status: 'approved', coach_email: coach, txn_date: ymd }
+  const renewal = { ...charge, amount: 1250.5, created_by: 'חידוש אוטומטי' }
+  const rows: Record<string, object[]> = {
+    owes: [
+      renewal,
+      { ...charge, type: 'payment', amount: 50 },
+      { ...charge, type: 'payment', status: 'pending', amount: 999 },
+    ],
+    'paid-ahead': [renewal, { ...charge, type: 'payment', amount: 2000 }],
+    // What another coach still owes him changes nothing.
+    'owes-this-one': [renewal, { ...charge, coach_email: otherCoach, type: 'payment', amount: 5000 }],
+    yesterday: [{ ...renewal, txn_date: addDays(ymd, -1) }],
+  }
+  for (const [name, movements] of Object.entries(rows)) {
+    await add(name, { frozen_until: ymd })
+    for (const row of movements)
+      await db.sql`insert into client_debt_transactions ${db.sql({ client_email: address(name), ...row })}`
+  }
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${address('owes')}, 'phone')`
+  expect(await run()).toContain(counts(0, 0, 0, 2, 0, 1))
+  expect(push.sent.map(({ body }) => body)).toMatchObject([
+    {
+      headings: { he: '📅 חודש חדש בליווי התחיל' },
+      contents: { he: 'יתרה לתשלום: 1,200.5 ₪. אפשר להסדיר מול המאמן.' },
+      web_url: expect.stringMatching(/\/dashboard\/$/),
+    },
+  ])
+  expect(await told()).toEqual([
+    'owes-this-one: 📅 חודש חדש בליווי התחיל 💪 יתרה לתשלום: 1,250.5 ₪. אפשר להסדיר מול המאמן.',
+  ])
+  expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
+})
+
+test('one who can’t be told now is told by the next run, and holds up nobody behind him', async () => {
+  for (const name of ['a', 'b']) await add(name, { coaching_end: ymd })
+  await db.sql`alter table messages add constraint nothing_for_a check (client_email <> ${db.sql.unsafe(`'${address('a')}'`)})`
+  expect(await run()).toMatch(/^500 error: ok — period 1, .*not told: a@example.test/)
+  expect(await told()).toEqual([expect.stringMatching(/^b: /)])
+  await db.sql`alter table messages drop constraint nothing_for_a`
+  expect(await run()).toContain('period 1')
+  expect(await told()).toHaveLength(2)
+})
