@@ -28,9 +28,13 @@ create trigger trg_remember_senior after insert or update of role on coaches
 do $$ begin
   if private.first_time('all who had trainees are known') then
     insert into private.seniors
+    with recursive who_chatted (email) as ( -- from one to the next: messages are millions
+      select min(coach_email) from messages
+      union all select (select min(coach_email) from messages where coach_email > w.email) from who_chatted w where w.email is not null
+    )
     select email from coaches where role in ('senior', 'studio_owner', 'admin')
+    union select email from who_chatted where email is not null
     union select coach_email from private.former_coaches
-    union select coach_email from messages
     union select coach_email from receipts
     union select coach_email from client_packages
     union select coach_email from client_notes;

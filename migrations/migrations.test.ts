@@ -5,8 +5,9 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import postgres from 'postgres'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, inject, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
+import { temporaryDatabase } from '../backend/database/temporary.ts'
 import { readSettings } from '../backend/settings.ts'
 import { fillExample } from '../example/example.ts'
 import { testDatabase } from '../tests/database.ts'
@@ -176,6 +177,27 @@ test('an older installation comes up to date by itself: every row stays, and wha
   const known = await db.sql`select name from private.migrations`
   expect(known.map(({ name }) => name).sort()).toEqual((await migrationFiles()).sort())
   await rm(dataDir, { recursive: true })
+}, 60_000)
+
+test('tables as earlier versions left them come up to date: a procedure keeps the names of its parameters', async () => {
+  const git = async (...words: string[]) =>
+    (await promisify(execFile)('git', words, { cwd: import.meta.dirname, maxBuffer: 2 ** 24 })).stdout
+  // None without a history.
+  const versions = (await git('log', '--format=%h', '--', 'order.txt').catch(() => '')).trim().split('\n')
+  const earlier = [1, 4, versions.length - 1].flatMap((place) => versions[place] || [])
+  for (const version of new Set(earlier)) {
+    const { url, drop } = await temporaryDatabase('earlier', { ...inject('migrated'), name: 'template1' })
+    const sql = postgres(url, { max: 1, onnotice: () => {} })
+    const text = (name: string) => git('show', `${version}:./${name}`)
+    const names = (await text('order.txt')).split('\n').filter((line) => /^\w/.test(line))
+    await sql.unsafe(`create schema private; create table private.migrations
+      (name text primary key, checksum text not null, applied_at timestamptz not null default now())`)
+    for (const name of names) await sql.unsafe(await text(name))
+    await sql`insert into private.migrations ${sql(names.map((name) => ({ name, checksum: version })))}`
+    await migrate(sql).catch((error) => expect.fail(`from ${version}: ${error.message}`))
+    await sql.end()
+    await drop()
+  }
 }, 60_000)
 
 test('a changed file is applied again with those behind it: all of them, or none', async () => {

@@ -54,22 +54,27 @@ async function apply(sql: Sql, files: File[]): Promise<string[]> {
 }
 
 /**
- * New indexes of tables that are there, made while people write. An index that can't be made like this, because its
- * column is as new as itself, is left to the migration.
+ * New indexes of tables that are there, made while people write, and the plain columns that they may need. What can't be
+ * made like this is left to the migration.
  */
 async function buildIndexes(sql: Sql, files: File[]) {
   const [known] = await sql`select to_regclass('private.migrations') as migrations`
   if (!known!.migrations) return
-  const indexes = (await dueOf(sql, files)).flatMap(({ text }) =>
-    [...text.matchAll(/^create (unique )?index if not exists (\w+)\s+on ([\w.]+)[^;]+/gm)].map(
-      ([statement, , name, table]) => ({ statement, name, table }),
-    ),
-  )
+  const text = (await dueOf(sql, files)).map((file) => file.text).join('\n')
+  const columns = text.match(/^alter table \w+ add column if not exists \w+ \w+;/gm) ?? []
+  const indexes = [
+    ...text.matchAll(/^create (?:unique )?index if not exists (\w+)\s+on ([\w.]+)[^;]+/gm),
+  ].map(([statement, name, table]) => ({ statement, name, table }))
   if (!indexes.length) return
   const alone = await sql.reserve()
   try {
     // Not by waiting for it in the database: an index waits for whoever waits there.
     while (!(await alone`select pg_try_advisory_lock(${MIGRATION_LOCK}) as got`)[0]!.got) await wait(200)
+    await alone`set lock_timeout = 1000`
+    for (const column of columns) {
+      await alone.unsafe(column.replace('table', 'table if exists')).catch(() => {})
+    }
+    await alone`set lock_timeout = 0`
     const missing = await alone<{ statement: string; name: string }[]>`
       select statement, t.relnamespace::regnamespace || '.' || name as name
       from json_to_recordset(${JSON.stringify(indexes)}::text::json) as listed (statement text, name text, "table" text)
