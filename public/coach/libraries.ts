@@ -1,5 +1,4 @@
 /** The reference libraries are large, so they load once the list of trainees is on screen. */
-import { within } from '../device/line.ts'
 import { loadFoodItems } from './food/foods/library.ts'
 import { loadExerciseLibrary } from './training/exercises/library.ts'
 
@@ -9,7 +8,5 @@ export function loadLibraries(): void {
   libsReady = Promise.allSettled([loadExerciseLibrary(), loadFoodItems()])
 }
 
-const PATIENCE = 20
-
-/** Await it before using the whole libraries. Where they don't come, work goes on with what is there. */
-export const ensureLibs = async (): Promise<void> => void (await within(PATIENCE, libsReady))
+/** Await it before using the whole libraries. Where they don't come in time, work goes on with what is there. */
+export const ensureLibs = async (): Promise<void> => void (await libsReady)

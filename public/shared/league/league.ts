@@ -2,16 +2,17 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
 import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
 import { monthYear } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
-import { empty, loadFailed, loading } from '../../ui/loading.ts'
+import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import './league.css'
 
 const FRESH = 5 * 60_000
 
 /** The last answer, which is shown until a newer one has come. */
-const league = { summary: null as LeagueSummary | null, readAt: 0, hasFailed: false }
+const league = { readAt: 0 }
+const summaries = reading((_league: typeof league) => sb.call<LeagueSummary>('leaderboard'))
 
 /** `isTrainee`: his own row is marked, and an empty month calls him to train. */
 export function openLeague({ isTrainee = false } = {}): void {
@@ -20,32 +21,25 @@ export function openLeague({ isTrainee = false } = {}): void {
 }
 
 async function read(): Promise<void> {
-  league.hasFailed = false
-  changed()
-  const { data, error } = await sb.call<LeagueSummary>('leaderboard')
-  if (error) league.hasFailed = true
-  else Object.assign(league, { summary: data, readAt: Date.now() })
-  changed()
+  if (await summaries.load(league)) league.readAt = Date.now()
 }
 
 const view = (isTrainee: boolean): TemplateResult => html`
   <div class="league">
-    ${league.summary && !league.hasFailed ? html`<p class="quiet">${monthYear(`${league.summary.month}-01`)}</p>` : nothing}
-    ${body(isTrainee)}
+    ${summaries.view(league, 'שגיאה בטעינת הליגה — נסה שוב', (summary) => board(summary, isTrainee), 6)}
   </div>
   <footer class="league-rules">
     <p>אימון 10 · יום תזונה 5 · צ׳ק-אין 15 · שיא 20 · יום רצף 5 · 1,000 צעדים = 1 נק׳</p>
     <p>🥉 <bdi dir="ltr">100+</bdi> 🥈 <bdi dir="ltr">250+</bdi> 🥇 <bdi dir="ltr">500+</bdi> · מתאפס כל חודש</p>
   </footer>`
 
-function body(isTrainee: boolean): unknown {
-  const { summary, hasFailed } = league
-  if (hasFailed) return loadFailed(read, 'שגיאה בטעינת הליגה — נסה שוב')
-  if (!summary) return loading()
-  if (!summary.rows.length)
-    return empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
-  return html`<ol tabindex="0" aria-label="הדירוג">${summary.rows.map((row, place) => rowView(row, place, row.email === summary.me, isTrainee))}</ol>`
-}
+const board = ({ month, rows, me }: LeagueSummary, isTrainee: boolean) => html`
+  <p class="quiet">${monthYear(`${month}-01`)}</p>
+  ${
+    rows.length
+      ? html`<ol tabindex="0" aria-label="הדירוג">${rows.map((row, place) => rowView(row, place, row.email === me, isTrainee))}</ol>`
+      : empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
+  }`
 
 const MEDAL_ICON: Record<Medal, string> = { gold: '🥇', silver: '🥈', bronze: '🥉' }
 const PLACES = Object.values(MEDAL_ICON)

@@ -11,6 +11,7 @@ import {
   statusWord,
 } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -18,7 +19,6 @@ import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, selectField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -38,12 +38,14 @@ interface Draft {
   compounds: Compound[]
 }
 
+/** Until something is typed the editor shows what is stored. */
 interface Editor {
-  state: 'loading' | 'failed' | 'loaded'
-  stored: Cycle | null
-  draft: Draft
+  draft: Draft | null
   isUnsaved: boolean
 }
+
+const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
+const editorOf = recordOf((_card: Card): Editor => ({ draft: null, isUnsaved: false }))
 
 const noCompound: Compound = { name: '', dose: '', inj_per_week: '' }
 
@@ -58,65 +60,44 @@ function draftOf(cycle: Cycle | null, emptyRows = 2): Draft {
   }
 }
 
-const editorOf = recordOf(
-  (_card: Card): Editor => ({ state: 'loading', stored: null, draft: draftOf(null), isUnsaved: false }),
-)
-
 watchUnsaved({ isUnsaved: () => cardIsOpen() && editorOf(openCard()).isUnsaved })
 
 export const cycleSection: Section<Card> = {
   id: 'cycle',
   jump: '🔄 סייקל',
   view(card) {
-    const { state, stored, isUnsaved } = editorOf(card)
+    const stored = cycles.of(card)
+    const { isUnsaved } = editorOf(card)
     return fold({
       id: 'cycle',
       icon: '🔄',
       title: html`הסייקל שלי${isUnsaved ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
-      summary:
-        state === 'failed'
-          ? 'לא נטען'
-          : stored &&
-            [statusWord(stored.status), stored.goal && cycleGoalWord(stored.goal)]
-              .filter(Boolean)
-              .join(' · '),
+      summary: cycles.failure(card)
+        ? 'לא נטען'
+        : stored &&
+          [statusWord(stored.status), stored.goal && cycleGoalWord(stored.goal)].filter(Boolean).join(' · '),
       editor: true,
-      body: () => view(card),
+      body: () => cycles.view(card, 'הסייקל לא נטען', (stored) => view(card, stored)),
     })
   },
-  load: loadCycleForClient,
-}
-
-async function loadCycleForClient(card: Card): Promise<void> {
-  const { data, error } = await sb.from('cycles').select().eq('client_email', card.email).maybeOne()
-  const editor = editorOf(card)
-  if (error) editor.state = 'failed'
-  else show(editor, data)
-  changed()
-}
-
-/** What is stored now, in place of what was typed. */
-function show(editor: Editor, stored: Cycle | null, emptyRows?: number): void {
-  Object.assign(editor, { state: 'loaded', stored, draft: draftOf(stored, emptyRows), isUnsaved: false })
-  changed()
+  load: cycles.load,
 }
 
 const statuses = Object.entries(CYCLE_STATUS)
 const goals = Object.entries(CYCLE_GOALS)
 
-function view(card: Card): TemplateResult {
+function view(card: Card, stored: Cycle | null): TemplateResult {
   const editor = editorOf(card)
-  const { state, stored, draft } = editor
-  if (state === 'loading') return loading()
-  if (state === 'failed') return loadFailed(() => loadCycleForClient(card), 'הסייקל לא נטען')
+  editor.draft ??= draftOf(stored)
+  const { draft } = editor
   const isLocked = !mayChange(card.email)
   const type = (change: Partial<Draft>) => {
-    editor.draft = { ...editor.draft, ...change }
+    editor.draft = { ...editor.draft!, ...change }
     editor.isUnsaved = true
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
+    <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card, draft))}>
       <fieldset class="stack cycle-fields" ?disabled=${isLocked}>
         <div class="grid">
           ${selectField({ label: 'סטטוס', value: draft.status, choices: statuses, change: (status) => type({ status }) })}
@@ -178,10 +159,8 @@ function compoundRows(
 }
 
 /** A natural time keeps the compounds that it doesn't show. */
-async function saveCycleForClient(card: Card): Promise<void> {
+async function saveCycleForClient(card: Card, draft: Draft): Promise<void> {
   if (!requireChange(card.email)) return
-  const editor = editorOf(card)
-  const { draft } = editor
   const answer = await sb.rpc('save_cycle', {
     p_client: card.email,
     p_status: draft.status,
@@ -193,10 +172,11 @@ async function saveCycleForClient(card: Card): Promise<void> {
     ),
   })
   if (!succeeded(answer)) return
+  const stored = answer.data[0]!
+  const editor = editorOf(card)
   // What he typed while it was being saved waits for the next press.
-  if (editor.draft === draft) show(editor, answer.data[0]!, 1)
-  else editor.stored = answer.data[0]!
-  changed()
+  if (editor.draft === draft) Object.assign(editor, { draft: draftOf(stored, 1), isUnsaved: false })
+  cycles.change(card, () => stored)
   toast('סייקל נשמר ✓')
 }
 
@@ -204,6 +184,7 @@ async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
   if (!succeeded(await sb.rpc('end_cycle', { p_client: card.email }))) return
-  show(editorOf(card), null)
+  Object.assign(editorOf(card), { draft: null, isUnsaved: false })
+  cycles.change(card, () => null)
   toast('סייקל הועבר להיסטוריה ✓')
 }

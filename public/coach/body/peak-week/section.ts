@@ -2,12 +2,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
@@ -20,18 +20,19 @@ import { formOf } from '../../trainee/profile/form.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
 import './peak-week.css'
 
+const plans = reading((card: Card) =>
+  sb.from('peak_week_plans').select('days').eq('client_email', card.email).maybeOne(),
+)
+
 interface PeakWeek {
-  /** Null while it loads, and when it could not be read: nothing is saved from what was not loaded. */
+  /** As typed. Null until the stored ones are read: nothing is saved from what was not loaded. */
   days: PwDay[] | null
-  hasFailed: boolean
   /** The day shown, 0 to 6. */
   active: number
   isUnsaved: boolean
 }
 
-const weekOf = recordOf(
-  (_card: Card): PeakWeek => ({ days: null, hasFailed: false, active: 0, isUnsaved: false }),
-)
+const weekOf = recordOf((_card: Card): PeakWeek => ({ days: null, active: 0, isUnsaved: false }))
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && weekOf(openCard()).isUnsaved })
 
@@ -39,19 +40,7 @@ watchUnsaved({ isUnsaved: () => cardIsOpen() && weekOf(openCard()).isUnsaved })
 export const peakWeekSection: Section<Card> = {
   id: 'peak-week',
   view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
-  load: loadPeakWeekPlan,
-}
-
-async function loadPeakWeekPlan(card: Card): Promise<void> {
-  const { data, error } = await sb
-    .from('peak_week_plans')
-    .select('days')
-    .eq('client_email', card.email)
-    .maybeOne()
-  const shown = weekOf(card)
-  shown.hasFailed = !!error
-  if (!error) shown.days = openWeek(data?.days, datesOf(card))
-  changed()
+  load: plans.load,
 }
 
 function datesOf(card: Card): PeakWeekDates {
@@ -60,7 +49,10 @@ function datesOf(card: Card): PeakWeekDates {
 }
 
 function peakWeekCard(card: Card): TemplateResult {
-  const { days, hasFailed, isUnsaved } = weekOf(card)
+  const shown = weekOf(card)
+  const stored = plans.of(card)
+  if (stored !== undefined) shown.days ??= openWeek(stored?.days, datesOf(card))
+  const { days, isUnsaved } = shown
   const { start, stage } = datesOf(card)
   return fold({
     id: 'peak-week',
@@ -76,11 +68,9 @@ function peakWeekCard(card: Card): TemplateResult {
             💾 שמור תוכנית
           </button>`
         : nothing,
-    body: () => (days ? week(card, days) : hasFailed ? failed(card) : loading()),
+    body: () => plans.view(card, 'הטעינה לא הושלמה — רענן את העמוד', () => week(card, days!), 4),
   })
 }
-
-const failed = (card: Card) => loadFailed(() => loadPeakWeekPlan(card), 'הטעינה לא הושלמה — רענן את העמוד')
 
 const longDate = new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' })
 

@@ -11,7 +11,7 @@ import { loadFailed } from '../../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../../ui/menu.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
-import { intake, loadIntakeForms } from './forms.ts'
+import { intake, intakeForms, loadIntakeForms } from './forms.ts'
 import { openIntake } from './full-view.ts'
 import './intake.css'
 import { printIntake } from './printed.ts'
@@ -21,20 +21,21 @@ import { intakeSet } from './steps.ts'
 export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms }
 
 function view(): View {
-  const { forms, error, showsAll } = intake
+  const error = intakeForms.failure(intake)
   if (error)
     return loadFailed(
       loadIntakeForms,
       `לא ניתן לטעון שאלוני קליטה — ${error.message || 'שגיאה'}`,
       'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
     )
-  if (!forms.length) return nothing
+  const forms = intakeForms.of(intake)
+  if (!forms?.length) return nothing
   const waiting = forms.filter(mayVerify)
   return html`
     <section id="intake">
       <header>
         <h2>📋 שאלוני קליטה${waiting.length ? ` · ${waiting.length} ממתינים לאימות` : ''}</h2>
-        <button class="button small bare" @click=${press(toggleAll)}>${showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
+        <button class="button small bare" @click=${press(toggleAll)}>${intake.showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
       </header>
       <ul class="list">${repeat(
         forms,

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -17,23 +18,23 @@ const IN_SIGHT = 2
 type Pain = Tables['exercise_notes']['row']
 
 /** What was read last stays until it is read anew, and when that fails. */
-let notes: Pain[] = []
+const pains = reading((_panel: typeof panel) =>
+  sb.rpc('recent_pains', { p_since: new Date(Date.now() - DAYS * 86_400_000).toISOString() }),
+)
 let showsAll = false
 
 export const painSection: Section<object> = {
   id: 'pain',
-  view: () => (notes.length ? view() : nothing),
-  load: loadPainAlerts,
+  view() {
+    if (pains.failure(panel))
+      return html`<section id="pain">${pains.view(panel, 'התראות הכאב לא נטענו', view)}</section>`
+    const notes = pains.of(panel)
+    return notes?.length ? view(notes) : nothing
+  },
+  load: () => pains.load(panel),
 }
 
-async function loadPainAlerts(): Promise<void> {
-  const since = new Date(Date.now() - DAYS * 86_400_000).toISOString()
-  const { data } = await sb.rpc('recent_pains', { p_since: since })
-  notes = data ?? notes
-  changed()
-}
-
-function view(): TemplateResult {
+function view(notes: readonly Pain[]): TemplateResult {
   const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
   return html`
     <section id="pain">

@@ -5,6 +5,8 @@
 import type { Failure } from '../../../../backend/client/client.ts'
 import { debtBalances } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
+import { isPassing } from '../../../session/once.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { changeTrainee, panel, type Trainee, traineeOf } from '../../state.ts'
@@ -31,11 +33,14 @@ export async function loadClients(deputies?: Promise<unknown>): Promise<void> {
     readAt = Date.now()
   }
   redraw()
+  if (error && isPassing(error)) whenLineIsBack(readAgain)
   if (error) return toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
   void loadUnreadCounts()
   setupGlobalMsgRealtime()
   void loadClientDecorations()
 }
+
+const readAgain = () => loadClients()
 
 /** His own trainees, and those whom seniors exposed to him, in the order of the list. */
 async function myTrainees(
@@ -93,10 +98,14 @@ export async function loadClientDecorations(emails = panel.clients.map(({ email 
   const bought = packages.data?.map((found) => [found.client_email, found] as const)
   panel.clientPackageMap = readAnew(panel.clientPackageMap, emails, bought)
   panel.clientDebtMap = readAnew(panel.clientDebtMap, emails, debts.data && debtBalances(debts.data))
-  if (!packages.error && !debts.error) panel.moneyRead = 'loaded'
+  const error = packages.error ?? debts.error
+  if (!error) panel.moneyRead = 'loaded'
   else if (panel.moneyRead === 'loading') panel.moneyRead = 'failed'
+  if (error && isPassing(error)) whenLineIsBack(readMoneyAgain)
   changed()
 }
+
+const readMoneyAgain = () => loadClientDecorations()
 
 /** What was read of these trainees takes the place of what was known of them. */
 function readAnew<Value>(

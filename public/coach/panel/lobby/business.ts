@@ -1,19 +1,29 @@
 /** How the business stands: packages, this month's income, and what is still owed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
-/** This month's income in shekels. What was read last stays until it is read anew. */
-let revenue: number | 'loading' | 'failed' = 'loading'
+/** This month's sales. What was read last stays until it is read anew. */
+const sales = reading(({ coachEmail }: typeof panel) => {
+  const now = new Date()
+  return sb
+    .from('coach_sales')
+    .select('plan_price')
+    .eq('coach_email', coachEmail)
+    .in('status', ['paid', 'manual'])
+    .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
+})
 
-export const businessSection: Section<object> = { id: 'business', view, load: loadRevenue }
+export const businessSection: Section<object> = { id: 'business', view, load: () => sales.load(panel) }
 
 function view(): TemplateResult {
+  const sold = sales.of(panel)
+  const revenue = sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (panel.moneyRead === 'loaded' ? shown : '—')
   // A new coach has sold none yet: "0 active" beside one who trains would be wrong.
@@ -22,7 +32,7 @@ function view(): TemplateResult {
     return figure(label, statuses.length ? known(count) : '—', count ? tone : 'zero')
   }
   const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
-  const hasFailed = factsFailed() || revenue === 'failed'
+  const hasFailed = factsFailed() || sales.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">
       <div class="counts">
@@ -30,7 +40,7 @@ function view(): TemplateResult {
         ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
       </div>
       <div class=${`counts income ${revenue === 0 ? 'zero' : ''}`}>
-        <b class="num">${typeof revenue === 'number' ? money(revenue) : '—'}</b><small>הכנסה החודש</small>
+        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש</small>
       </div>
       <div class="counts">
         <h2>💰 מצב כספי כללי</h2>
@@ -53,17 +63,4 @@ const figure = (label: string, value: unknown, tone = '') => html`
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
-const readAgain = () => Promise.all([readFactsAgain(), revenue === 'failed' && loadRevenue()])
-
-async function loadRevenue(): Promise<void> {
-  const now = new Date()
-  const { data } = await sb
-    .from('coach_sales')
-    .select('plan_price')
-    .eq('coach_email', panel.coachEmail)
-    .in('status', ['paid', 'manual'])
-    .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
-  if (data) revenue = sum(data.map(({ plan_price }) => plan_price ?? 0))
-  else if (typeof revenue !== 'number') revenue = 'failed'
-  changed()
-}
+const readAgain = () => Promise.all([readFactsAgain(), sales.failure(panel) && sales.load(panel)])

@@ -1,5 +1,6 @@
 /** The coach's records board, over his own trainees and those whom seniors show him. It stays as it was read that day. */
 import { html, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { COACH_EXERCISES, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
 import {
@@ -10,12 +11,12 @@ import {
   type HeldSet,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView } from '../../../shared/records/steps.ts'
 import { changed } from '../../../ui/draw.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
@@ -25,25 +26,22 @@ interface Boards {
   holders: readonly HeldSet[]
   groups: BoardGroups
   steps: StepsBoard
+  /** Shown until he chooses another. */
+  first: Exercise
 }
 
-interface Records extends Chosen {
-  day: string
-  /** Null: not read yet. */
-  boards: Boards | 'failed' | null
-}
+type Exercise = Pick<Chosen, 'recMuscle' | 'recExercise'>
 
-const records: Records = {
-  recMode: 'strength',
-  recMuscle: 'חזה',
-  recExercise: 'לחיצת חזה במוט חופשי',
-  day: '',
-  boards: null,
-}
+const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Exercise | null }
+
+/** The day whose boards are shown. */
+let today = { day: '' }
+const boards = reading(readBoards)
 
 export function openRecords(): void {
+  if (today.day !== todayStr()) today = { day: todayStr() }
   openSheet({ title: '🏆 שיאי הנבחרת שלי', place: 'wide' }, view)
-  if (records.day !== todayStr() || records.boards === 'failed') void load()
+  if (!boards.of(today)) void boards.load(today)
 }
 
 const view = (): TemplateResult => html`
@@ -52,39 +50,26 @@ const view = (): TemplateResult => html`
       ${modeTabs(records.recMode, (recMode) => set({ recMode }))}
       <button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>
     </div>
-    ${body()}
+    ${boards.view(today, 'השיאים לא נטענו', board, 5)}
   </div>`
 
-function body(): unknown {
-  const { boards, recMode, recExercise } = records
-  if (boards === 'failed') return loadFailed(load, 'השיאים לא נטענו')
-  if (!boards) return skeleton(5)
-  if (recMode === 'steps') return stepsView(boards.steps)
+function board({ steps, groups, holders, first }: Boards): TemplateResult {
+  const { recMode, chosen } = records
+  if (recMode === 'steps') return stepsView(steps)
+  const shown = chosen ?? first
   return html`
-    ${exerciseChoice(boards.groups, records, (recMuscle, recExercise) => set({ recMuscle, recExercise }))}
-    ${strengthPodium(buildExBoard(boards.holders, recExercise, COACH_EXERCISES), 'אין תוצאות עדיין לתרגיל זה 💪')}`
+    ${exerciseChoice(groups, { recMode, ...shown }, (recMuscle, recExercise) => set({ chosen: { recMuscle, recExercise } }))}
+    ${strengthPodium(buildExBoard(holders, shown.recExercise, COACH_EXERCISES), 'אין תוצאות עדיין לתרגיל זה 💪')}`
 }
 
-function set(chosen: Partial<Records>): void {
-  Object.assign(records, chosen)
+function set(change: Partial<typeof records>): void {
+  Object.assign(records, change)
   changed()
 }
 
-let reading = 0
-
-async function load(): Promise<void> {
-  const turn = ++reading
-  const day = todayStr()
-  set({ day, boards: null })
-  const boards = await read(day)
-  if (turn !== reading) return
-  const first = boards && firstExercise(boards.groups, records.recMuscle, boards.holders, COACH_EXERCISES)
-  set({ boards: boards ?? 'failed', ...first })
-}
-
-async function read(day: string): Promise<Boards | null> {
+async function readBoards({ day }: typeof today): Promise<Answer<Boards>> {
   if (panel.clientsRead !== 'loaded') await loadClients()
-  if (panel.clientsRead !== 'loaded') return null
+  if (panel.clientsRead !== 'loaded') return { data: null, error: panel.clientsLoadError! }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
   const shown = (email: string) => names.get(email) || email.split('@')[0]!
   const steps = (rows: readonly { client_email: string; steps: number | null }[]): StepsBoard => ({
@@ -97,16 +82,29 @@ async function read(day: string): Promise<Boards | null> {
       is_me: client_email === panel.coachEmail,
     })),
   })
-  if (!names.size) return { holders: [], groups: firstGroups(COACH_EXERCISES), steps: steps([]) }
+  const found = (held: readonly HeldSet[], groups: BoardGroups, walked: Parameters<typeof steps>[0]) => ({
+    data: {
+      holders: held,
+      groups,
+      steps: steps(walked),
+      first: firstExercise(groups, 'חזה', held, COACH_EXERCISES),
+    },
+    error: null,
+  })
+  if (!names.size) return found([], firstGroups(COACH_EXERCISES), [])
 
   const everybody = [...new Set([...names.keys(), panel.coachEmail])]
-  const [holders, walked] = await Promise.all([
-    sb.rpc('record_holders', { p_board: 'trainees' }),
-    sb.from('steps_logs').select('client_email,steps').eq('log_date', day).in('client_email', everybody),
-  ])
-  if (holders.error || walked.error) return null
-  const held = holders.data as HeldSet[]
-  return { holders: held, groups: groupsOf(held), steps: steps(walked.data) }
+  const { data, error } = await together({
+    holders: sb.rpc('record_holders', { p_board: 'trainees' }),
+    walked: sb
+      .from('steps_logs')
+      .select('client_email,steps')
+      .eq('log_date', day)
+      .in('client_email', everybody),
+  })
+  if (error) return { data: null, error }
+  const held = data.holders as HeldSet[]
+  return found(held, groupsOf(held), data.walked)
 }
 
 /** Of the library's exercises those take part that the board knows, whatever their name there. */

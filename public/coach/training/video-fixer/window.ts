@@ -1,13 +1,14 @@
 /** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
-import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { empty, loading } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
@@ -25,31 +26,34 @@ interface VideoFix {
   /** From which it was opened. */
   card: Card
   sheet?: Dialog
-  rows: BrokenReference[] | 'loading' | 'failed'
 }
+
+const references = reading(scan)
 
 export async function openVideoFix(card: Card): Promise<void> {
   if (!requireEdit()) return
-  const fix: VideoFix = { card, rows: 'loading' }
-  fix.sheet = openSheet({ title: '🔧 תיקון סרטונים בתוכניות' }, () => renderVideoFix(fix))
-  await ensureLibs()
-  await scan(fix)
+  const fix: VideoFix = { card }
+  fix.sheet = openSheet({ title: '🔧 תיקון סרטונים בתוכניות' }, () =>
+    references.of(fix) || references.failure(fix)
+      ? references.view(fix, 'התוכניות או מאגר התרגילים לא נטענו', (rows) => renderVideoFix(fix, rows))
+      : loading('סורק את התוכניות...'),
+  )
+  await references.load(fix)
 }
 
 /** A library that was read in part would make every exercise look removed. */
-async function scan(fix: VideoFix): Promise<void> {
+async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
+  await ensureLibs()
   if (!libraryIsWhole()) await loadExerciseLibrary()
-  const { data } = await sb.from('training_plans').select('client_email,plan')
+  if (!libraryIsWhole()) return { data: null, error: { code: '', status: 0, message: 'no whole library' } }
+  const { data, error } = await sb.from('training_plans').select('client_email,plan')
+  if (error) return { data: null, error }
   // A deputy can't write these: his senior repairs them.
-  const plans = data?.filter(({ client_email }) => !isDeputyFor(client_email))
-  fix.rows = plans && libraryIsWhole() ? brokenReferences(plans, exerciseLibrary()) : 'failed'
-  changed()
+  const plans = data.filter(({ client_email }) => !isDeputyFor(client_email))
+  return { data: brokenReferences(plans, exerciseLibrary()), error: null }
 }
 
-function renderVideoFix(fix: VideoFix): TemplateResult {
-  const { rows } = fix
-  if (rows === 'loading') return loading('סורק את התוכניות...')
-  if (rows === 'failed') return loadFailed(() => scan(fix), 'התוכניות או מאגר התרגילים לא נטענו')
+function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): TemplateResult {
   const automatic = rows.filter(isAutomatic)
   const others = rows.filter((row) => !isAutomatic(row))
   return html`
@@ -81,7 +85,7 @@ function renderVideoFix(fix: VideoFix): TemplateResult {
         ? html`
           <footer class="buttons">
             <button type="button" class="button" @click=${() => fix.sheet!.close()}>ביטול</button>
-            <button type="button" class="button main" @click=${press(() => applyVideoFix(fix))}>
+            <button type="button" class="button main" @click=${press(() => applyVideoFix(fix, rows.filter(isChosen)))}>
               💾 החל ${[automatic.length && `${automatic.length} אוטומטיות`, others.length && 'את הבחירות'].filter(Boolean).join(' + ')}
             </button>
           </footer>`
@@ -115,8 +119,7 @@ const question = (row: BrokenReference): TemplateResult => html`
 
 const whose = (email: string): string => traineeOf(email)?.name?.trim() || email.split('@')[0]!
 
-async function applyVideoFix(fix: VideoFix): Promise<void> {
-  const rows = (fix.rows as BrokenReference[]).filter(isChosen)
+async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Promise<void> {
   if (!rows.length) return toast('לא נבחר דבר', 'err')
   const { email: open } = fix.card
   const touchesOpen = rows.some(({ email }) => email === open)
