@@ -68,7 +68,10 @@ test('a trainee with a thousand logs causes no more requests than one with a few
     let count = 0
     const note = (request: Request) => request.url().includes('/rest/v1/') && count++
     page.on('request', note)
-    await page.goto('/dashboard/', { waitUntil: 'networkidle' })
+    await page.goto('/dashboard/')
+    // The last one of the start. Its own line to the server stays open for good.
+    await page.waitForResponse(/daily_cardio/)
+    await page.waitForTimeout(1000)
     page.off('request', note)
     return count
   }

@@ -18,13 +18,16 @@ const underWay: (() => void)[] = []
 let isSlow = false
 let counted = 0
 
+const failed = () => ({ data: null, error: { code: '', message: '', status } })
+
 const makeRow = () =>
   dayRow<{ steps: number }>({
     empty: { steps: 0 },
-    read: async ({ date }) => (status === 200 ? { steps: stored.get(date) ?? 0 } : null),
+    read: async ({ date }) =>
+      status === 200 ? { data: { steps: stored.get(date) ?? 0 }, error: null } : failed(),
     async write({ date }: Key, { steps }) {
       if (isSlow) await new Promise<void>((done) => underWay.push(done))
-      if (status !== 200) return { data: null, error: { code: '', message: '', status } }
+      if (status !== 200) return failed()
       written.push(`${date} ${steps}`)
       stored.set(date, steps)
       return { data: [{ date }], error: null }

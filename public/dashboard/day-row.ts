@@ -5,10 +5,12 @@
  * - Until it was read, nothing is written: that would wipe what is stored.
  * - A tap shows at once. Writes go one after another, the newest state last, and no late answer replaces it.
  */
+import type { TemplateResult } from 'lit-html'
 import type { Answer } from '../../backend/client/client.ts'
 import { todayStr } from '../../domain/calendar.ts'
 import { whenLineIsBack } from '../device/line.ts'
 import { refusal } from '../session/answers.ts'
+import { reading } from '../session/reading.ts'
 import { changed } from '../ui/draw.ts'
 import { asHim, type Reading } from './state.ts'
 
@@ -24,8 +26,7 @@ export interface Key {
 interface Kind<Values> {
   /** While nothing is stored. */
   empty: Values
-  /** Null: it could not be read. */
-  read(key: Key): Promise<Values | null>
+  read(key: Key): PromiseLike<Answer<Values>>
   write(key: Key, values: Values): PromiseLike<Answer<readonly unknown[]>>
   /** The day has ended: what the page counted besides belongs to it. */
   end?(values: Values): Values
@@ -33,10 +34,8 @@ interface Kind<Values> {
 
 interface Day<Values> {
   readonly date: string
-  reading: Reading
-  /** With every tap so far. */
-  shown: Values
-  stored: Values
+  /** With every tap so far; null while all of them are stored. */
+  tapped: Values | null
   saving: Promise<Outcome> | null
 }
 
@@ -47,19 +46,28 @@ export function readRowsAgain(): void {
   for (const load of inUse) load()
 }
 
-export function dayRow<Values>({ empty, read, write, end = (values) => values }: Kind<Values>) {
-  const begin = (date: string): Day<Values> => ({
-    date,
-    reading: 'loading',
-    shown: empty,
-    stored: empty,
-    saving: null,
-  })
+export function dayRow<Values extends object>({
+  empty,
+  read,
+  write,
+  end = (values) => values,
+}: Kind<Values>) {
+  const begin = (date: string): Day<Values> => ({ date, tapped: null, saving: null })
   let day = begin('')
   let loading: Promise<void> | null = null
 
+  const stored = reading(async (asked: Day<Values>) => {
+    await asked.saving
+    return asHim((client_email) => read({ client_email, date: asked.date }))
+  })
+
   const isToday = (): boolean => day.date === todayStr()
-  const reading = (): Reading => (isToday() ? day.reading : 'loading')
+  const shown = (held: Day<Values>): Values => held.tapped ?? stored.of(held) ?? empty
+
+  function state(): Reading {
+    if (!isToday()) return 'loading'
+    return stored.of(day) ? 'read' : stored.failure(day) ? 'failed' : 'loading'
+  }
 
   function load(): Promise<void> {
     inUse.add(load)
@@ -71,32 +79,21 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
 
   async function readDay(): Promise<void> {
     if (!isToday()) await turn()
-    const asked = day
-    await asked.saving
-    const { shown } = asked
-    const values = await asHim((client_email) => read({ client_email, date: asked.date }))
-    if (values) {
-      if (asked.shown === shown) asked.shown = asked.stored = values // else he has tapped since
-      asked.reading = 'read'
-    } else {
-      // What was read before goes on being shown.
-      if (asked.reading === 'loading') asked.reading = 'failed'
-      whenLineIsBack(load)
-    }
-    changed()
+    await stored.load(day)
     if (!isToday()) await readDay()
   }
 
   async function turn(): Promise<void> {
     const last = day
-    const ended = end(last.shown)
+    const before = shown(last)
+    const ended = end(before)
     day = begin(todayStr())
-    if (last.reading !== 'read' || ended === last.shown) return void (await last.saving)
+    if (!stored.of(last) || ended === before) return void (await last.saving)
     await finish(last, ended)
   }
 
   async function finish(last: Day<Values>, ended: Values): Promise<void> {
-    last.shown = ended
+    last.tapped = ended
     if ((await save(last)) === 'unanswered') whenLineIsBack(() => finish(last, ended))
   }
 
@@ -108,12 +105,11 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
   /** What is tapped while a write is under way goes out together, after it. */
   async function send(held: Day<Values>): Promise<Outcome> {
     for (;;) {
-      const sent = held.shown
+      const sent = shown(held)
       const outcome = outcomeOf(await asHim((client_email) => write({ client_email, date: held.date }, sent)))
-      if (outcome === 'stored') held.stored = sent
-      if (held.shown !== sent) continue
-      held.saving = null
-      if (outcome !== 'stored') held.shown = held.stored
+      if (outcome === 'stored') stored.change(held, () => sent)
+      if (held.tapped !== sent) continue
+      held.saving = held.tapped = null
       if (outcome === 'unanswered') whenLineIsBack(load)
       changed()
       return outcome
@@ -122,16 +118,26 @@ export function dayRow<Values>({ empty, read, write, end = (values) => values }:
 
   /** `next` gives a new record, or the same one when there is nothing to change. */
   async function change(next: (values: Values) => Values): Promise<Outcome> {
-    if (reading() === 'loading') await load()
-    if (reading() !== 'read') return 'unread'
-    const values = next(day.shown)
-    if (values === day.shown) return 'stored'
-    day.shown = values
+    if (state() !== 'read') await load()
+    if (state() !== 'read') return 'unread'
+    const before = shown(day)
+    const values = next(before)
+    if (values === before) return 'stored'
+    day.tapped = values
     changed()
     return save(day)
   }
 
-  return { reading, values: (): Values => (isToday() ? day.shown : empty), load, change }
+  return {
+    reading: state,
+    values: (): Values => (isToday() ? shown(day) : empty),
+    load,
+    change,
+
+    /** What could not be read says so. While it is read, `show` keeps its place. */
+    view: (failed: string, show: () => TemplateResult): unknown =>
+      state() === 'failed' ? stored.view(day, failed, show) : show(),
+  }
 }
 
 function outcomeOf(answer: Answer<unknown>): Outcome {

@@ -1,11 +1,11 @@
 /** His own row, and before all else his plan, menu, newest workouts and package, which are read together. */
-import type { Answer } from '../../backend/client/client.ts'
-import { type DayTargets, stripNonMeals } from '../../domain/nutrition/menu.ts'
-import { readPlan } from '../../domain/training/plan.ts'
+import { type DayTargets, type Meal, stripNonMeals } from '../../domain/nutrition/menu.ts'
+import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
 import { whenLineIsBack } from '../device/line.ts'
+import { made, reading } from '../session/reading.ts'
 import { changed } from '../ui/draw.ts'
-import { app, asHim } from './state.ts'
+import { type App, app, asHim, type WorkoutLog } from './state.ts'
 
 /** What he has changed himself since the question counts more than its answer. */
 export async function readTrainee(): Promise<void> {
@@ -17,67 +17,52 @@ export async function readTrainee(): Promise<void> {
   changed()
 }
 
-/** What can't be read keeps what was known, marked as not read, and is read again when the line is back. */
-export async function readPlans(): Promise<void> {
-  await Promise.all([readTrainingPlan(), readMenu(), readLogs(), readPackage()])
-  if (Object.values(app.reading).includes('failed')) whenLineIsBack(readPlans)
-}
-
-/** Only the newest question counts: an older answer may come last. */
-function reader<T>(
-  what: keyof typeof app.reading,
-  ask: (email: string) => PromiseLike<Answer<T>>,
-  take: (data: T) => void,
-) {
-  let newest = 0
-  return async (): Promise<void> => {
-    const question = ++newest
-    const { data, error } = await asHim(ask)
-    if (question !== newest) return
-    app.reading[what] = error ? 'failed' : 'read'
-    if (!error) take(data)
-    changed()
-  }
-}
-
-const readTrainingPlan = reader(
-  'plan',
-  (email) => sb.from('training_plans').select('plan').eq('client_email', email).maybeOne(),
-  (row) => {
-    app.trainingPlanLocal = readPlan(row?.plan).active
-  },
-)
-
-const readMenu = reader(
-  'menu',
-  (email) => sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', email).maybeOne(),
-  (row) => {
-    app.nutritionPlanLocal = stripNonMeals(row?.plan).plan
-    app.nutritionTargets = (row?.day_targets ?? null) as DayTargets | null
-  },
-)
-
 const NEWEST_LOGS = 30
 
-/** Also after a workout was saved or deleted. */
-export const readLogs = reader(
-  'logs',
-  (email) => {
-    const own = sb.from('workout_logs').select().eq('client_email', email)
-    return own.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
-  },
-  (rows) => {
-    app.workoutLogs = rows
-  },
+export const plan = reading(async (_: App) =>
+  made(
+    await asHim((email) => sb.from('training_plans').select('plan').eq('client_email', email).maybeOne()),
+    (row) => readPlan(row?.plan).active,
+  ),
 )
 
-const readPackage = reader(
-  'package',
-  (email) => {
+export const menu = reading(async (_: App) =>
+  made(
+    await asHim((email) =>
+      sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', email).maybeOne(),
+    ),
+    (row) => ({
+      meals: stripNonMeals(row?.plan).plan,
+      targets: (row?.day_targets ?? null) as DayTargets | null,
+    }),
+  ),
+)
+
+export const logs = reading((_: App) =>
+  asHim((email) => {
+    const own = sb.from('workout_logs').select().eq('client_email', email)
+    return own.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
+  }),
+)
+
+export const clientPackage = reading((_: App) =>
+  asHim((email) => {
     const own = sb.from('client_packages').select().eq('client_email', email)
     return own.order('created_at', 'desc').limit(1).maybeOne()
-  },
-  (row) => {
-    app.clientPackage = row
-  },
+  }),
 )
+
+export const readPlans = (): Promise<unknown> =>
+  Promise.all([plan, menu, logs, clientPackage].map((read) => read.load(app)))
+
+/** Also after a workout was saved or deleted. */
+export const readLogs = (): Promise<unknown> => logs.load(app)
+
+// Until they are read, these are as if there were none: nothing may be saved from them.
+
+/** The days of his plan as they are stored: `openDays` completes them. */
+export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app) ?? []
+export const nutritionPlanLocal = (): readonly Meal[] => menu.of(app)?.meals ?? []
+export const nutritionTargets = (): DayTargets | null => menu.of(app)?.targets ?? null
+/** His 30 newest, newest first. */
+export const workoutLogs = (): readonly WorkoutLog[] => logs.of(app) ?? []

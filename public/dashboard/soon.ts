@@ -1,5 +1,6 @@
 /** Sections whose code comes right after the home screen: before it, it would only hold that up. */
 import { html } from 'lit-html'
+import { whenLineIsBack, within } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, loading } from '../ui/loading.ts'
 import type { View } from '../ui/sections.ts'
@@ -51,13 +52,20 @@ export async function bringAll(): Promise<void> {
   for (const awaited of coming.values()) await fetch(awaited)
 }
 
+const PATIENCE = 30
+
+/** One that hangs holds back no other. It may still come. */
 async function fetch(awaited: Coming): Promise<void> {
   if (awaited.place) return
-  try {
-    awaited.place = await awaited.bring()
-    awaited.failed = false
-  } catch {
-    awaited.failed = true
-  }
+  const arriving = awaited.bring().then(
+    (place) => {
+      awaited.place = place
+      changed()
+      return true
+    },
+    () => false,
+  )
+  awaited.failed = !(await within(PATIENCE, arriving))
+  if (awaited.failed) whenLineIsBack(() => fetch(awaited))
   changed()
 }

@@ -1,12 +1,9 @@
 /** What the trainee's features share while the page is open. What only one feature needs stands beside it. */
 import type { Tables } from '../../backend/client/client.ts'
 import { todayStr } from '../../domain/calendar.ts'
-import type { DayTargets, Meal } from '../../domain/nutrition/menu.ts'
-import type { StoredDay } from '../../domain/training/plan.ts'
 
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']
-type Package = Tables['client_packages']['row']
 export type Cycle = Tables['cycles']['row']
 export type Coach = Tables['coaches']['row']
 
@@ -30,9 +27,6 @@ export function dayOfPress({ date }: Today): string {
   return now
 }
 
-/** What is read before the sections. `failed` looks as if there were none, but nothing may be saved from it. */
-export type Reading = 'loading' | 'read' | 'failed'
-
 export const app = {
   /** Who is signed in. It changes when his coach corrects it: take it at each question, and keep no copy. */
   currentEmail: '',
@@ -42,20 +36,13 @@ export const app = {
   coach: null as Coach | null,
   /** He is a coach as well, and may change over to his panel. */
   isCoach: false,
-  /** The days of his plan as they are stored: `openDays` completes them. */
-  trainingPlanLocal: [] as StoredDay[],
-  nutritionPlanLocal: [] as Meal[],
-  nutritionTargets: null as DayTargets | null,
-  /** His 30 newest, newest first. */
-  workoutLogs: [] as WorkoutLog[],
-  clientPackage: null as Package | null,
-  /** His training cycle; null: none, or not read. */
-  cycleData: null as Cycle | null,
-  reading: { plan: 'loading', menu: 'loading', logs: 'loading', package: 'loading' } as Record<
-    'plan' | 'menu' | 'logs' | 'package',
-    Reading
-  >,
 }
+
+/** `failed` looks as if there were nothing, but nothing may be saved from it. */
+export type Reading = 'loading' | 'read' | 'failed'
+
+/** What is read for as long as the page is open is read of it: `reading((_: App) => …)`. */
+export type App = typeof app
 
 /** His coach may correct his address at this very moment: what was asked under the old one met nobody's rows. */
 export async function asHim<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {

@@ -94,6 +94,10 @@ function askLater(read: Read<unknown>): void {
   changed()
 }
 
+/** An answer as the screen wants it. */
+export const made = <From, To>(answer: Answer<From>, make: (data: From) => To): Answer<To> =>
+  answer.error ? answer : { data: make(answer.data), error: null }
+
 type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
 
 /** Several questions as one: all of them are answered, or the first failure is. */

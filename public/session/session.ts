@@ -17,10 +17,10 @@ interface AccountAnswer {
 
 /**
  * Asks the AI and hands back its raw answer; fails only when nothing could be sent. Of the options only the
- * body counts: the address and the key are the server's business.
+ * body and how long it may take count: the address and the key are the server's business.
  */
-export const aiFetch = (_url: string, options: { body?: string } = {}): Promise<Response> =>
-  post('ai', options.body ?? '{}', FIVE_MINUTES)
+export const aiFetch = (_url: string, options: { body?: string; seconds?: number } = {}): Promise<Response> =>
+  post('ai', options.body ?? '{}', options.seconds ?? FIVE_MINUTES)
 
 /** A menu of a whole week is long in the writing. */
 const FIVE_MINUTES = 300

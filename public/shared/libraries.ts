@@ -6,11 +6,7 @@ import { sb } from '../backend.ts'
 
 export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json')
 
-/** Null: it could not be read. Undefined: no answer came. */
-export async function readExerciseFile(): Promise<ExerciseFileRecord[] | null | undefined> {
-  const { data, error } = await readFile<ExerciseFileRecord>('/data/strength_exercises.json')
-  return error?.code === LATE ? undefined : data
-}
+export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/strength_exercises.json')
 
 const PATIENCE = 30_000
 
@@ -30,6 +26,5 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
 }
 
 /** The platform's additions to the exercise file. */
-export async function readAdditions(): Promise<CustomExerciseRow[] | null> {
-  return (await sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')).data
-}
+export const readAdditions = async (): Promise<Answer<CustomExerciseRow[]>> =>
+  sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')

@@ -2,13 +2,11 @@
 import type { Answer } from '../../../backend/client/client.ts'
 import { storageWho } from '../../../domain/storage-folder.ts'
 import { sb } from '../../backend.ts'
-import { within } from '../../device/line.ts'
 
 /** What the bucket takes. */
 export const FILE_CAP = 52_428_800
 /** On a slow line this many bytes take a while: then it is said how many. */
 export const LARGE = 3 * 1024 * 1024
-const TEN_MINUTES = 600
 
 export const megabytes = ({ size }: Blob): string => `${Math.round(size / 1_048_576)}MB`
 
@@ -16,7 +14,6 @@ export const megabytes = ({ size }: Blob): string => `${Math.round(size / 1_048_
 export async function upload(me: string, file: Blob, name: string): Promise<Answer<string>> {
   const bucket = sb.storage('client-files')
   const path = `messages/${storageWho(me)}/${Date.now()}_${name.replace(/[^\w.-]/g, '-')}`
-  const answer = await within(TEN_MINUTES, bucket.upload(path, file))
-  if (!answer) return { data: null, error: { code: '', status: 0, message: 'אין חיבור לשרת' } }
+  const answer = await bucket.upload(path, file)
   return answer.error ? answer : { data: bucket.publicLink(path), error: null }
 }

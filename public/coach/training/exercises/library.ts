@@ -13,7 +13,7 @@ import {
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { selfHealSW } from '../../../device/self-heal.ts'
-import { readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
+import { LATE, readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 
@@ -33,7 +33,8 @@ export const libraryFailed = (): boolean => hasFailed
 export const libraryIsWhole = (): boolean => isWhole
 
 export async function loadExerciseLibrary(): Promise<void> {
-  const [file, additions, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
+  const [answer, added, own] = await Promise.all([readExerciseFile(), readAdditions(), readOwn()])
+  const [file, additions] = [answer.data, added.data]
   isWhole = !!(file && additions && own)
   if (!isWhole) whenLineIsBack(loadExerciseLibrary)
   if (file) parts.file = file
@@ -41,7 +42,7 @@ export async function loadExerciseLibrary(): Promise<void> {
   if (own) parts.own = own
   hasFailed = !parts.file
   show()
-  if (hasFailed && file === null) void selfHealSW()
+  if (hasFailed && answer.error?.code !== LATE) void selfHealSW()
 }
 
 /** Reads the coach's films again. Without an answer those known stay. */

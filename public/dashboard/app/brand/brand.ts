@@ -9,6 +9,7 @@ import {
   cachedBrand,
   webAddress,
 } from '../../../brand/brand.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app, type Coach } from '../../state.ts'
 import { coachOnceRead } from '../coaching/coach.ts'
@@ -32,7 +33,7 @@ export async function loadCoachBranding(): Promise<void> {
   const coach = await coachOnceRead()
   if (coach) applyBranding(coach)
   else if (!app.clientData?.coach_email) wear(null)
-  // Otherwise he has one, who could not be read.
+  else whenLineIsBack(loadCoachBranding) // he has one, who could not be read
   changed()
 }
 

@@ -1,6 +1,7 @@
 /** The trainee's coach: how to reach him, and whether his account was approved. */
 import { internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, type Coach } from '../../state.ts'
@@ -16,7 +17,7 @@ export function checkCoachApproval(): Promise<void> {
 async function readCoach(): Promise<void> {
   const address = app.clientData?.coach_email
   const answer = address ? await sb.from('coaches').select().eq('email', address).maybeOne() : null
-  if (answer?.error) return
+  if (answer?.error) return void whenLineIsBack(checkCoachApproval)
   app.coach = answer?.data ?? null
   changed()
 }

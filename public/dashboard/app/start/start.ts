@@ -1,6 +1,6 @@
 /** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
 import { sb } from '../../../backend.ts'
-import { lineIsBack } from '../../../device/line.ts'
+import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { isPassing } from '../../../session/once.ts'
@@ -78,9 +78,10 @@ const looksAgain = (): Promise<void> =>
 
 /** Nothing waits for it: it only brings him the way to his panel. */
 async function readIsCoach(): Promise<void> {
-  const { data } = await asHim((email) =>
+  const { data, error } = await asHim((email) =>
     loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
   )
+  if (error && isPassing(error)) whenLineIsBack(readIsCoach)
   app.isCoach = !!data
   changed()
 }

@@ -2,44 +2,34 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack, within } from '../../../device/line.ts'
-import { changed } from '../../../ui/draw.ts'
-import { app, type Reading } from '../../state.ts'
+import { made, reading } from '../../../session/reading.ts'
+import { type App, app, asHim } from '../../state.ts'
 
 export type PastCycle = Pick<
   Tables['cycle_history']['row'],
   'status' | 'goal' | 'details' | 'start_date' | 'end_date' | 'compounds'
 >
 
-export const cycles = {
-  /** Not read is not natural: only a row that was looked for and is missing says so. */
-  now: 'loading' as Reading,
-  past: 'loading' as Reading,
-  /** Newest end first. */
-  history: [] as PastCycle[],
-}
-
 const NEWEST = 20
-const PATIENCE = 15
 
-export async function loadCycle(): Promise<void> {
-  const own = sb.from('cycles').select().eq('client_email', app.currentEmail)
-  const answer = await within(PATIENCE, own.maybeOne())
-  cycles.now = answer && !answer.error ? 'read' : 'failed'
-  if (answer && !answer.error) app.cycleData = answer.data
-  else whenLineIsBack(loadCycle)
-  changed()
-}
+/** Null: he is natural. Not read is not natural. */
+export const cycle = reading((_: App) =>
+  asHim((email) => sb.from('cycles').select().eq('client_email', email).maybeOne()),
+)
 
-export async function loadCycleHistory(): Promise<void> {
-  const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
-  const newest = own.eq('client_email', app.currentEmail).order('end_date', 'desc').limit(NEWEST)
-  const answer = await within(PATIENCE, newest)
-  cycles.past = answer?.data ? 'read' : 'failed'
-  if (answer?.data) cycles.history = answer.data.filter(saysSomething)
-  else whenLineIsBack(loadCycleHistory)
-  changed()
-}
+/** Newest end first. */
+export const pastCycles = reading(async (_: App) =>
+  made(
+    await asHim((email) => {
+      const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
+      return own.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)
+    }),
+    (past) => past.filter(saysSomething),
+  ),
+)
+
+export const loadCycle = (): Promise<unknown> => cycle.load(app)
+export const loadCycleHistory = (): Promise<unknown> => pastCycles.load(app)
 
 /** Each change of status leaves a past cycle, also a natural time in which nothing was noted. */
 const saysSomething = ({ status, details, compounds }: PastCycle): boolean =>

@@ -11,27 +11,26 @@ import {
 } from '../../../../domain/cycle.ts'
 import { date } from '../../../ui/dates.ts'
 import { type Fold, fold } from '../../../ui/fold.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { CYCLE_SCOPE, where } from '../../go.ts'
 import type { Place } from '../../place.ts'
 import { app, type Cycle } from '../../state.ts'
-import { cycles, loadCycle, loadCycleHistory, type PastCycle } from './cycle.ts'
+import { cycle, type PastCycle, pastCycles } from './cycle.ts'
 import './cycle.css'
 
 /** Open where he came for it, a line among others elsewhere: each with an own memory. */
 const line = (section: Fold): TemplateResult =>
   html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 
-export const cycleSection: Place = { id: 'cycle-section', view: cycle }
-export const cycleHistorySection: Place = { id: 'cycle-history-section', view: pastCycles }
+export const cycleSection: Place = { id: 'cycle-section', view: present }
+export const cycleHistorySection: Place = { id: 'cycle-history-section', view: past }
 
 /** He came for his cycle, and sees nothing else. */
 const isScoped = (): boolean => where.workoutScope === CYCLE_SCOPE
 
-function cycle(): TemplateResult | null {
-  const { cycleData } = app
-  if (isScoped() && cycles.now !== 'read')
-    return card(cycles.now === 'loading' ? skeleton(3) : loadFailed(loadCycle, 'הסייקל לא נטען'))
+function present(): TemplateResult | null {
+  const cycleData = cycle.of(app)
+  if (isScoped() && cycleData === undefined)
+    return html`<section id="cycle-section" class="card">${cycle.view(app, 'הסייקל לא נטען', () => nothing, 3)}</section>`
   if (isScoped() && (!cycleData || cycleData.status === 'natural')) return locked
   if (!cycleData) return null
   const week = weekWords(cycleData.start_date)
@@ -44,8 +43,6 @@ function cycle(): TemplateResult | null {
     body: () => details(cycleData),
   })
 }
-
-const card = (content: TemplateResult) => html`<section id="cycle-section" class="card">${content}</section>`
 
 const locked = html`
   <section id="cycle-section" class="card">
@@ -101,10 +98,10 @@ const table = (stored: unknown) => html`
     </table>
   </div>`
 
-function pastCycles(): TemplateResult | null {
-  const { past, history } = cycles
-  if (past === 'failed' && isScoped())
-    return html`<section id="cycle-history-section" class="card">${loadFailed(loadCycleHistory, 'הסייקלים הקודמים לא נטענו')}</section>`
+function past(): TemplateResult | null {
+  const history = pastCycles.of(app) ?? []
+  if (pastCycles.failure(app) && isScoped())
+    return html`<section id="cycle-history-section" class="card">${pastCycles.view(app, 'הסייקלים הקודמים לא נטענו', () => nothing)}</section>`
   if (!history.length) return null
   return line({
     id: 'cycle-history-section',

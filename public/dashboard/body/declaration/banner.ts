@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import type { Place } from '../../place.ts'
 import './banner.css'
-import { declaration } from './signed.ts'
+import { declarationIsMissing } from './signed.ts'
 
 export const declarationBanner: Place = {
   id: 'health-decl-banner',
-  view: () => (declaration.isMissing ? banner() : nothing),
+  view: () => (declarationIsMissing() ? banner() : nothing),
 }
 
 const banner = (): TemplateResult => html`

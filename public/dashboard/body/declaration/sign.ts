@@ -113,8 +113,7 @@ async function submitHealthDecl(paper: Paper, dialog: Dialog): Promise<void> {
   changed()
   const why = refusal(answer, 'ההצהרה לא נשמרה')
   if (why !== null) return toast(`שגיאה בשמירה: ${why}`, 'err')
-  declaration.isMissing = false
-  changed()
+  declaration.change(app, () => answer.data ?? [])
   await dialog.close()
   toast('הצהרת הבריאות נחתמה ✓')
 }

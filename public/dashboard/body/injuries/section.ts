@@ -1,7 +1,6 @@
 /** What to leave out while something hurts: the AI reads his injuries against the exercises of his plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { within } from '../../../device/line.ts'
 import { aiFetch } from '../../../session/session.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -9,6 +8,7 @@ import { status } from '../../../ui/loading.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
+import { plan, trainingPlanLocal } from '../../read.ts'
 import { app } from '../../state.ts'
 
 const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציעות של מתאמן ורשימת תרגילים בתוכנית שלו, החזר בעברית קצר וברור:
@@ -19,6 +19,7 @@ const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציע�
 
 const MODEL = 'claude-sonnet-4-6'
 const MOST_EXERCISES = 40
+/** In seconds. */
 const PATIENCE = 90
 
 /** As long as the page is open: the AI is asked once by itself, and again when he reports something new. */
@@ -39,15 +40,15 @@ export const injurySection: Place = {
 }
 
 const view = (): TemplateResult => html`
-  <section id="injury-ai-section" class="card" ${ref(app.reading.plan === 'loading' ? undefined : askWhenNear)}>
+  <section id="injury-ai-section" class="card" ${ref(plan.of(app) ? askWhenNear : undefined)}>
     <header class="row">
       <h2 class="grow">🩹 הנחיות אימון לפי הפציעות שלך</h2>
       <button
-        type="button" class="button small" id="inj-ai-btn" ?disabled=${guide.state === 'asking'}
+        type="button" class="button small" id="inj-ai-btn" ?disabled=${guide.state === 'asking' || !plan.of(app)}
         @click=${press(() => injuryGuidance(true))}
       >${{ unasked: '🤖 מה להימנע?', asking: 'מנתח...', answered: '🔄 רענן', failed: '🔄 רענן' }[guide.state]}</button>
     </header>
-    ${body()}
+    ${plan.view(app, 'התוכנית לא נטענה', body, 1)}
   </section>`
 
 function body(): TemplateResult {
@@ -71,26 +72,22 @@ const notesOf = (): string =>
 
 export async function injuryGuidance(force = false): Promise<void> {
   const notes = notesOf()
-  if (!notes || guide.state === 'asking') return
+  // A plan that was not read is not a missing one: the advice would name no exercise of his.
+  if (!notes || guide.state === 'asking' || !plan.of(app)) return
   if (guide.state === 'answered' && guide.notes === notes && !force) return
   guide.state = 'asking'
   changed()
-  const answer = await within(
-    PATIENCE,
-    ask(notes).catch(() => null),
-  )
+  const answer = await ask(notes).catch(() => null)
   Object.assign(guide, answer ? { state: 'answered', notes, answer } : { state: 'failed' })
   changed()
 }
 
 async function ask(notes: string): Promise<string> {
-  // A plan that was not read is not a missing one: the advice would name no exercise of his.
-  if (app.reading.plan !== 'read') throw new Error('The plan is not known')
-  const names = app.trainingPlanLocal.flatMap(({ exercises }) => exercises?.map(({ name }) => name) ?? [])
+  const names = trainingPlanLocal().flatMap(({ exercises }) => exercises?.map(({ name }) => name) ?? [])
   const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
   const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
   const request = { model: MODEL, max_tokens: 600, system: SYSTEM, messages: [{ role: 'user', content }] }
-  const response = await aiFetch('', { body: JSON.stringify(request) })
+  const response = await aiFetch('', { body: JSON.stringify(request), seconds: PATIENCE })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   const reply = (await response.json()) as { content?: { text?: string }[] }
   return reply.content?.[0]?.text?.trim() || 'שגיאה בקבלת ההנחיות'

@@ -6,10 +6,10 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
+import { reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
-import { app, type Reading } from '../../state.ts'
+import { type App, app, asHim } from '../../state.ts'
 
 /** Centimetres, by the names in `girths.ts`. */
 export type Girths = Record<string, number>
@@ -20,42 +20,34 @@ export type Entry = Pick<Tables['progress_entries']['row'], 'date' | 'weight' | 
 
 const COLUMNS = 'date,weight,body_fat_pct,measurements'
 const NEWEST = 90
-const PATIENCE = 15
 
-export const progress = {
-  reading: 'loading' as Reading,
-  /** His newest, newest first. */
-  entries: [] as Entry[],
-}
+/** His newest, newest first. */
+export const progress = reading((_: App) =>
+  asHim((email) => {
+    const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
+    return own.order('date', 'desc').limit(NEWEST) as PromiseLike<Answer<Entry[]>>
+  }),
+)
 
-let written = 0
+export const loadProgressEntries = (): Promise<unknown> => progress.load(app)
 
-export async function loadProgressEntries(): Promise<void> {
-  const before = written
-  const question = sb.from('progress_entries').select(COLUMNS).eq('client_email', app.currentEmail)
-  const answer = await within(PATIENCE, question.order('date', 'desc').limit(NEWEST))
-  if (before !== written) return loadProgressEntries() // it may have been read before that was stored
-  progress.reading = answer?.data ? 'read' : 'failed'
-  if (answer?.data) progress.entries = answer.data as Entry[]
-  else whenLineIsBack(loadProgressEntries)
-  changed()
-}
+/** None as well while they are not read. */
+export const entries = (): readonly Entry[] => progress.of(app) ?? []
 
 /** Null: he did not step on the scale today, as far as is known. */
 export const todayWeight = (): number | null =>
-  progress.entries.find(({ date }) => date === todayStr())?.weight || null
+  entries().find(({ date }) => date === todayStr())?.weight || null
 
 /** Of his newest weigh-in, or what his own row says while there is none. */
 export const newestWeight = (): number | null =>
-  latestWeighed(progress.entries)?.weight ?? (app.clientData?.current_weight || null)
+  latestWeighed(entries())?.weight ?? (app.clientData?.current_weight || null)
 
 /** Why it was not stored, or null when it was. Only this one column of the day is written. */
 export async function writeEntry(
   change: { weight: number } | { measurements: Girths },
   date = todayStr(),
 ): Promise<string | null> {
-  const answer = await within(PATIENCE, store(change, date))
-  return answer ? refusal(answer, 'לא נשמר') : 'אין תשובה מהשרת'
+  return refusal(await store(change, date), 'לא נשמר')
 }
 
 /** The trainee weighs himself. What his row says of it follows in the database. */
@@ -88,8 +80,4 @@ async function store(change: Partial<Entry>, date: string): Promise<Answer<Entry
   return answer
 }
 
-function hold(entry: Entry): void {
-  written += 1
-  progress.entries = withDay(progress.entries, entry)
-  changed()
-}
+const hold = (entry: Entry): void => progress.change(app, (known) => withDay(known, entry))

@@ -4,34 +4,32 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { type Girths, loadProgressEntries, progress, writeEntry } from './entry.ts'
+import { app } from '../../state.ts'
+import { entries, type Girths, progress, writeEntry } from './entry.ts'
 import { girthFields } from './girths.ts'
 
 /** What he changed; the other fields show what his newest entry holds. */
 let typed: Record<string, number | null> = {}
 
 export const girthForm = (): TemplateResult => html`
-  <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body: form })}</div>`
+  <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body })}</div>`
 
 /** Nothing is saved from what was not read: one new value would take the place of all the day's others. */
-function form(): TemplateResult {
-  if (progress.reading === 'loading') return loading()
-  if (progress.reading === 'failed') return loadFailed(loadProgressEntries, 'המדידות לא נטענו')
-  return html`
-    <form class="stack" novalidate @submit=${press(saveMeasurements)}>
-      <div class="girths">
-        <small></small><small class="quiet">אחרון</small><small class="quiet">שיא</small><small class="quiet">עדכון</small>
-        ${girthFields().map(row)}
-      </div>
-      <button class="button main tall save">שמור מדידות</button>
-    </form>`
-}
+const body = () => progress.view(app, 'המדידות לא נטענו', form)
+
+const form = (): TemplateResult => html`
+  <form class="stack" novalidate @submit=${press(saveMeasurements)}>
+    <div class="girths">
+      <small></small><small class="quiet">אחרון</small><small class="quiet">שיא</small><small class="quiet">עדכון</small>
+      ${girthFields().map(row)}
+    </div>
+    <button class="button main tall save">שמור מדידות</button>
+  </form>`
 
 function row([key, label]: readonly [string, string]): TemplateResult {
-  const taken = progress.entries.flatMap(({ measurements }) => measurements?.[key] || [])
+  const taken = entries().flatMap(({ measurements }) => measurements?.[key] || [])
   const centimetres = (value: number | undefined) => (value ? html`${number(value)} <small>ס"מ</small>` : '—')
   return html`
     <span>${label}</span>
@@ -49,7 +47,7 @@ function row([key, label]: readonly [string, string]): TemplateResult {
 }
 
 const inField = (key: string): number | null =>
-  key in typed ? typed[key]! : (progress.entries[0]?.measurements?.[key] ?? null)
+  key in typed ? typed[key]! : (entries()[0]?.measurements?.[key] ?? null)
 
 async function saveMeasurements(): Promise<void> {
   const measurements: Girths = {}

@@ -3,10 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
-import { type Entry, loadProgressEntries, progress } from './entry.ts'
+import { app } from '../../state.ts'
+import { type Entry, progress } from './entry.ts'
 import { girthFields } from './girths.ts'
 
 export const measuredDays: Place = {
@@ -14,7 +14,11 @@ export const measuredDays: Place = {
   view: () => html`
     <section id="measurements-history" class="stack">
       <h2>📏 היסטוריית מדידות</h2>
-      ${list()}
+      ${
+        progress.of(app)
+          ? list(progress.of(app)!)
+          : html`<div class="card">${progress.view(app, 'המדידות לא נטענו', list)}</div>`
+      }
     </section>`,
 }
 
@@ -23,11 +27,8 @@ let showsAll = false
 /** The one that is open. */
 let openDay: string | null = null
 
-function list(): unknown {
-  if (progress.reading === 'loading') return html`<div class="card">${loading()}</div>`
-  if (progress.reading === 'failed')
-    return html`<div class="card">${loadFailed(loadProgressEntries, 'המדידות לא נטענו')}</div>`
-  const days = progress.entries.filter(
+function list(entries: readonly Entry[]): unknown {
+  const days = entries.filter(
     ({ weight, body_fat_pct, measurements }) =>
       weight || body_fat_pct || Object.keys(measurements ?? {}).length,
   )

@@ -5,31 +5,30 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { type Entry, loadProgressEntries, newestWeight, progress, weighIn } from './entry.ts'
+import { cycle } from '../cycle/cycle.ts'
+import { type Entry, entries, newestWeight, progress, weighIn } from './entry.ts'
 import { girthForm } from './girth-form.ts'
 import './section.css'
 
 export const bodySection: Place = { id: 'progress-section', view }
 
 function view(): TemplateResult {
-  const { reading, entries } = progress
+  const known = entries()
   return html`
     <section id="progress-section" class="stack">
-      ${entries.length ? figures(entries) : nothing}
-      ${reading === 'failed' ? html`<div class="card">${loadFailed(loadProgressEntries, 'המדידות לא נטענו')}</div>` : nothing}
-      ${reading === 'loading' ? html`<div class="card">${skeleton(2)}</div>` : nothing}
+      ${known.length ? figures(known) : nothing}
+      ${progress.of(app) ? nothing : html`<div class="card">${progress.view(app, 'המדידות לא נטענו', () => nothing)}</div>`}
       ${weightRow()}
-      ${entries.length ? [chart(entries), girthForm()] : nothing}
+      ${known.length ? [chart(known), girthForm()] : nothing}
     </section>`
 }
 
 /** On the way down his lowest weight is the one to beat, else his highest. */
-const isCutting = (): boolean => ['cut', 'recomp'].includes(app.cycleData?.goal ?? '')
+const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal ?? '')
 
 function figures(entries: readonly Entry[]): TemplateResult {
   const [latest] = entries

@@ -10,7 +10,8 @@ import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
-import { progress, todayWeight, weighIn } from './entry.ts'
+import { app } from '../../state.ts'
+import { entries, progress, todayWeight, weighIn } from './entry.ts'
 import './strip.css'
 
 export const weighStrip: Place = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
@@ -29,14 +30,18 @@ function closed(): TemplateResult {
     icon: '⚖️',
     value: weight ? number(weight) : '—',
     unit: 'ק"ג',
-    note: weight ? html`<span class="tone good">✓ נשקלת היום</span>${sinceLastTime(weight)}` : 'שקילה יומית',
+    note: weight
+      ? html`<span class="tone good">✓ נשקלת היום</span>${sinceLastTime(weight)}`
+      : progress.failure(app)
+        ? 'השקילות לא נטענו'
+        : 'שקילה יומית',
     end: weight ? 'עדכן' : 'הזן',
     go: openWeighIn,
   })
 }
 
 function sinceLastTime(weight: number): TemplateResult | typeof nothing {
-  const last = latestWeighed(progress.entries.filter(({ date }) => date < todayStr()))
+  const last = latestWeighed(entries().filter(({ date }) => date < todayStr()))
   const change = last ? difference(last.weight!, weight) : 0
   if (!change) return nothing
   return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`

@@ -2,10 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { made, reading } from '../../../session/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
-import { recordOf } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'
 import { app, asHim, type Today } from '../../state.ts'
 import './peak-week.css'
@@ -26,25 +24,38 @@ interface PeakWeek {
   days: readonly (PeakDay | null)[]
 }
 
-const weekOf = recordOf((_today: Today): { plan: PeakWeek | null } => ({ plan: null }))
+const peakWeek = reading(async (_: Today) =>
+  made(
+    await asHim((email) =>
+      sb
+        .from('peak_week_plans')
+        .select('peak_week_start,stage_date,days')
+        .eq('client_email', email)
+        .maybeOne(),
+    ),
+    (row): PeakWeek | null =>
+      row && {
+        start: row.peak_week_start,
+        stage: row.stage_date,
+        days: Array.isArray(row.days) ? row.days : [],
+      },
+  ),
+)
 
 export const peakWeekCard: Place = { id: 'peak-week-client-card', view }
 
-/** Without a plan, and while it can't be read, there is no card. */
-export async function loadPeakWeekClient(today: Today): Promise<void> {
-  if (app.clientData?.goal !== 'peak_week') return
-  const { data, error } = await asHim((email) =>
-    sb.from('peak_week_plans').select('peak_week_start,stage_date,days').eq('client_email', email).maybeOne(),
-  )
-  if (error) return void whenLineIsBack(() => loadPeakWeekClient(today))
-  const days = Array.isArray(data?.days) ? data.days : []
-  weekOf(today).plan = data && { start: data.peak_week_start, stage: data.stage_date, days }
-  changed()
-}
+const isPeaking = (): boolean => app.clientData?.goal === 'peak_week'
 
+export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
+  isPeaking() && peakWeek.load(today)
+
+/** Without a plan there is no card. */
 function view(today: Today): TemplateResult | null {
-  const { plan } = weekOf(today)
-  if (app.clientData?.goal !== 'peak_week' || !plan?.start) return null
+  if (!isPeaking()) return null
+  if (peakWeek.failure(today))
+    return html`<section id="peak-week-client-card" class="card">${peakWeek.view(today, 'הפייק וויק לא נטען', () => nothing)}</section>`
+  const plan = peakWeek.of(today)
+  if (!plan?.start) return null
   const index = daysBetween(plan.start, today.date)
   const day = index >= 0 && index < 7 ? plan.days[index] : null
   if (!day) return null

@@ -32,7 +32,7 @@ export async function uploadPhotos(
     const name = `${began}_${source === 'checkin' ? 'ci' : ''}${place}`
     // One after the other: a phone has no memory for six of them at once.
     const small = (await smaller(photo, { longest: LONGEST }).catch(() => null)) ?? photo
-    uploads.push(within(TEN_MINUTES, upload(small, `${name}.${endingOf(photo)}`)))
+    uploads.push(upload(small, `${name}.${endingOf(photo)}`))
   }
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))
   const paths = arrived.filter((path) => path !== null)

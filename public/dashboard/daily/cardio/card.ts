@@ -1,10 +1,10 @@
 /** The day's cardio against what his coach asks for: a clock in a heart, that a tap starts and stops. */
 import { html, svg, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { skeleton } from '../../../ui/loading.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import type { Place } from '../../place.ts'
-import { cardioIsRunning, cardioReading, cardioTarget, loadCardio, toggleCardio } from './clock.ts'
+import { cardioIsRunning, cardioReading, cardioTarget, toggleCardio, withCardio } from './clock.ts'
 import { cardioFigures, type Figures } from './figures.ts'
 import { arc, HEART } from './heart.ts'
 import './cardio.css'
@@ -13,20 +13,11 @@ export const cardioCard: Place = { id: 'cardio-card', view }
 
 function view(): TemplateResult | null {
   if (!cardioTarget()) return null
-  const reading = cardioReading()
-  return html`
-    <section id="cardio-card" class="card">
-      ${
-        reading === 'failed'
-          ? loadFailed(loadCardio, 'האירובי של היום לא נטען')
-          : reading === 'loading'
-            ? skeleton()
-            : cardioIsRunning()
-              ? ticking(clock)
-              : clock()
-      }
-    </section>`
+  return html`<section id="cardio-card" class="card">${withCardio('האירובי של היום לא נטען', today)}</section>`
 }
+
+const today = () =>
+  cardioReading() === 'loading' ? skeleton() : cardioIsRunning() ? html`${ticking(clock)}` : clock()
 
 function clock(): TemplateResult {
   const figures = cardioFigures()

@@ -2,6 +2,7 @@
  * The cardio clock. A running one is stored as the moment it was started: it goes on while the app is closed, and a
  * tap on the home screen or on its card stops it.
  */
+import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { type CardioDay, cardioSeconds } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
@@ -20,6 +21,7 @@ const store = dayStore('daily_cardio')
 const row = dayRow<Run>({ empty: { seconds: 0, running_since: null }, read, write: store.write })
 
 export const cardioReading = row.reading
+export const withCardio = row.view
 
 export const loadCardio = async (): Promise<void> => {
   if (cardioTarget()) await row.load()
@@ -34,14 +36,14 @@ export function cardioSec(): number {
 
 const LOOKS_BACK = 2
 
-async function read({ client_email, date }: Key): Promise<Run | null> {
-  const { data } = await sb
+async function read({ client_email, date }: Key): Promise<Answer<Run>> {
+  const { data, error } = await sb
     .from('daily_cardio')
     .select('date,seconds,running_since,updated_at')
     .eq('client_email', client_email)
     .gte('date', addDays(date, -LOOKS_BACK))
     .order('date', 'desc')
-  if (!data) return null
+  if (error) return { data: null, error }
   for (const day of [{ date, updated_at: null }, ...data]) store.saw({ client_email, date: day.date }, day)
   // Clocks that nobody stopped. One that can't be closed now is closed by the next start.
   for (const day of data)
@@ -50,7 +52,7 @@ async function read({ client_email, date }: Key): Promise<Run | null> {
       await store.write({ client_email, date: day.date }, { seconds, running_since: null })
     }
   const today = data.find((day) => day.date === date)
-  return { seconds: today?.seconds ?? 0, running_since: today?.running_since ?? null }
+  return { data: { seconds: today?.seconds ?? 0, running_since: today?.running_since ?? null }, error: null }
 }
 
 export const toggleCardio = (): Promise<void> => (cardioIsRunning() ? stop() : start())

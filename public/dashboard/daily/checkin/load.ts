@@ -1,22 +1,16 @@
 /** Looks whether this week's check-in was sent, at the start and on each new day. */
-import { mondayOf } from '../../../../domain/week.ts'
-import { whenLineIsBack, within } from '../../../device/line.ts'
-import { changed } from '../../../ui/draw.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import type { Today } from '../../state.ts'
 import { forgetDraft, isUnfinished } from './draft.ts'
-import { hasCoach, readCheckin, weekOf } from './week.ts'
-
-const PATIENCE = 15
+import { checkin, hasCoach } from './week.ts'
 
 export async function loadCheckin(today: Today): Promise<void> {
   if (!hasCoach()) return
-  const week = weekOf(today)
-  const answer = await within(PATIENCE, readCheckin(mondayOf(today.date)))
-  if (week.sent === 'loading' || week.sent === null) week.sent = answer?.data ?? null // or he has sent it meanwhile
-  changed()
-  if (!answer || answer.error) whenLineIsBack(() => loadCheckin(today))
-  if (!answer?.data) return
+  await checkin.load(today)
+  if (checkin.failure(today)) whenLineIsBack(() => loadCheckin(today))
+  const sent = checkin.of(today)
+  if (!sent) return
   // The page ended while it was being sent: its row is there, and what follows a row may not be.
-  if (isUnfinished()) await (await import('./send.ts')).finishLater(answer.data)
+  if (isUnfinished()) await (await import('./send.ts')).finishLater(sent)
   else forgetDraft()
 }

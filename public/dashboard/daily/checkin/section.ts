@@ -9,16 +9,15 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { skeleton } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
-import { progress } from '../../body/measured/entry.ts'
+import { entries } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { Place } from '../../place.ts'
 import type { Today } from '../../state.ts'
 import './checkin.css'
 import { type Draft, draftOf, fill } from './draft.ts'
 import { checkinIsSending, submitCheckin } from './send.ts'
-import { type Checkin, checkinIsDue, hasCoach, weekOf } from './week.ts'
+import { type Checkin, checkin, checkinIsDue, hasCoach } from './week.ts'
 
 const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'אנרגיה'],
@@ -33,9 +32,8 @@ export const checkinSection: Place = {
 }
 
 function view(today: Today): TemplateResult {
-  const { sent } = weekOf(today)
+  const isSent = !!checkin.of(today)
   const monday = date(mondayOf(today.date))
-  const isSent = sent !== null && sent !== 'loading'
   return html`
     <div class="surface">
       ${fold({
@@ -44,7 +42,8 @@ function view(today: Today): TemplateResult {
         title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
         summary: isSent ? `שבוע ${monday}` : nothing,
         asks: !isSent && (checkinIsDue(today) || draftOf(today).isBegun),
-        body: () => (sent === 'loading' ? skeleton() : sent ? summary(sent) : form(today)),
+        body: () =>
+          checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(sent) : form(today))),
       })}
     </div>`
 }
@@ -53,7 +52,7 @@ function form(today: Today): TemplateResult {
   const draft = draftOf(today)
   const isSending = checkinIsSending()
   const { weight } = draft
-  const newest = latestWeighed(progress.entries)?.weight
+  const newest = latestWeighed(entries())?.weight
   return html`
     <form class="stack checkin" novalidate @submit=${press(() => submitCheckin(today))}>
       <fieldset class="stack" ?disabled=${isSending}>

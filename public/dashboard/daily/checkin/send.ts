@@ -2,26 +2,23 @@
  * Sends the check-in: its row, then what follows from it (the weigh-in, the photos, a line in the chat with his
  * coach). One week has one row, whatever the line does and however many devices send.
  */
-import type { Answer } from '../../../../backend/client/client.ts'
 import { isWeight } from '../../../../domain/body.ts'
 import { dayOf } from '../../../../domain/calendar.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlockedAsync, coachWaNumber } from '../../app/coaching/coach.ts'
-import { loadProgressEntries, progress, writeEntry } from '../../body/measured/entry.ts'
+import { entries, loadProgressEntries, progress, writeEntry } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 import { type Draft, draftOf, forgetDraft, isUnfinished, markUnfinished } from './draft.ts'
-import { type Checkin, readCheckin, weekOf } from './week.ts'
+import { type Checkin, readCheckin, checkin as sentOf } from './week.ts'
 import { chatNotice, noticeTitle, sharedText } from './words.ts'
 
-const PATIENCE = 20
 /** So long the message to his coach waits for the photos. */
 const PHOTO_PATIENCE = 40
 
@@ -34,7 +31,7 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
   isSending = true
   changed()
   try {
-    if (await within(PATIENCE, coachFreezeBlockedAsync())) return
+    if (await coachFreezeBlockedAsync()) return
     const draft = draftOf(today)
     const photos = draft.photos.slice(0, MOST_PHOTOS)
     const checkin = rowOf(draft, photos.length)
@@ -76,17 +73,16 @@ const alone = <T>(work: () => Promise<T>): Promise<T> =>
 async function send(today: Today, checkin: NewCheckin, photos: readonly File[]): Promise<void> {
   const mayStand = isUnfinished()
   markUnfinished(true)
-  const inserting = sb.from('checkins').insert(checkin).returning()
-  const answer: Answer<Checkin[]> | null = await within(PATIENCE, inserting)
-  if (answer?.error?.code === '23505') return showStanding(today, checkin.week_date, mayStand)
-  const why = answer ? refusal(answer, 'לא נשמר') : 'אין תשובה מהשרת'
+  const answer = await sb.from('checkins').insert(checkin).returning()
+  if (answer.error?.code === '23505') return showStanding(today, checkin.week_date, mayStand)
+  const why = refusal(answer, 'לא נשמר')
   if (why !== null) {
     // Without an answer it may have been stored all the same.
-    const { status } = answer?.error ?? { status: 0 }
+    const { status } = answer.error ?? { status: 0 }
     if (status >= 400 && status < 500) markUnfinished(mayStand)
     return toast(`שגיאה בשליחה — ${why}`, 'err', { seconds: 5 })
   }
-  const row = answer!.data![0]!
+  const row = answer.data![0]!
   await weigh(row)
   const { count, isStored } = photos.length
     ? await uploadPhotos(photos, 'checkin', PHOTO_PATIENCE)
@@ -99,8 +95,8 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
 
 /** This week's was sent already: from here, and only the answer got lost, or from another device, which goes on itself. */
 async function showStanding(today: Today, monday: string, isFromHere: boolean): Promise<void> {
-  const answer = await within(PATIENCE, readCheckin(monday))
-  if (!answer?.data) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
+  const answer = await readCheckin(monday)
+  if (!answer.data) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
   show(today, answer.data)
   toast('העדכון של השבוע כבר נשלח', 'info')
   if (isFromHere) await complete(answer.data)
@@ -108,8 +104,7 @@ async function showStanding(today: Today, monday: string, isFromHere: boolean): 
 }
 
 function show(today: Today, sent: Checkin): void {
-  weekOf(today).sent = sent
-  changed()
+  sentOf.change(today, () => sent)
 }
 
 /** What an ended page left undone. */
@@ -118,13 +113,12 @@ export const finishLater = (row: Checkin): Promise<void> => alone(() => complete
 /** Each step looks first whether it was done. */
 async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
-  if (progress.reading !== 'read') await loadProgressEntries()
-  if (progress.reading === 'read' && !progress.entries.some(({ date, weight }) => date === day && weight))
-    await weigh(row)
+  if (!progress.of(app)) await loadProgressEntries()
+  if (progress.of(app) && !entries().some(({ date, weight }) => date === day && weight)) await weigh(row)
   const own = sb.from('messages').select('id').eq('client_email', app.currentEmail)
-  const told = await within(PATIENCE, own.startsWith('content', noticeTitle(row)).limit(1))
-  if (told?.data?.length) forgetDraft()
-  else if (told?.data) await tellCoach(row, 0)
+  const told = await own.startsWith('content', noticeTitle(row)).limit(1)
+  if (told.data?.length) forgetDraft()
+  else if (told.data) await tellCoach(row, 0)
 }
 
 /** The weigh-in of the day on which he sent it. A slip of the finger would spoil his coach's averages. */
@@ -133,7 +127,6 @@ const weigh = async ({ weight, submitted_at }: Checkin): Promise<unknown> =>
 
 /** Only then is the check-in through, and the device lets go of it. */
 async function tellCoach(row: Checkin, photos: number): Promise<void> {
-  const notice = writeToCoach(app.clientData!.coach_email!, { content: chatNotice(row, photos) })
-  const answer = await within(PATIENCE, notice)
-  if (answer && !answer.error) forgetDraft()
+  const { error } = await writeToCoach(app.clientData!.coach_email!, { content: chatNotice(row, photos) })
+  if (!error) forgetDraft()
 }

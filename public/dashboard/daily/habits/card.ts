@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { addDays } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
-import { loadFailed } from '../../../ui/loading.ts'
+import { made } from '../../../session/reading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
@@ -47,16 +47,17 @@ const habits = dayRow<Week>({
   empty: { today: null, before: [] },
   async read(key) {
     const { client_email, date } = key
-    const { data } = await sb
+    const answer = await sb
       .from('daily_habits')
       .select('date,water,nutrition,sleep,activity,mood,updated_at')
       .eq('client_email', client_email)
       .gte('date', addDays(date, -6))
       .lte('date', date)
-    if (!data) return null
-    const today = data.find((day) => day.date === date)
-    store.saw(key, today)
-    return { today: today ? ticksOf(today) : null, before: data.filter((day) => day !== today) }
+    return made(answer, (days): Week => {
+      const today = days.find((day) => day.date === date)
+      store.saw(key, today)
+      return { today: today ? ticksOf(today) : null, before: days.filter((day) => day !== today) }
+    })
   },
   write: (key, { today }) => store.write(key, today ?? NONE),
 })
@@ -70,15 +71,18 @@ const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => (
 })
 
 function view(): TemplateResult {
-  const reading = habits.reading()
-  if (reading === 'failed')
-    return html`<section id="habits-card" class="card">${loadFailed(habits.load, 'ההרגלים של היום לא נטענו')}</section>`
+  return html`
+    <section id="habits-card" class="card" aria-busy=${habits.reading() === 'loading'}>
+      ${habits.view('ההרגלים של היום לא נטענו', week)}
+    </section>`
+}
+
+function week(): TemplateResult {
   const { today, before } = habits.values()
   const ticks = today ?? NONE
   const percent = adherence(today ? [...before, today] : before) ?? 0
-  const isKnown = reading === 'read'
+  const isKnown = habits.reading() === 'read'
   return html`
-    <section id="habits-card" class="card" aria-busy=${!isKnown}>
       <header class="row">
         <h2 class="grow">💪 הרגלים היום</h2>
         <small class="quiet">היצמדות שבועית</small>
@@ -103,8 +107,7 @@ function view(): TemplateResult {
             >${face}</button>`,
           )}
         </div>
-      </div>
-    </section>`
+      </div>`
 }
 
 /** Each tap counts, also four quick ones. */

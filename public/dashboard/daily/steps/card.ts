@@ -2,46 +2,47 @@
 import { html, type TemplateResult } from 'lit-html'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { loadFailed } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Place } from '../../place.ts'
 import { syncHealthActivity } from './health.ts'
-import { loadStepsToday, STEPS_GOAL, setSteps, stepsReading, stepsToday } from './steps.ts'
+import { STEPS_GOAL, setSteps, stepsReading, stepsToday, withSteps } from './steps.ts'
 import './steps.css'
 import { togglePedometer, walkingIsOn } from './walking.ts'
 
-export const stepsCard: Place = { id: 'steps-card', view }
+export const stepsCard: Place = {
+  id: 'steps-card',
+  view: () => html`
+    <section id="steps-card" class="card" aria-busy=${stepsReading() === 'loading'}>
+      ${withSteps('הצעדים של היום לא נטענו', steps)}
+    </section>`,
+}
 
-function view(): TemplateResult {
-  const reading = stepsReading()
-  const steps = reading === 'read' ? stepsToday() : 0
-  if (reading === 'failed')
-    return html`<section id="steps-card" class="card">${loadFailed(loadStepsToday, 'הצעדים של היום לא נטענו')}</section>`
+function steps(): TemplateResult {
+  const isKnown = stepsReading() === 'read'
+  const count = isKnown ? stepsToday() : 0
   return html`
-    <section id="steps-card" class="card" aria-busy=${reading === 'loading'}>
-      ${ring(
-        {
-          label: `צעדים היום: ${number(steps)}`,
-          value: steps,
-          max: STEPS_GOAL,
-          tone: steps >= STEPS_GOAL ? 'good' : '',
-        },
-        html`
-          <span class="walker" aria-hidden="true">🚶</span>
-          <b class="num">${reading === 'read' ? number(steps) : '—'}</b>
-          <span class="quiet">צעדים היום</span>`,
-        252,
-      )}
-      <div class="buttons">
-        <button type="button" class="button" @click=${press(() => syncHealthActivity())}>⌚ סנכרן</button>
-        <button type="button" class=${`button walk ${walkingIsOn() ? 'on' : ''}`} @click=${press(togglePedometer)}>
-          ${walkingIsOn() ? '⏸ עצור ושמור' : '▶ מצב הליכה'}
-        </button>
-        <button type="button" class="button" @click=${press(manualSteps)}>✎ עדכן ידני</button>
-      </div>
-    </section>`
+    ${ring(
+      {
+        label: `צעדים היום: ${number(count)}`,
+        value: count,
+        max: STEPS_GOAL,
+        tone: count >= STEPS_GOAL ? 'good' : '',
+      },
+      html`
+        <span class="walker" aria-hidden="true">🚶</span>
+        <b class="num">${isKnown ? number(count) : '—'}</b>
+        <span class="quiet">צעדים היום</span>`,
+      252,
+    )}
+    <div class="buttons">
+      <button type="button" class="button" @click=${press(() => syncHealthActivity())}>⌚ סנכרן</button>
+      <button type="button" class=${`button walk ${walkingIsOn() ? 'on' : ''}`} @click=${press(togglePedometer)}>
+        ${walkingIsOn() ? '⏸ עצור ושמור' : '▶ מצב הליכה'}
+      </button>
+      <button type="button" class="button" @click=${press(manualSteps)}>✎ עדכן ידני</button>
+    </div>`
 }
 
 const MOST = 200_000

@@ -18,9 +18,10 @@ vi.mock('./steps.ts', () => ({
     return 'stored'
   },
 }))
-vi.mock('../../body/measured/entry.ts', () => ({
-  progress: { reading: 'read', entries: [{ date: '2026-12-20', weight: 80 }] },
-}))
+vi.mock('../../body/measured/entry.ts', () => {
+  const entries = () => [{ date: '2026-12-20', weight: 80 }]
+  return { entries, progress: { of: entries } }
+})
 vi.mock('../../../backend.ts', () => {
   const update = ({ current_weight }: { current_weight: number }) => ({
     eq: async () => weights.push(current_weight),

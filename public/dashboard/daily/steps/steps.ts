@@ -1,5 +1,6 @@
 /** How many steps he made today: what is stored, and what walking mode has counted since. */
 import { sb } from '../../../backend.ts'
+import { made } from '../../../session/reading.ts'
 import { dayRow, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
 
@@ -20,10 +21,10 @@ const row = dayRow<Steps>({
   empty: { steps: 0, source: 'sensor' },
   async read(key) {
     const own = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
-    const { data, error } = await own.eq('date', key.date).maybeOne()
-    if (error) return null
-    store.saw(key, data)
-    return { steps: data?.steps ?? 0, source: 'sensor' }
+    return made(await own.eq('date', key.date).maybeOne(), (row): Steps => {
+      store.saw(key, row)
+      return { steps: row?.steps ?? 0, source: 'sensor' }
+    })
   },
   write: store.write,
   end: (stored) => (live ? withLive(stored) : stored),
@@ -31,6 +32,7 @@ const row = dayRow<Steps>({
 
 export const loadStepsToday = row.load
 export const stepsReading = row.reading
+export const withSteps = row.view
 export const stepsToday = (): number => row.values().steps + live
 
 /** Called with each step that the sensor feels. The first one after midnight begins the new day. */

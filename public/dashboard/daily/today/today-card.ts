@@ -6,6 +6,7 @@ import { number } from '../../../ui/numbers.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { showSection, switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
+import { plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { STEPS_GOAL, stepsReading, stepsToday } from '../steps/steps.ts'
 import './today.css'
@@ -16,10 +17,10 @@ export const todayCard: Place = { id: 'today-card', view }
 type Tile = readonly [label: string, value: string, more: string, tone: string]
 
 const workoutStreak = (today: Today): number =>
-  runOfDays(new Set(app.workoutLogs.map(({ log_date }) => log_date)), today.date)
+  runOfDays(new Set(workoutLogs().map(({ log_date }) => log_date)), today.date)
 
 function view(today: Today): TemplateResult {
-  const hasTrained = app.workoutLogs.some(({ log_date }) => log_date === today.date)
+  const hasTrained = workoutLogs().some(({ log_date }) => log_date === today.date)
   const left = caloriesLeft(today)
   const tiles = [workout(hasTrained), food(left), steps(), streak(workoutStreak(today))]
   return html`
@@ -46,13 +47,13 @@ function greeting(): string {
 const caloriesLeft = (today: Today): number | null =>
   targetOf('calories') && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
 
-const hasPlan = (): boolean => app.trainingPlanLocal.length > 0
+const hasPlan = (): boolean => trainingPlanLocal().length > 0
 
 function workout(hasTrained: boolean): Tile {
   const label = '🏋️ אימון היום'
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
-  return app.reading.plan === 'read' ? [label, 'אין תוכנית', 'פנה למאמן', 'accent'] : [label, '—', '', 'calm']
+  return plan.of(app) ? [label, 'אין תוכנית', 'פנה למאמן', 'accent'] : [label, '—', '', 'calm']
 }
 
 function food(left: number | null): Tile {

@@ -1,25 +1,39 @@
 /** How this week goes against the last one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { reading, together } from '../../../session/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
-import { skeleton } from '../../../ui/loading.ts'
-import { recordOf, type View } from '../../../ui/sections.ts'
+import type { View } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'
-import { app, asHim, type Today } from '../../state.ts'
+import { workoutLogs } from '../../read.ts'
+import { asHim, type Today } from '../../state.ts'
 import { compareWeeks, type Logged, lastWeekStart, type Measure } from './weeks.ts'
 import './week-summary.css'
 
-const loggedOf = recordOf((_today: Today): { rows: Omit<Logged, 'workouts'> | null } => ({ rows: null }))
+const logged = reading(({ date }: Today) =>
+  asHim((email): Promise<Answer<Omit<Logged, 'workouts'>>> => {
+    const from = lastWeekStart(date)
+    return together({
+      steps: sb.from('daily_steps').select('date,steps').eq('client_email', email).gte('date', from),
+      habits: sb
+        .from('daily_habits')
+        .select('date,water,nutrition,sleep,activity')
+        .eq('client_email', email)
+        .gte('date', from),
+      food: sb.from('food_logs').select('log_date,protein').eq('client_email', email).gte('log_date', from),
+    })
+  }),
+)
 
-export const weekSummaryCard: Place = { id: 'week-summary-card', view, load: renderWeekSummary }
+export const weekSummaryCard: Place = { id: 'week-summary-card', view, load: logged.load }
 
 function view(today: Today): View {
-  const { rows } = loggedOf(today)
-  if (!rows) return html`<section id="week-summary-card" class="card">${skeleton(4)}</section>`
-  const measures = compareWeeks({ ...rows, workouts: app.workoutLogs }, today.date)
+  const rows = logged.of(today)
+  if (!rows)
+    return html`<section id="week-summary-card" class="card">${logged.view(today, 'הסיכום השבועי לא נטען', () => nothing, 4)}</section>`
+  const measures = compareWeeks({ ...rows, workouts: workoutLogs() }, today.date)
   return measures.length ? card(measures, today) : nothing
 }
 
@@ -43,24 +57,3 @@ const card = (measures: readonly Measure[], { date }: Today): TemplateResult => 
       )}
     </ul>
   </section>`
-
-/** What can't be read is left out, as if there were nothing, until the line is back. */
-async function renderWeekSummary(today: Today): Promise<void> {
-  const from = lastWeekStart(today.date)
-  const [steps, habits, food] = await Promise.all([
-    asHim((email) => sb.from('daily_steps').select('date,steps').eq('client_email', email).gte('date', from)),
-    asHim((email) =>
-      sb
-        .from('daily_habits')
-        .select('date,water,nutrition,sleep,activity')
-        .eq('client_email', email)
-        .gte('date', from),
-    ),
-    asHim((email) =>
-      sb.from('food_logs').select('log_date,protein').eq('client_email', email).gte('log_date', from),
-    ),
-  ])
-  loggedOf(today).rows = { steps: steps.data ?? [], habits: habits.data ?? [], food: food.data ?? [] }
-  if (steps.error || habits.error || food.error) whenLineIsBack(() => renderWeekSummary(today))
-  changed()
-}

@@ -6,6 +6,7 @@ import { DAY_KINDS, type DayKind, type Meal } from '../../../../domain/nutrition
 import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { logs, workoutLogs } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 
 type Kept = 'pick' | 'shown'
@@ -32,9 +33,9 @@ export const dayNotice = (today: Today): string => chosenOf(today).notice
 export function dayKind(today: Today): DayKind {
   const chosen = chosenOf(today)
   if (chosen.kind) return chosen.kind
-  const hasTrained = app.workoutLogs.some(({ log_date }) => log_date === today.date)
+  const hasTrained = workoutLogs().some(({ log_date }) => log_date === today.date)
   const kind = hasTrained ? 'training' : 'rest'
-  if (app.reading.logs !== 'read') return kind
+  if (!logs.of(app)) return kind
   chosen.kind = kind
   const before = zvDayRead('shown', today)
   if (before && before !== kind)

@@ -1,18 +1,13 @@
 /** Foods and recipes: each list is read once for the whole app, when something needs it. */
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../session/reading.ts'
 import { readFoodFile } from '../../../shared/libraries.ts'
-import { app } from '../../state.ts'
+import { type App, app } from '../../state.ts'
 
 export type Recipe = Tables['recipes']['row']
-
-type App = typeof app
-
-const made = <From, To>(answer: Answer<From>, make: (data: From) => To): Answer<To> =>
-  answer.error ? answer : { data: make(answer.data), error: null }
 
 const foodsOf = (rows: Parameters<typeof rowFood>[0][]): Foods => rows.map(rowFood)
 

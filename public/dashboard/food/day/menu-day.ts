@@ -3,7 +3,8 @@ import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, dayOfPress, type Today } from '../../state.ts'
+import { nutritionPlanLocal } from '../../read.ts'
+import { dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
 import { lookFor } from './libraries.ts'
@@ -24,7 +25,7 @@ const chosenOf = recordOf(
 
 /** Those that this kind of day has, in the menu's order. */
 export function tilesOf(today: Today): Tile[] {
-  const menu = app.nutritionPlanLocal
+  const menu = nutritionPlanLocal()
   const kind = hasDayKinds(menu) ? dayKind(today) : null
   const rows = foodRows(today.date)
   return menu.flatMap((meal, index) =>

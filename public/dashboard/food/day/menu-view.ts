@@ -5,7 +5,8 @@ import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
-import { app, type Today } from '../../state.ts'
+import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
+import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { dayKind, dayNotice, hasDayKinds, offeredKinds, setNutriDay } from './day-kind.ts'
 import { eatenOf } from './eaten.ts'
@@ -24,7 +25,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
   return html`
     ${tiles.length ? daySummary(today, tiles) : nothing}
     ${modes}
-    ${hasDayKinds(app.nutritionPlanLocal) ? dayKinds(today) : nothing}
+    ${hasDayKinds(nutritionPlanLocal()) ? dayKinds(today) : nothing}
     ${unreadLine(today)}
     ${
       tiles.length
@@ -64,13 +65,13 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
 
 /** A target that his coach declared leads; what the meals add up to stands below it where it differs. */
 function dayKinds(today: Today): TemplateResult {
-  const menu = app.nutritionPlanLocal
+  const menu = nutritionPlanLocal()
   const chosen = dayKind(today)
   return html`
     <div class="day-kinds" role="group" aria-label="סוג היום">
       ${offeredKinds(menu).map((kind) => {
         const sum = dayTypeKcal(menu, kind)
-        const target = Math.round(Number(app.nutritionTargets?.[kind])) || sum
+        const target = Math.round(Number(nutritionTargets()?.[kind])) || sum
         return html`
           <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => setNutriDay(today, kind)}>
             <span>${DAY_KINDS[kind]}</span>

@@ -1,10 +1,11 @@
 /** The nutrition tab: his coach's menu, his own values, or both to choose from. */
 import { html, type TemplateResult } from 'lit-html'
+import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { changed } from '../../../ui/draw.ts'
-import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import type { Place } from '../../place.ts'
-import { readPlans } from '../../read.ts'
+import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { targetOf } from './day.ts'
 import './food.css'
@@ -31,14 +32,12 @@ function setNutriMode(mode: Mode): void {
 }
 
 function view(today: Today): TemplateResult {
-  return html`<div id="nutrition-section" class="stack">${body(today)}</div>`
+  return html`<div id="nutrition-section" class="stack">${menu.view(app, 'התפריט לא נטען', ({ meals }) => body(today, meals))}</div>`
 }
 
-function body(today: Today): unknown {
-  const hasMenu = app.nutritionPlanLocal.length > 0
+function body(today: Today, meals: readonly Meal[]): unknown {
+  const hasMenu = meals.length > 0
   const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
-  if (!hasMenu && app.reading.menu === 'loading') return skeleton()
-  if (!hasMenu && app.reading.menu === 'failed') return loadFailed(readPlans, 'התפריט לא נטען')
   if (!hasMenu && !hasTargets) return empty({ text: 'עדיין לא הוגדרו לך תפריט או ערכים — פנה למאמן 🥗' })
   if (!hasMenu) return trackView(today, '')
   if (!hasTargets) return menuView(today, '')

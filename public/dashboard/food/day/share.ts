@@ -7,7 +7,8 @@ import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { renderNutritionShareImage } from '../../app/stories/nutrition-picture.ts'
 import { shareStory } from '../../app/stories/share.ts'
-import { app, type Today } from '../../state.ts'
+import { nutritionPlanLocal } from '../../read.ts'
+import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { eatenOf } from './eaten.ts'
 import { foodRows, PLAN_PREFIX } from './rows.ts'
@@ -37,7 +38,7 @@ export const loadStreak = earlierDays.load
 function streakOf(today: Today): number {
   const earlier = earlierDays.of(today)
   if (!earlier) return 0
-  const planned = app.nutritionPlanLocal.map(({ meal }) => meal)
+  const planned = nutritionPlanLocal().map(({ meal }) => meal)
   const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
   const meals = planned.filter((name) => eaten.has(PLAN_PREFIX + name))
   const days = earlier.filter(({ log_date }) => log_date !== today.date)

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { within } from '../../../device/line.ts'
 import { aiFetch } from '../../../session/session.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
@@ -92,7 +91,7 @@ async function askForMeal(): Promise<void> {
   const turns = aiChatHistory
     .filter(({ waiting }) => !waiting)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
-  await within(PATIENCE.foods, loadLibraries())
+  await loadLibraries()
   const body = {
     max_tokens: 900,
     system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
@@ -125,15 +124,16 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
   answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
 }
 
-const PATIENCE = { foods: 10, answer: 90 }
+/** In seconds. */
+const PATIENCE = 90
 
 /** The answer's text, `empty` where it has none, `failed` where none came. */
 async function ask(request: object, empty: string, failed: string): Promise<string> {
   try {
     const body = JSON.stringify({ model: 'claude-sonnet-4-6', ...request })
-    const read = aiFetch('', { body }).then((response) => response.json())
-    const reply: { content?: { text?: string }[] } | null = await within(PATIENCE.answer, read)
-    return reply ? reply.content?.[0]?.text || empty : failed
+    const response = await aiFetch('', { body, seconds: PATIENCE })
+    const reply: { content?: { text?: string }[] } = await response.json()
+    return reply.content?.[0]?.text || empty
   } catch {
     return failed
   }

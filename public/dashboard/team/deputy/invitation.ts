@@ -1,21 +1,19 @@
 /** A coach asked him to be his deputy. Nothing changes until he enters the coach panel: with that he agrees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { changed } from '../../../ui/draw.ts'
+import { reading } from '../../../session/reading.ts'
 import type { Place } from '../../place.ts'
+import { type App, app } from '../../state.ts'
 
-let seniors: string[] = []
+const seniorsWhoAsk = reading((_: App) => sb.rpc('seniors_who_ask'))
 
-export async function loadInvitation(): Promise<void> {
-  const { data } = await sb.rpc('seniors_who_ask')
-  seniors = data?.map(({ name, email }) => name || email!) ?? []
-  changed()
-}
+export const loadInvitation = (): Promise<unknown> => seniorsWhoAsk.load(app)
 
 export const invitationCard: Place = { id: 'hl-deputy', view: invitation }
 
 export function invitation(): TemplateResult | typeof nothing {
-  if (!seniors.length) return nothing
+  const seniors = seniorsWhoAsk.of(app)?.map(({ name, email }) => name || email!)
+  if (!seniors?.length) return nothing
   return html`
     <section id="hl-deputy" class="card">
       <div class="row wrap">

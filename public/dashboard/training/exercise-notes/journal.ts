@@ -5,6 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
+import { reading } from '../../../session/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { shortDate } from '../../../ui/dates.ts'
@@ -12,7 +13,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { deleteIcon, editIcon, plusIcon } from '../../../ui/icons.ts'
-import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dictate } from './dictation.ts'
@@ -27,7 +28,6 @@ interface Journal {
   key: string
   /** The last set that he entered, ready to be written down. */
   context: string
-  notes: readonly Note[] | 'loading' | 'failed'
   /** The next note. */
   text: string
   kind: Kind
@@ -48,12 +48,13 @@ const EX_NOTE_KINDS: readonly (readonly [kind: Kind, label: string, hint: string
 
 const EX_CHIPS = ['קל — להעלות', 'כבד מדי', '+2.5 ק"ג', 'עוד חזרה', 'טכניקה'] as const
 
+const notes = reading(({ key }: Journal) => notesOf(key))
+
 export function openExerciseNotes(name: string, context = ''): void {
   const journal: Journal = {
     name,
     key: exerciseKey(name),
     context,
-    notes: 'loading',
     text: '',
     kind: 'note',
     hint: 'הערה חדשה... (למשל: יכולתי להרים עוד — לנסות שיפוע 1)',
@@ -72,39 +73,29 @@ export function openExerciseNotes(name: string, context = ''): void {
     () => view(journal),
   )
   void journal.sheet.closed.then(() => journal.endDictation?.())
-  void loadExerciseNotes(journal)
+  void notes.load(journal)
 }
 
-function isWriting({ text, edited, notes }: Journal): boolean {
-  const stored = Array.isArray(notes) ? notes.find(({ id }) => id === edited?.id)?.note : undefined
+function isWriting(journal: Journal): boolean {
+  const { text, edited } = journal
+  const stored = notes.of(journal)?.find(({ id }) => id === edited?.id)?.note
   return !!text.trim() || (!!edited && edited.text.trim() !== stored)
-}
-
-/** A list that was read stays when the next reading fails. */
-async function loadExerciseNotes(journal: Journal): Promise<void> {
-  const { data } = await notesOf(journal.key)
-  if (data) journal.notes = data
-  else if (!Array.isArray(journal.notes)) journal.notes = 'failed'
-  changed()
 }
 
 /** After each change: the list, and the marks on the exercises. */
 async function reload(journal: Journal): Promise<void> {
   void loadExNoteKeys()
-  await loadExerciseNotes(journal)
+  await notes.load(journal)
 }
 
 const view = (journal: Journal): TemplateResult => html`
-  ${list(journal)}
+  ${notes.view(journal, 'ההערות לא נטענו', (all) => list(all, journal))}
   <footer class="new-note">${addArea(journal)}</footer>`
 
-function list(journal: Journal): unknown {
-  const { notes } = journal
-  if (notes === 'loading') return loading()
-  if (notes === 'failed') return loadFailed(() => loadExerciseNotes(journal), 'ההערות לא נטענו')
-  if (!notes.length) return empty({ text: 'אין הערות עדיין 📝', more: 'כתוב את ההערה הראשונה שלך למטה 👇' })
+function list(all: readonly Note[], journal: Journal): unknown {
+  if (!all.length) return empty({ text: 'אין הערות עדיין 📝', more: 'כתוב את ההערה הראשונה שלך למטה 👇' })
   return html`<ul class="own-journal">${repeat(
-    notes,
+    all,
     ({ id }) => id,
     (note) => noteView(note, journal),
   )}</ul>`

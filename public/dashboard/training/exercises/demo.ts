@@ -7,9 +7,9 @@ import type { SessionExercise } from '../../../../domain/training/workout-sessio
 import { cuesView, demoFilm } from '../../../shared/exercises/demo-film.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { exerciseDB, findExercise, libraryState, loadExerciseDB } from './library.ts'
+import { exerciseDB, findExercise, loadExerciseDB, withExercises } from './library.ts'
 import './demo.css'
 
 type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id'>
@@ -51,9 +51,8 @@ function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set
         html`<figure><img src=${address} alt=""><figcaption>${['התחלה', 'סיום'][i]}</figcaption></figure>`,
     )}</div>`
   if (film) return empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
-  if (!record && libraryState() === 'loading') return loading()
-  if (!record && libraryState() === 'failed') return loadFailed(loadExerciseDB, 'מאגר התרגילים לא נטען')
-  return empty({ icon: '🎬', text: 'אין סרטון זמין לתרגיל זה' })
+  const none = () => empty({ icon: '🎬', text: 'אין סרטון זמין לתרגיל זה' })
+  return record ? none() : withExercises(none)
 }
 
 /** A window takes a moment to go. Its film ends at once, and is loaded no further. */

@@ -2,44 +2,45 @@
  * The exercise library of the trainee's app. It comes right after the home screen, for he may swap an exercise where
  * there is no line. What did not come is read again whenever somebody needs it.
  */
-import type { CustomExerciseRow, ExerciseFileRecord } from '../../../../domain/training/exercise-library.ts'
 import {
   findExercise as findIn,
   type TraineeExercise,
   type TraineeLibrary,
   traineeLibrary,
 } from '../../../../domain/training/trainee-library.ts'
-import { within } from '../../../device/line.ts'
+import { reading } from '../../../session/reading.ts'
 import { readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
-import { changed } from '../../../ui/draw.ts'
+import { type App, app } from '../../state.ts'
 
-const PATIENCE = 20
+const file = reading((_: App) => readExerciseFile())
+const additions = reading((_: App) => readAdditions())
 
-let file: ExerciseFileRecord[] | null = null
-let additions: CustomExerciseRow[] | null = null
 let library: TraineeLibrary = traineeLibrary([], [])
-let reading: Promise<void> | undefined
+/** What it was made of. */
+let parts: readonly [unknown, unknown] = [undefined, undefined]
 
 /** Replaced as a whole when more of it has come. */
-export const exerciseDB = (): TraineeLibrary => library
-
-export const libraryState = (): 'read' | 'loading' | 'failed' =>
-  file ? 'read' : reading ? 'loading' : 'failed'
-
-export const findExercise = (name: string | null | undefined): TraineeExercise | undefined =>
-  findIn(name, library)
-
-export function loadExerciseDB(): Promise<void> {
-  if (file && additions) return Promise.resolve()
-  reading ??= read().finally(() => {
-    reading = undefined
-    changed()
-  })
-  return reading
+export function exerciseDB(): TraineeLibrary {
+  const known = [file.of(app), additions.of(app)] as const
+  if (known.some((part, i) => part !== parts[i])) {
+    library = traineeLibrary(known[0] ?? [], known[1] ?? [])
+    parts = known
+  }
+  return library
 }
 
-async function read(): Promise<void> {
-  const parts = [file ?? within(PATIENCE, readExerciseFile()), additions ?? within(PATIENCE, readAdditions())]
-  ;[file, additions] = (await Promise.all(parts)) as [typeof file, typeof additions]
-  library = traineeLibrary(file ?? [], additions ?? [])
+/** On its way, not loaded, or what `show` makes of it. */
+export const withExercises = (show: () => unknown): unknown => file.view(app, 'מאגר התרגילים לא נטען', show)
+
+export const findExercise = (name: string | null | undefined): TraineeExercise | undefined =>
+  findIn(name, exerciseDB())
+
+let loading: Promise<unknown> | null = null
+
+/** Whoever needs it while it is on its way waits for the same. */
+export function loadExerciseDB(): Promise<unknown> {
+  loading ??= Promise.all([file, additions].map((part) => part.of(app) || part.load(app))).finally(() => {
+    loading = null
+  })
+  return loading
 }

@@ -6,10 +6,10 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
-import { empty, loadFailed, loading } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
-import { exerciseDB, libraryState, loadExerciseDB } from './library.ts'
+import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
 import './swap.css'
 
 interface Swap {
@@ -48,15 +48,13 @@ const view = (swap: Swap): TemplateResult => html`
   ${choicesView(swap)}`
 
 function choicesView(swap: Swap): unknown {
-  const state = libraryState()
   const choices = swapChoices(swap.name, swap.search, exerciseDB())
   const list = choices.length
     ? html`<ul class="list">${choices.map((choice) => choiceRow(choice, swap))}</ul>`
     : nothing
-  if (state === 'loading') return [loading(), list]
-  if (state === 'failed') return [loadFailed(loadExerciseDB, 'מאגר התרגילים לא נטען'), list]
-  if (choices.length) return list
-  return empty({ icon: '🔄', text: 'לא נמצאו תרגילים', more: swap.search.trim() ? '' : 'אפשר לחפש לפי שם' })
+  const none = () =>
+    empty({ icon: '🔄', text: 'לא נמצאו תרגילים', more: swap.search.trim() ? '' : 'אפשר לחפש לפי שם' })
+  return [withExercises(() => (choices.length ? nothing : none())), list]
 }
 
 function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult {

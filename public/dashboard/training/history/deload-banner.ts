@@ -1,13 +1,13 @@
 /** Above his workouts: one of his days has grown weaker, and a lighter week may be due. */
 import { html, nothing } from 'lit-html'
 import type { Place } from '../../place.ts'
-import { app } from '../../state.ts'
+import { workoutLogs } from '../../read.ts'
 import { detectDeload } from './progress.ts'
 
 export const deloadBanner: Place = {
   id: 'deload-banner',
   view() {
-    const decline = detectDeload(app.workoutLogs)
+    const decline = detectDeload(workoutLogs())
     if (!decline) return nothing
     return html`
       <section id="deload-banner" class="card alarm warn">

@@ -9,9 +9,8 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import type { Place } from '../../place.ts'
-import { readLogs, readPlans } from '../../read.ts'
+import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
 import { strengthChart } from './strength.ts'
 
@@ -23,32 +22,27 @@ let showsAll = false
 const open = new Set<number>()
 
 function view(): TemplateResult {
-  return html`<div id="history-section" class="stack">${body()}</div>`
+  return html`<div id="history-section" class="stack">${logs.view(app, 'האימונים לא נטענו', history, 5)}</div>`
 }
 
-function body(): unknown {
-  const { workoutLogs: logs, reading } = app
-  if (!logs.length && reading.logs === 'loading') return skeleton(5)
-  if (!logs.length && reading.logs === 'failed') return loadFailed(readPlans, 'האימונים לא נטענו')
-  return html`
-    ${strengthChart()}
-    <h2>יומן אימונים</h2>
-    ${
-      logs.length
-        ? journal(logs)
-        : html`<p class="quiet">עדיין לא תועד אימון — לחץ "▶ החל אימון" על כל יום אימון</p>`
-    }`
-}
+const history = (workouts: readonly WorkoutLog[]): TemplateResult => html`
+  ${strengthChart()}
+  <h2>יומן אימונים</h2>
+  ${
+    workouts.length
+      ? journal(workouts)
+      : html`<p class="quiet">עדיין לא תועד אימון — לחץ "▶ החל אימון" על כל יום אימון</p>`
+  }`
 
-function journal(logs: readonly WorkoutLog[]): TemplateResult {
-  const shown = showsAll || logs.length <= IN_SIGHT + 1 ? logs : logs.slice(0, IN_SIGHT)
+function journal(workouts: readonly WorkoutLog[]): TemplateResult {
+  const shown = showsAll || workouts.length <= IN_SIGHT + 1 ? workouts : workouts.slice(0, IN_SIGHT)
   const showAll = () => {
     showsAll = true
     changed()
   }
   return html`
     <div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>
-    ${shown.length < logs.length ? html`<button class="button bare" @click=${showAll}>עוד ${logs.length - shown.length} אימונים</button>` : nothing}`
+    ${shown.length < workouts.length ? html`<button class="button bare" @click=${showAll}>עוד ${workouts.length - shown.length} אימונים</button>` : nothing}`
 }
 
 const workout = (log: WorkoutLog): TemplateResult =>
@@ -73,9 +67,6 @@ function toggle(id: number): void {
 async function deleteLog(id: number): Promise<void> {
   if (!(await ask('למחוק תיעוד זה?', { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('workout_logs').delete().eq('id', id).returning('id')
-  if (succeeded(answer, 'התיעוד לא נמחק')) {
-    app.workoutLogs = app.workoutLogs.filter((log) => log.id !== id)
-    changed()
-  }
+  if (succeeded(answer, 'התיעוד לא נמחק')) logs.change(app, (all) => all.filter((log) => log.id !== id))
   await readLogs()
 }

@@ -3,7 +3,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { _dnoon } from '../../../../domain/calendar.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
-import { app } from '../../state.ts'
+import { workoutLogs } from '../../read.ts'
 import { type Point, strengthSeries } from './progress.ts'
 import './history.css'
 
@@ -11,7 +11,7 @@ import './history.css'
 let strengthEx: string | null = null
 
 export function strengthChart(): TemplateResult {
-  const series = strengthSeries(app.workoutLogs)
+  const series = strengthSeries(workoutLogs())
   const chosen = strengthEx !== null && series.has(strengthEx) ? strengthEx : [...series.keys()][0]
   return html`
     <section class="card strength-chart">

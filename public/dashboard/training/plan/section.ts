@@ -6,9 +6,9 @@ import { fmtRest } from '../../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
-import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
+import { empty } from '../../../ui/loading.ts'
 import type { Place } from '../../place.ts'
-import { readPlans } from '../../read.ts'
+import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { exNoteBtn } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
@@ -20,15 +20,17 @@ import { weekLine } from './week.ts'
 export const planSection: Place = { id: 'plan-training-section', view }
 
 function view(): TemplateResult {
-  const days = app.trainingPlanLocal
-  if (!days.length && app.reading.plan === 'loading') return section(skeleton())
-  if (!days.length && app.reading.plan === 'failed') return section(loadFailed(readPlans, 'התוכנית לא נטענה'))
-  if (!days.length) return section(empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' }))
-  return section(html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`)
+  return html`
+    <section id="plan-training-section" class="stack">
+      <h2>תוכנית אימונים</h2>
+      ${plan.view(app, 'התוכנית לא נטענה', week)}
+    </section>`
 }
 
-const section = (content: unknown) => html`
-  <section id="plan-training-section" class="stack"><h2>תוכנית אימונים</h2>${content}</section>`
+const week = (days: readonly StoredDay[]): TemplateResult =>
+  days.length
+    ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
+    : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
 
 const dayLine = (day: StoredDay, place: number) =>
   fold({

@@ -4,6 +4,7 @@
  * time that he comes.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { TRAINEE_EXERCISES } from '../../../../domain/training/exercise-identity.ts'
 import {
   type BestSet,
@@ -15,11 +16,13 @@ import {
   namesOf,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
+import { made, reading, together } from '../../../session/reading.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { setText, strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView, type Walker } from '../../../shared/records/steps.ts'
 import { changed } from '../../../ui/draw.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { skeleton } from '../../../ui/loading.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { where } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -28,31 +31,46 @@ import { app, type Today } from '../../state.ts'
 type Scope = 'mine' | 'all'
 
 interface Boards {
-  /** Everybody's are read when he turns to them. */
-  holders: Record<Scope, readonly HeldSet[] | 'failed' | null>
+  team: readonly HeldSet[]
   own: readonly BestSet[]
   groups: BoardGroups
   steps: StepsBoard
-  /** His place in an exercise, as far as it was asked for. */
-  ranks: Map<string, number>
 }
 
-interface Records extends Chosen {
-  recScope: Scope
-  /** On which `boards` were read, or are being read. */
-  day: string
-  /** Null: not read yet. */
-  boards: Boards | 'failed' | null
-}
-
-const records: Records = {
+const records: Chosen & { recScope: Scope } = {
   recMode: 'strength',
   recScope: 'mine',
   recMuscle: 'חזה',
   recExercise: 'לחיצת חזה בשכיבה עם מוט',
-  day: '',
-  boards: null,
 }
+
+/** What is read together. Another one follows on the next day, and when he has logged a workout. */
+interface Opening {
+  readonly day: string
+}
+let opening: Opening = { day: '' }
+
+const boards = reading(async ({ day }: Opening) => {
+  const answer = await readBoards(day)
+  if (answer.data) {
+    const { groups, own, team } = answer.data
+    Object.assign(records, firstExercise(groups, records.recMuscle, [...own, ...team], TRAINEE_EXERCISES))
+  }
+  return answer
+})
+
+/** Read when he turns to them. */
+const everybody = reading(
+  (_: Opening) => sb.rpc('record_holders', { p_board: 'all' }) as Promise<Answer<HeldSet[]>>,
+)
+
+/** His place among them in an exercise, asked for when it is first shown: the podium tells only the first three. */
+interface Question {
+  p_exercises: string[]
+  p_board: 'team' | 'all'
+}
+const questionsOf = recordOf((_: Opening) => new Map<string, Question>())
+const rank = reading((question: Question) => sb.rpc('record_rank', question))
 
 export const recordsSection: Place = { id: 'rec-body', view, load: openRecords }
 
@@ -62,14 +80,17 @@ function view(today: Today): TemplateResult {
   return html`<div id="rec-body" class="stack">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${body(today)}</div>`
 }
 
-function body(today: Today): unknown {
-  const { boards, day } = records
-  if (boards === 'failed') return loadFailed(() => openRecords(today), 'השיאים לא נטענו')
-  if (!boards || day !== today.date) return skeleton(5)
-  return records.recMode === 'steps' ? stepsView(boards.steps) : strength(boards)
-}
+const body = ({ date }: Today): unknown =>
+  opening.day === date
+    ? boards.view(
+        opening,
+        'השיאים לא נטענו',
+        (known) => (records.recMode === 'steps' ? stepsView(known.steps) : strength(known)),
+        5,
+      )
+    : skeleton(5)
 
-function strength(boards: Boards): TemplateResult {
+function strength(known: Boards): TemplateResult {
   const { recScope } = records
   return html`
     ${tabs<Scope>({
@@ -81,122 +102,96 @@ function strength(boards: Boards): TemplateResult {
       ],
       choose: setRecScope,
     })}
-    ${exerciseChoice(boards.groups, records, (recMuscle, recExercise) => set({ recMuscle, recExercise }))}
-    ${podium(boards)}`
+    ${exerciseChoice(known.groups, records, (recMuscle, recExercise) => set({ recMuscle, recExercise }))}
+    ${
+      recScope === 'mine'
+        ? podium(known.team, known.own)
+        : everybody.view(opening, 'השיאים לא נטענו', (holders) => podium(holders, known.own))
+    }`
 }
 
-function podium(boards: Boards): unknown {
+function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult {
   const { recScope, recExercise } = records
-  const holders = boards.holders[recScope]
-  if (holders === 'failed') return loadFailed(() => readEverybody(boards), 'השיאים לא נטענו')
-  if (!holders) return skeleton()
   return html`
     ${strengthPodium(
       buildExBoard(holders, recExercise, TRAINEE_EXERCISES),
       `אין תוצאות עדיין ב${LABELS[recScope]} לתרגיל זה 💪`,
     )}
-    ${myRecord(boards)}`
+    ${myRecord(holders, own)}`
 }
 
-function myRecord(boards: Boards): TemplateResult | typeof nothing {
+function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult | typeof nothing {
   const { recScope, recExercise } = records
-  const mine = bestIn(boards.own, recExercise, TRAINEE_EXERCISES)
+  const mine = bestIn(own, recExercise, TRAINEE_EXERCISES)
   if (!mine) return nothing
-  const rank = boards.ranks.get(rankKey()) ?? '—'
+  const place = rank.of(rankQuestion(namesOf([...own, ...holders], recExercise, TRAINEE_EXERCISES))) ?? '—'
   return html`
     <p class="own-record">
-      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${rank}</bdi></b> ב${LABELS[recScope]}
+      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ב${LABELS[recScope]}
     </p>`
 }
 
-function set(chosen: Partial<Records>): void {
+function rankQuestion(p_exercises: string[]): Question {
+  const { recScope, recExercise } = records
+  const questions = questionsOf(opening)
+  const key = `${recScope} ${recExercise}`
+  let question = questions.get(key)
+  if (!question) {
+    question = { p_exercises, p_board: recScope === 'mine' ? 'team' : 'all' }
+    questions.set(key, question)
+    queueMicrotask(() => rank.load(question!))
+  }
+  return question
+}
+
+function set(chosen: Partial<typeof records>): void {
   Object.assign(records, chosen)
   changed()
-  void askRank()
 }
 
 function setRecScope(recScope: Scope): void {
-  const { boards } = records
   set({ recScope })
-  if (recScope === 'all' && boards && boards !== 'failed') void readEverybody(boards)
+  readEverybody()
 }
 
-async function readEverybody(boards: Boards): Promise<void> {
-  if (Array.isArray(boards.holders.all)) return
-  boards.holders.all = null
-  changed()
-  const { data } = await sb.rpc('record_holders', { p_board: 'all' })
-  boards.holders.all = (data as HeldSet[] | null) ?? 'failed'
-  changed()
-  void askRank()
-}
-
-let reading = 0
+const readEverybody = (): unknown =>
+  records.recScope === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
-  if (records.day === date && records.boards !== 'failed') return
-  const turn = ++reading
-  Object.assign(records, { day: date, boards: null })
+  if (opening.day === date && !boards.failure(opening)) return
+  if (opening.day !== date) opening = { day: date }
   changed()
-  const boards = await readBoards(date)
-  if (turn !== reading) return
-  records.boards = boards ?? 'failed'
-  if (boards) {
-    const results = [...boards.own, ...(Array.isArray(boards.holders.mine) ? boards.holders.mine : [])]
-    Object.assign(records, firstExercise(boards.groups, records.recMuscle, results, TRAINEE_EXERCISES))
-  }
-  changed()
-  if (boards && records.recScope === 'all') void readEverybody(boards)
-  else void askRank()
+  readEverybody()
+  await boards.load(opening)
 }
 
 /** He has logged a workout: what stood here may be beaten. */
 export function forgetRecords(): void {
-  const { day } = records
-  reading++
-  Object.assign(records, { day: '', boards: null })
+  const { day } = opening
+  opening = { day: '' }
   if (day && where.screen === 'detail' && where.tab === 'records') void openRecords({ date: day })
 }
 
-async function readBoards(day: string): Promise<Boards | null> {
-  const [team, own, steps, library] = await Promise.all([
-    sb.rpc('record_holders', { p_board: 'team' }),
-    sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
-    sb.rpc('team_steps', { p_day: day }),
-    sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
-  ])
-  if (team.error || own.error || steps.error || library.error) return null
-  return {
-    holders: { mine: team.data as HeldSet[], all: null },
-    own: own.data.map(({ exercise_name, ...set }) => ({ exercise: exercise_name, ...set })),
+async function readBoards(day: string): Promise<Answer<Boards>> {
+  const answer = await together({
+    team: sb.rpc('record_holders', { p_board: 'team' }) as Promise<Answer<HeldSet[]>>,
+    best: sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
+    walkers: sb.rpc('team_steps', { p_day: day }) as Promise<Answer<Walker[]>>,
+    library: sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
+  })
+  return made(answer, ({ team, best, walkers, library }) => ({
+    team,
+    own: best.map(({ exercise_name, ...set }) => ({ exercise: exercise_name, ...set })),
     groups: boardGroups(
       TRAINEE_EXERCISES,
-      library.data.map(({ compound, ...exercise }) => ({ ...exercise, compound: !!compound })),
-      new Set((team.data as HeldSet[]).map(({ exercise }) => exercise)),
+      library.map(({ compound, ...exercise }) => ({ ...exercise, compound: !!compound })),
+      new Set(team.map(({ exercise }) => exercise)),
     ),
-    steps: { day, me, places: 3, walkers: steps.data as Walker[] },
-    ranks: new Map(),
-  }
+    steps: { day, me, places: 3, walkers },
+  }))
 }
 
 const me = () => ({
   email: app.currentEmail,
   name: app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!,
 })
-
-const rankKey = (): string => `${records.recScope} ${records.recExercise}`
-
-/** The podium tells only the first three. What can't be read is asked for again with the next choice. */
-async function askRank(): Promise<void> {
-  const { boards, recMode, recScope, recExercise } = records
-  const key = rankKey()
-  if (!boards || boards === 'failed' || recMode !== 'strength' || boards.ranks.has(key)) return
-  const holders = boards.holders[recScope]
-  if (!Array.isArray(holders)) return
-  const names = namesOf([...boards.own, ...holders], recExercise, TRAINEE_EXERCISES)
-  if (!bestIn(boards.own, recExercise, TRAINEE_EXERCISES)) return
-  const p_board = recScope === 'mine' ? 'team' : 'all'
-  const { data } = await sb.rpc('record_rank', { p_exercises: names, p_board })
-  if (data) boards.ranks.set(key, data)
-  changed()
-}

@@ -8,8 +8,7 @@ import { whenLineIsBack } from '../../../device/line.ts'
 import { tell } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { readLogs } from '../../read.ts'
-import { app } from '../../state.ts'
+import { readLogs, workoutLogs } from '../../read.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebratePR } from './celebration.ts'
 import { uploadSetVideos } from './films.ts'
@@ -119,7 +118,7 @@ function showWhatHeDid({ log, minutes, pace, records, earlier }: LoggedWorkout):
   if (live.workout) return
   showVolumeModal({
     vol: log.total_volume,
-    previous: previousVolume(log.day_name, earlier ?? workoutsBefore(app.workoutLogs, log)),
+    previous: previousVolume(log.day_name, earlier ?? workoutsBefore(workoutLogs(), log)),
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
     exCount: log.exercises.length,
     durationMin: minutes,

@@ -11,6 +11,8 @@ import type {
 } from '../../../../domain/training/workout-session.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
+import { cycle } from '../../body/cycle/cycle.ts'
+import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { keep, keptOf } from './kept.ts'
 
@@ -54,8 +56,8 @@ export function changeSession(change: (session: WorkoutSession) => WorkoutSessio
 
 /** What he did before, from which suggestions are worked out. */
 export const trainedBefore = (): TrainedBefore => ({
-  logs: app.workoutLogs,
-  goal: app.cycleData?.goal,
+  logs: workoutLogs(),
+  goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload as StoredDeload | null),
 })
 

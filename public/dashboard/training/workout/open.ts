@@ -5,7 +5,7 @@ import { openDialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
-import { app } from '../../state.ts'
+import { trainingPlanLocal } from '../../read.ts'
 import { mayCancel } from './cancel.ts'
 import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
 import { followOtherTab, live, persistWorkout, trainedBefore, workoutOf } from './live.ts'
@@ -15,7 +15,7 @@ import { sessionView } from './screen.ts'
 
 /** `index`: of the day in his plan. */
 export async function startWorkout(index: number): Promise<void> {
-  const day = app.trainingPlanLocal[index]
+  const day = trainingPlanLocal()[index]
   if (coachFreezeBlocked() || !day) return
   const waiting = getSavedWorkout()
   if (waiting && filledSets(waiting) && !(await mayCancel())) return

@@ -11,7 +11,6 @@ import {
 } from '../../../../domain/training/workout-log.ts'
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { app } from '../../state.ts'
@@ -30,15 +29,13 @@ export interface NotSaved {
   mayWorkLater: boolean
 }
 
-const PATIENCE = 10
-
 /** Saved means that the row came back. What was stored although its answer got lost is the same row again. */
 export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkout | NotSaved> {
   const finished = finishedWorkout(session)
   for (;;) {
     // His coach may have corrected his address since the app opened; the session knows it once it is renewed.
-    const renewed = await within(PATIENCE, sb.auth.renew())
-    if (!renewed || renewed.error) return notSaved(renewed?.error)
+    const renewed = await sb.auth.renew()
+    if (renewed.error) return notSaved(renewed.error)
     const { email } = renewed.data
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in; the page is about to leave
     const history = historyOf(email)
@@ -49,7 +46,7 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     if (answer.error) return notSaved(answer.error)
     const why = refusal(answer, 'האימון לא נשמר')
     if (why !== null) return { why, mayWorkLater: false }
-    const known = await within(PATIENCE, history)
+    const known = await history
     const earlier = known && workoutsBefore(known, finished.log)
     return {
       ...finished,
