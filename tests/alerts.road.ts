@@ -25,9 +25,10 @@ test('a new trainee is in the list at once, his friend is thanked, and he can si
 
   const phone = await (await browser.newContext()).newPage()
   await phone.goto('/login/')
-  await phone.getByRole('tab', { name: 'קישור למייל' }).click()
   await phone.getByLabel('כתובת אימייל').fill('ella.navon@example.test')
+  await phone.getByLabel('סיסמה', { exact: true }).fill('0501234567') // nobody gave her one
   await phone.keyboard.press('Enter')
+  await phone.getByRole('button', { name: 'אין סיסמה?' }).click()
   await expect(phone.getByText('קישור נשלח')).toBeVisible()
   const tab = await phone.context().newPage()
   await tab.goto(await newestLink(town, 'ella.navon@example.test'))

@@ -11,11 +11,16 @@ const page: SignIn = {
   mode: 'password',
   stage: 'open',
   error: null,
+  isRefused: false,
   done: null,
   remember: true,
   setMode,
   setRemember: (remember) => show({ remember }),
   submit: () => void handleSubmit(),
+  sendInstead() {
+    setMode('magic')
+    void handleSubmit()
+  },
 }
 
 drawnBy(() => draw('entry', signIn(page)))
@@ -26,7 +31,7 @@ const show = (change: Partial<SignIn>) => {
 }
 
 function setMode(mode: Mode): void {
-  show(page.stage === 'open' ? { mode, error: null, done: null } : {})
+  show(page.stage === 'open' ? { mode, error: null, done: null, isRefused: false } : {})
 }
 
 /** Enter, the button and a phone's "go" may all come at once, and while a request is under way. */
@@ -40,10 +45,11 @@ async function loginWithPassword(): Promise<void> {
   const email = field('email').value.trim()
   const password = field('password').value
   if (!email || !password) return show({ error: 'יש למלא אימייל וסיסמה' })
-  show({ stage: 'busy', error: null })
+  show({ stage: 'busy', error: null, isRefused: false })
   const { error } = await sb.auth.signIn(email, password, page.remember)
   // Whoever is in is already on his way: signing in has told the listener below.
-  if (error) show({ stage: 'open', error: whyNot(error, 'אימייל או סיסמה שגויים') })
+  if (error)
+    show({ stage: 'open', error: whyNot(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
 }
 
 async function sendLink(): Promise<void> {
@@ -56,6 +62,8 @@ async function sendLink(): Promise<void> {
 }
 
 /** No line, too many tries and a server in trouble are no wrong password. */
+const isRefusal = ({ status }: Failure): boolean => status !== 0 && status !== 429 && status < 500
+
 function whyNot({ status, message }: Failure, refused: string): string {
   if (status === 0) return 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'
   if (status === 429) return message
@@ -72,6 +80,9 @@ document.addEventListener('keydown', (event) => {
 
 // Coming back with the browser's Back, the page would stand where it was left: on its way.
 addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
+
+// A link that is opened in this very tab changes only what stands behind the #.
+addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
 
 const cameByLink = location.hash.includes('sb-link=')
 if (cameByLink) show({ stage: 'leaving' })

@@ -11,12 +11,16 @@ export interface SignIn {
   /** Ready for him; asking the server; the link is in the mail; signed in and on the way to his panel. */
   stage: 'open' | 'busy' | 'sent' | 'leaving'
   error: string | null
+  /** His password was no good: a link in the mail needs none. */
+  isRefused: boolean
   done: string | null
   /** Stays signed in when the browser ends. */
   remember: boolean
   setMode(mode: Mode): void
   setRemember(remember: boolean): void
   submit(): void
+  /** A link to the address that stands there. */
+  sendInstead(): void
 }
 
 const words = {
@@ -34,7 +38,16 @@ export const signIn = (page: SignIn): TemplateResult =>
   ${page.stage === 'sent' ? html`<button class="button bare again" @click=${() => location.reload()}>שליחה לכתובת אחרת</button>` : nothing}
   <nav class="legal"><a href="/privacy/">מדיניות פרטיות</a><a href="/terms/">תנאי שימוש</a></nav>`
 
-const form = ({ mode, stage, remember, setMode, setRemember, submit }: SignIn) => html`
+const form = ({
+  mode,
+  stage,
+  remember,
+  isRefused,
+  setMode,
+  setRemember,
+  submit,
+  sendInstead,
+}: SignIn) => html`
   <form
     novalidate class=${stage} ?inert=${stage === 'sent'}
     @submit=${(event: Event) => {
@@ -59,5 +72,10 @@ const form = ({ mode, stage, remember, setMode, setRemember, submit }: SignIn) =
     <button class="button main tall" ?disabled=${stage === 'busy'} aria-busy=${stage === 'busy'}>
       ${stage === 'busy' ? words[mode].busy : words[mode].button}
     </button>
+    ${
+      isRefused
+        ? html`<button type="button" class="button wide" @click=${sendInstead}>אין סיסמה? שלח לי קישור כניסה למייל</button>`
+        : nothing
+    }
     <p class="hint">${words[mode].hint}</p>
   </form>`
