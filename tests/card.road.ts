@@ -2,7 +2,8 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { dayOf } from '../domain/calendar.ts'
+import { addDays, todayStr } from '../domain/calendar.ts'
+import { planEnd } from '../domain/prices.ts'
 import { expect, hang, notice, openPlan, openTrainee, test, trainee, unfold } from './road.ts'
 
 const uri = 'uri@example.test'
@@ -137,25 +138,25 @@ test('a refused save says why, claims nothing, and what was typed is not lost by
 })
 
 test('a freeze moves an end that is typed and not saved yet: its days are not taken back', async ({
-  panel,
+  panelOf,
   sql,
 }) => {
+  // The stored end, once it has moved, is the very day that is typed.
+  const renewed = planEnd(todayStr(), 'ליווי חודשי')!
+  await sql`update clients set plan_type = 'ליווי חודשי', coaching_end = ${renewed}::date - 7 where email = ${dana}`
+  const panel = await panelOf('senior')
   await openTrainee(panel, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByRole('button', { name: 'חדש מהיום' }).click()
-  const end = panel.getByLabel('סיום מנוי')
-  const renewed = await end.inputValue()
   await unfold(panel, 'הקפאת מנוי')
   await panel.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
   await panel.getByLabel('ימי הקפאה').fill('7')
   await panel.keyboard.press('Enter')
   await notice(panel, 'המנוי הוקפא ל-7 ימים ❄️')
-  await expect(end).not.toHaveValue(renewed)
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
-  const [day, month, year] = renewed.split('.').map(Number)
   const [stored] = await sql`select coaching_end::text from clients where email = ${dana}`
-  expect(stored!.coaching_end).toBe(dayOf(new Date(year!, month! - 1, day! + 7)))
+  expect(stored!.coaching_end).toBe(addDays(renewed, 7))
 })
 
 test('of three quick choices of a day the last one is stored', async ({ panel, sql }) => {

@@ -1,6 +1,6 @@
 /** Pausing the trainee's subscription: what he does not use now is added to its end. */
 import { html } from 'lit-html'
-import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -11,9 +11,8 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
-import { changeTrainee } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
-import { moveTypedEnd } from '../profile/form.ts'
+import { frozenElsewhere } from '../profile/form.ts'
 import { askDays } from './days.ts'
 
 /** A paused trainee is easily forgotten: as long as he is frozen, the way back stands open. */
@@ -76,9 +75,6 @@ async function unfreezeClient(card: Card): Promise<void> {
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
   if (!succeeded(answer)) return false
-  const now = answer.data[0]!
-  const before = card.trainee.coaching_end
-  changeTrainee(card.email, now)
-  moveTypedEnd(card, daysBetween(before, now.coaching_end))
+  frozenElsewhere(card, answer.data[0]!)
   return true
 }

@@ -1,13 +1,13 @@
 /** The profile form of the open card: what is typed, and what it was painted from. */
 
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, daysBetween, todayStr } from '../../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../../domain/prices.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Editor, watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { changeTrainee } from '../../state.ts'
+import { changeTrainee, type Trainee } from '../../state.ts'
 import { changes, type Profile, profileOf, repainted } from './values.ts'
 
 export interface Form {
@@ -54,11 +54,11 @@ export function storedElsewhere(card: Card, change: Partial<Profile>): void {
 }
 
 /** A freeze has moved the stored end of the period: an end that is typed here moves along. */
-export function moveTypedEnd(card: Card, days: number): void {
-  const form = formOf(card)
-  const { coaching_end } = form.typed
-  if (coaching_end && coaching_end !== form.painted.coaching_end)
-    type(form, { coaching_end: addDays(coaching_end, days) })
+export function frozenElsewhere(card: Card, row: Trainee): void {
+  const typed = changes(formOf(card).painted, formOf(card).typed).coaching_end // also when a freeze makes both the same
+  const days = daysBetween(card.trainee.coaching_end, row.coaching_end)
+  changeTrainee(card.email, row)
+  if (typed) type(formOf(card), { coaching_end: addDays(typed, days) })
 }
 
 /** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */
