@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { debtBalances, planEnd, pricePerMonth } from './prices.ts'
+import { planEnd, pricePerMonth } from './prices.ts'
 
 test('a trainee’s own price goes before the list, and 0 is a price', () => {
   const prices = { 'ליווי 3 חודשים': 1200, 'ליווי חודשי': 0 }
@@ -13,16 +13,4 @@ test('a trainee’s own price goes before the list, and 0 is a price', () => {
 test('only a plan type with months sets the end', () => {
   expect(planEnd('2026-03-15', 'ליווי חצי שנה')).toBe('2026-09-15')
   expect(planEnd('2026-03-15', '')).toBeNull()
-})
-
-test('a debt is rounded once, after summing', () => {
-  const entries = [
-    ...Array.from({ length: 3 }, () => ({ client_email: 'a', type: 'charge', amount: 33.336 })),
-    { client_email: 'a', type: 'payment', amount: 100 },
-    { client_email: 'b', type: 'charge', amount: null },
-  ]
-  expect([...debtBalances(entries)]).toEqual([
-    ['a', 0.01],
-    ['b', 0],
-  ])
 })

@@ -38,20 +38,3 @@ export const pricePerMonth = (
   planType: string | null | undefined,
   prices: PriceList,
 ): number | null => own ?? listPricePerMonth(planType, prices)
-
-interface DebtEntry {
-  client_email: string
-  type: string
-  amount: number | null
-}
-
-/** By trainee, what he owes: charges less everything else. Rounded once, at the end, so that no cent is lost. */
-export function debtBalances(entries: readonly DebtEntry[]): Map<string, number> {
-  const balances = new Map<string, number>()
-  for (const { client_email, type, amount } of entries) {
-    const change = (amount ?? 0) * (type === 'charge' ? 1 : -1)
-    balances.set(client_email, (balances.get(client_email) ?? 0) + change)
-  }
-  for (const [email, balance] of balances) balances.set(email, Math.round(balance * 100) / 100)
-  return balances
-}

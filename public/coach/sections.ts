@@ -17,6 +17,10 @@ import { cardioSection } from './daily/cardio/section.ts'
 import { checkinsSection } from './daily/checkins/section.ts'
 import { habitsSection } from './daily/habits/section.ts'
 import { menuSection } from './food/menu/section.ts'
+import { debtsSection } from './money/debts/section.ts'
+import { packageSection } from './money/packages/section.ts'
+import { paymentsSection } from './money/payments/section.ts'
+import { receiptsSection } from './money/receipts/section.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
 import { meetingsSection } from './talk/meetings/section.ts'
@@ -38,6 +42,7 @@ export const quickButtons: readonly QuickButton[] = [
 
 export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
+  [paymentsSection, packageSection, debtsSection, receiptsSection],
   [peakWeekSection],
   [trainingSection, menuSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],

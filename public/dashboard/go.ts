@@ -1,6 +1,7 @@
 /** Where he is in the app, and the moves between its screens. */
 import { onBack } from '../ui/back.ts'
 import { redraw } from '../ui/draw.ts'
+import { jumpTo } from '../ui/fold.ts'
 import { toast } from '../ui/toast.ts'
 import { contentIsLocked } from './app/coaching/period.ts'
 
@@ -37,6 +38,12 @@ export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
 }
 
 const SETTLED = 140
+
+/** What he owes is a line on top of the tab: it opens. */
+export function goDebts(): void {
+  enter('workouts')
+  setTimeout(jumpTo, SETTLED, 'debt-card-client')
+}
 
 /** Scrolls to a section of the open tab. */
 export const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()

@@ -33,7 +33,9 @@ import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
-import { goCycle, goDetail, goTrainingPlan } from './go.ts'
+import { goCycle, goDebts, goDetail, goTrainingPlan } from './go.ts'
+import { debts, loadDebtCard } from './money/debts/debts.ts'
+import { homeDebtCard } from './money/debts/home-card.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
@@ -46,7 +48,12 @@ import { waitingLine } from './training/workout/waiting.ts'
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
 /** On top of every tab: countdown, package, peak week, money, notices. */
-export const heads: readonly Place[] = [countdown, peakWeekCard]
+export const heads: readonly Place[] = [
+  countdown,
+  soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
+  peakWeekCard,
+  soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
+]
 
 /** Home, above all else: deputy's invitation, self-serve builder. */
 export const homeSlots: readonly Place[] = [invitationCard]
@@ -69,7 +76,7 @@ export const tiles: readonly Way[] = [
 ]
 
 /** Home, below the tiles: where his coaching stands, then his debt. */
-export const homeCards: readonly Place[] = [renewCard]
+export const homeCards: readonly Place[] = [renewCard, homeDebtCard]
 
 /** Home: profile, guide, measurements, history, payments, referral. */
 export const shortcuts: readonly Way[] = [
@@ -85,6 +92,7 @@ export const shortcuts: readonly Way[] = [
   },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
+  { icon: '💳', label: 'תשלומים', go: goDebts, shown: debts.isThere },
 ]
 
 /** Home, in the small print: blocked people, deleting the account. */
@@ -175,6 +183,7 @@ export const earlyLoads: readonly Load[] = [
  * cycles, weigh-ins, branding, messages, check-in, cardio.
  */
 export const loads: readonly Load[] = [
+  loadDebtCard,
   loadPeakWeekClient,
   async () => (await import('./training/exercise-notes/marks.ts')).loadExNoteKeys(),
   loadCycle,
@@ -192,6 +201,7 @@ export const returns: readonly Return[] = [
   (_today, isNewDay) => isNewDay || readRowsAgain(),
   refreshChatMessages,
   meetingsAgain,
+  (_today, isNewDay) => isNewDay || loadDebtCard(),
 ]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */

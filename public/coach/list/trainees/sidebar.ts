@@ -1,7 +1,9 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { debtStatusColor } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
+import { pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { errLine } from '../../../session/load-row.ts'
 import { onBack } from '../../../ui/back.ts'
 import { ago } from '../../../ui/dates.ts'
@@ -15,7 +17,6 @@ import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../.
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
-import { debtStatusColor, pkgStatusColor, pkgStatusLabel } from './money.ts'
 import { matching } from './order.ts'
 import './sidebar.css'
 import { loadClients } from './trainees.ts'

@@ -3,7 +3,7 @@
  * `loadClients`.
  */
 import type { Failure } from '../../../../backend/client/client.ts'
-import { debtBalances } from '../../../../domain/prices.ts'
+import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { isPassing } from '../../../session/once.ts'

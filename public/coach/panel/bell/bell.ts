@@ -91,6 +91,7 @@ function wayOn(notice: Notice): (() => unknown) | null {
   const { kind } = dataOf(notice)
   if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
   if (!traineeOf(email)) return null
+  if (kind === 'payment_claim') return () => openClaims(email)
   if (kind === 'renewal_due') return () => selectSection(email, 'profile')
   return kind ? () => selectClient(email) : () => openFinishedWorkout(notice)
 }
@@ -100,4 +101,9 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   if (!card) return
   const { openWorkout } = await import('../../training/log/open.ts')
   await openWorkout(card, { day: dataOf(notice).day_name, told: notice.created_at })
+}
+
+async function openClaims(email: string): Promise<void> {
+  const card = await selectSection(email, 'debts')
+  if (card) await (await import('../../money/money.ts')).readAgain(card)
 }

@@ -1,19 +1,20 @@
 /** The trainee's contact card: how to reach him, where he came from, what he bought, and the way to delete him. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
-import { money } from '../../../ui/numbers.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
 import type { View } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { openCard } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
-import { owed, pkgStatusColor, pkgStatusLabel } from '../../list/trainees/money.ts'
+import { money } from '../../money/money.ts'
 import { changeTrainee, type Package, panel, type Trainee, traineeOf } from '../../state.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 
@@ -30,19 +31,9 @@ interface Contact {
   busy: 'saving' | 'deleting' | null
 }
 
-const packages = reading(({ email }: Contact) => {
-  const his = sb
-    .from('client_packages')
-    .select()
-    .eq('client_email', email)
-    .eq('coach_email', panel.coachEmail)
-  return his.order('created_at', 'desc').limit(1)
-})
-
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
   const contact: Contact = { email, busy: null }
-  if (email === panel.activeEmail) void packages.load(contact)
   const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
 }
 
@@ -53,7 +44,8 @@ function view(contact: Contact, close: () => unknown): View {
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
   const chat = chatLink(number)
-  const [bought] = packages.of(contact) ?? []
+  // His card has read it.
+  const bought = panel.activeEmail === email ? money.of(openCard())?.package : null
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
   const isLocked = !mayChange(email)
   return html`
@@ -112,9 +104,9 @@ function packageFacts(bought: Package): TemplateResult {
       <dl class="facts">
         <dt>סטטוס:</dt><dd class=${`tone ${pkgStatusColor(bought.status)}`}>${pkgStatusLabel(bought.status)}</dd>
         <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
-        <dt>שולם:</dt><dd>${money(bought.amount_paid ?? 0)}</dd>
-        <dt>נותר:</dt><dd>${money(owed(bought))}</dd>
-        <dt>פגישות:</dt><dd>${total ? `${total - (bought.sessions_used ?? 0)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
+        <dt>שולם:</dt><dd>${shekels(bought.amount_paid ?? 0)}</dd>
+        <dt>נותר:</dt><dd>${shekels(owed(bought))}</dd>
+        <dt>פגישות:</dt><dd>${total ? `${meetingsLeft(bought)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
       </dl>
     </section>`
 }

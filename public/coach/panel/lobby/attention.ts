@@ -1,9 +1,9 @@
 /** Trainees that need attention now: packages that end, wait for payment or ended, then large debts. */
 import { html } from 'lit-html'
+import { owed } from '../../../../domain/packages.ts'
 import { date } from '../../../ui/dates.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
-import { owed } from '../../list/trainees/money.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { selectClient } from '../card/select-client.ts'
 

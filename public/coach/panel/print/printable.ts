@@ -29,7 +29,9 @@ export const printButton = (label: string): TemplateResult =>
 function write({ document: page }: Window, { title, content, sheet = paper }: Printable): boolean {
   if (!page) return false
   page.open()
-  page.write('<!doctype html><html lang="he" dir="rtl"><meta charset="utf-8"><body></body></html>')
+  page.write(
+    '<!doctype html><html lang="he" dir="rtl"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><body></body></html>',
+  )
   page.close()
   page.title = title
   const style = page.createElement('style')
@@ -52,6 +54,8 @@ function showOverPage(printable: Printable, name: string): void {
   )
   const frame = document.querySelector<HTMLIFrameElement>('.printable iframe')!
   write(frame.contentWindow!, printable)
+  // So that a document shows no way to close a window that it does not have.
+  frame.contentDocument?.documentElement.toggleAttribute('data-over-page', true)
 }
 
 function print(page: Window): void {

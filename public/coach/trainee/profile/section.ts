@@ -11,6 +11,7 @@ import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { remindButton } from '../../daily/checkins/remind.ts'
 import { mayChange } from '../../edit-rights.ts'
+import { openReceiptModal } from '../../money/receipts/issue.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { checkinDay } from './checkin-day.ts'
 import { type Form, formOf, isChanged, renewFromToday, syncClientEnd, type } from './form.ts'
@@ -179,7 +180,7 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const months = planMonths(plan_type)
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
   if (!months || price === null) return nothing
-  const payments = months === 1 ? 'תשלום אחד' : `${months} תשלומים`
+  const payments = `${months} ${months === 1 ? 'תשלום' : 'תשלומים'}`
   return html`<b>סה"כ החבילה: ${number(Math.round(price * months))} ₪ · ${payments} של ${number(Math.round(price))} ₪</b>`
 }
 
@@ -237,7 +238,11 @@ const saveBar = (form: Form) =>
       <div class="foot">
         <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
       </div>`
-    : html`<button class="button">שמור פרטים</button>`
+    : html`
+      <div class="buttons">
+        <button class="button">שמור פרטים</button>
+        <button type="button" class="button" @click=${() => openReceiptModal(form.card)}>🧾 הנפק קבלה</button>
+      </div>`
 
 const passwordButton = (form: Form) => html`
   <div class="row wrap password">

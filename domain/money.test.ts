@@ -1,0 +1,161 @@
+import { describe, expect, test } from 'vitest'
+import { balanceOf, debtBalances, debtStatusLabel, getDebtInfo } from './debts.ts'
+import { meetingsLeft, owed, packageEnd, pkgStatusLabel } from './packages.ts'
+import { vatOf } from './receipts.ts'
+import { countedTwice, inOrder, scheduleSums } from './schedule.ts'
+
+const movement = (type: string, amount: number, more: object = {}) => ({
+  id: 1,
+  type,
+  amount,
+  status: 'approved',
+  txn_date: '2026-03-10',
+  created_at: '2026-03-10T09:00:00+00:00',
+  note: null as string | null,
+  ...more,
+})
+
+describe('a balance', () => {
+  test.each([
+    [[], 0, '🟢 אין חוב'],
+    [[['charge', 500]], 500, '🟠 חוב קטן'],
+    [[['charge', 500.01]], 500.01, '🔴 חוב משמעותי'],
+    [
+      [
+        ['charge', 100],
+        ['payment', 350],
+      ],
+      -250,
+      '🟢 אין חוב',
+    ],
+    [
+      [
+        ['charge', 0.1],
+        ['charge', 0.2],
+        ['payment', 0.3],
+      ],
+      0,
+      '🟢 אין חוב',
+    ],
+    [
+      [
+        ['charge', 1000],
+        ['payment', 333.33],
+        ['payment', 333.33],
+        ['payment', 333.33],
+      ],
+      0.01,
+      '🟠 חוב קטן',
+    ],
+  ] as [[string, number][], number, string][])('of %j is %d: %s', (rows, balance, label) => {
+    expect(balanceOf(rows.map(([type, amount]) => ({ type, amount })))).toBe(balance)
+    expect(debtStatusLabel(balance)).toBe(label)
+  })
+
+  test('counts only what was approved, and each trainee for himself', () => {
+    const rows = [
+      movement('charge', 1000),
+      movement('payment', 300, { status: 'pending' }),
+      movement('payment', 200, { status: 'rejected' }),
+    ]
+    expect(getDebtInfo(rows)).toMatchObject({ balance: 1000, charged: 1000, paid: 0 })
+    expect([
+      ...debtBalances([
+        { client_email: 'a', type: 'charge', amount: 33.34 },
+        { client_email: 'b', type: 'charge', amount: null },
+        { client_email: 'a', type: 'קבלה', amount: 33.33 },
+      ]),
+    ]).toEqual([
+      ['a', 0.01],
+      ['b', 0],
+    ])
+  })
+
+  test.each([
+    ['2026-04-09T11:59:00', 0, false],
+    ['2026-04-09T12:01:00', 0, true],
+    ['2026-04-09T12:01:00', 100, false],
+  ])('is overdue 30 days after the noon of the first charge: %s, paid %d', (now, paid, overdue) => {
+    const rows = [movement('charge', 100), movement('payment', paid)]
+    expect(getDebtInfo(rows, new Date(now).getTime()).overdue).toBe(overdue)
+  })
+
+  test('is overdue by the first charge even where that was paid', () => {
+    const rows = [
+      movement('charge', 100),
+      movement('payment', 100),
+      movement('charge', 50, { txn_date: '2026-04-20', created_at: '2026-04-20T09:00:00+00:00' }),
+    ]
+    expect(getDebtInfo(rows, new Date('2026-04-21T12:00:00').getTime())).toMatchObject({
+      balance: 50,
+      overdue: true,
+      lastTxnAt: '2026-04-20T09:00:00+00:00',
+    })
+  })
+})
+
+const month = (id: number, amount = 480, more: object = {}) => ({
+  id,
+  seq: id,
+  period_start: `2026-0${id}-05`,
+  period_end: `2026-0${id + 1}-05`,
+  amount,
+  paid: true,
+  receipt_id: id * 10,
+  ...more,
+})
+const receipt = (id: number, receipt_date: string, more: object = {}) => ({
+  id,
+  amount: 480,
+  receipt_date,
+  cancelled_at: null as string | null,
+  ...more,
+})
+
+test.each([
+  ['a payment that he reported', [movement('payment', 480)], [], 1],
+  ['one that still waits', [movement('payment', 480, { status: 'pending' })], [], 1],
+  ['one that was rejected', [movement('payment', 480, { status: 'rejected' })], [], 0],
+  ['another amount', [movement('payment', 479)], [], 0],
+  ['a charge', [movement('charge', 480)], [], 0],
+  ['the first day of the next month', [movement('payment', 480, { txn_date: '2026-04-05' })], [], 0],
+  ['the payment of a receipt', [movement('payment', 480, { note: 'תשלום ע״פ קבלה R-2026-0030' })], [], 0],
+  ['a receipt by hand', [], [receipt(31, '2026-03-05')], 1],
+  ['its own receipt', [], [receipt(30, '2026-03-05')], 0],
+  ['a cancelled one', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],
+])('money that stands there twice, beside a paid month: %s', (_what, payments, receipts, many) => {
+  const found = countedTwice([month(3), month(4, 480, { paid: false, receipt_id: null })], payments, receipts)
+  expect([...found.keys()]).toEqual(many ? [3] : [])
+})
+
+test('months that are free are paid once, however much else is free', () => {
+  expect(countedTwice([month(3, 0)], [movement('payment', 0)], []).size).toBe(0)
+})
+
+test('a schedule keeps what is left of earlier periods before the present one, and is summed before it is rounded', () => {
+  const months = [month(5, 333.33, { seq: 1 }), month(2, 333.33), month(6, 333.33, { seq: 2, paid: false })]
+  expect(inOrder(months).map(({ id }) => id)).toEqual([2, 5, 6])
+  expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
+})
+
+test.each([
+  [{ amount: 118, biz_type: 'licensed', vat_rate: 18 }, '100.000', '18.000'],
+  [{ amount: 100, biz_type: 'licensed', vat_rate: 18 }, '84.746', '15.254'],
+  [{ amount: 100, biz_type: 'licensed', vat_rate: 0 }, undefined, undefined],
+  [{ amount: 100, biz_type: 'exempt', vat_rate: 18 }, undefined, undefined],
+  [{ amount: 100, biz_type: null, vat_rate: null }, undefined, undefined],
+])('VAT is inside the amount: %j', (taxed, before, vat) => {
+  const found = vatOf(taxed)
+  expect([found?.before.toFixed(3), found?.vat.toFixed(3)]).toEqual([before, vat])
+})
+
+test('a package may be overpaid and overused, and its end runs over a short month', () => {
+  expect(owed({ amount_total: 500, amount_paid: 600 })).toBe(0)
+  expect(meetingsLeft({ sessions_total: 10, sessions_used: 12 })).toBe(-2)
+  expect([packageEnd('2026-01-31', 1), packageEnd('2026-01-15', 6)]).toEqual(['2026-03-03', '2026-07-15'])
+  expect([
+    pkgStatusLabel('expiring'),
+    pkgStatusLabel('constructor'),
+    pkgStatusLabel(null, '⚪ לא ידוע'),
+  ]).toEqual(['🟡 מסיים בקרוב', '⚪ אין חבילה', '⚪ לא ידוע'])
+})

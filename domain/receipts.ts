@@ -1,0 +1,16 @@
+/** What a receipt says of its money. */
+
+export const RECEIPT_METHODS = ['ביט', 'מזומן', 'העברה בנקאית', 'אשראי', 'פייבוקס', 'צ׳ק'] as const
+
+interface Taxed {
+  amount: number
+  biz_type: string | null
+  vat_rate: number | null
+}
+
+/** The amount that was paid includes VAT. Null: there is none to tell. Nothing is rounded here. */
+export function vatOf({ amount, biz_type, vat_rate }: Taxed): { before: number; vat: number } | null {
+  if (biz_type !== 'licensed' || !vat_rate || vat_rate <= 0) return null
+  const before = amount / (1 + vat_rate / 100)
+  return { before, vat: amount - before }
+}

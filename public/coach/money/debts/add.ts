@@ -1,0 +1,140 @@
+/** A charge or a payment that the coach writes into a trainee's account. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import {
+  DEBT_CHARGE_CATEGORIES,
+  DEBT_PAYMENT_METHODS,
+  debtStatusColor,
+  getDebtInfo,
+} from '../../../../domain/debts.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { changeMoney, money } from '../money.ts'
+
+type Kind = 'charge' | 'payment'
+
+/** What was chosen last stays chosen as long as the card is open. */
+const chosenOn = recordOf(
+  (_card: Card): Record<Kind, string> => ({
+    charge: DEBT_CHARGE_CATEGORIES[0],
+    payment: DEBT_PAYMENT_METHODS[0],
+  }),
+)
+
+interface Draft {
+  kind: Kind
+  amount: number | null
+  description: string
+  note: string
+  day: string
+  sheet?: Dialog
+  send: ReturnType<typeof sendOnce>
+}
+
+export const openDebtChargeModal = (card: Card): void => open(card, 'charge', '➕ הוסף חיוב')
+export const openDebtPaymentModal = (card: Card): void => open(card, 'payment', '💰 הוסף תשלום')
+
+function open(card: Card, kind: Kind, title: string): void {
+  if (!requireEdit()) return
+  const draft: Draft = { kind, amount: null, description: '', note: '', day: todayStr(), send: sendOnce() }
+  draft.sheet = openSheet({ title }, () => form(card, draft))
+}
+
+function form(card: Card, draft: Draft): TemplateResult {
+  const isCharge = draft.kind === 'charge'
+  const chosen = chosenOn(card)
+  const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
+  const type = (change: Partial<Draft>) => {
+    Object.assign(draft, change)
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
+      ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${shekels(balance)}</b></p>`}
+      ${numberField({
+        label: isCharge ? 'סכום (₪)' : 'סכום ששולם (₪)',
+        placeholder: '0',
+        unit: '₪',
+        autofocus: true,
+        value: draft.amount,
+        input: (amount) => type({ amount }),
+      })}
+      ${choice({
+        label: isCharge ? 'קטגוריה' : 'אופן תשלום',
+        chosen: chosen[draft.kind],
+        choices: (isCharge ? DEBT_CHARGE_CATEGORIES : DEBT_PAYMENT_METHODS).map((name) => [name, name]),
+        choose(name) {
+          chosen[draft.kind] = name
+          changed()
+        },
+      })}
+      ${
+        isCharge
+          ? textField({
+              label: 'תיאור',
+              placeholder: 'תיאור קצר',
+              value: draft.description,
+              input: (description) => type({ description }),
+            })
+          : nothing
+      }
+      ${dateField({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${textField({
+        label: 'הערות',
+        placeholder: 'הערה אופציונלית',
+        value: draft.note,
+        input: (note) => type({ note }),
+      })}
+      <footer class="buttons">
+        <button type="button" class="button" @click=${() => draft.sheet?.close()}>ביטול</button>
+        <button class="button main">שמור</button>
+      </footer>
+    </form>`
+}
+
+/** However often it is sent, it stands there once. */
+async function save(card: Card, { kind, amount, description, note, day, send, sheet }: Draft): Promise<void> {
+  if (!requireEdit()) return
+  if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
+  const row = {
+    client_email: card.email,
+    coach_email: panel.coachEmail,
+    type: kind,
+    status: 'approved',
+    category: chosenOn(card)[kind],
+    amount,
+    description: (kind === 'charge' && description.trim()) || null,
+    note: note.trim() || null,
+    txn_date: day || todayStr(),
+    created_by: panel.coachName || panel.coachEmail,
+  }
+  const answer = await send(row, (entry) =>
+    sb
+      .from('client_debt_transactions')
+      .insert({ ...row, entry })
+      .returning(),
+  )
+  if (!succeeded(answer)) return
+  const [written] = answer.data
+  changeMoney(card, ({ ledger }) => ({
+    ledger: [written!, ...ledger.filter(({ id }) => id !== written!.id)].sort(
+      (one, other) =>
+        other.txn_date.localeCompare(one.txn_date) ||
+        Date.parse(other.created_at) - Date.parse(one.created_at),
+    ),
+  }))
+  await sheet?.close()
+  toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
+}

@@ -1,0 +1,46 @@
+/** All movements behind a trainee's balance, newest first. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { debtStatusColor, getDebtInfo } from '../../../../domain/debts.ts'
+import { movement } from '../../../shared/money/movement.ts'
+import { press } from '../../../ui/button.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { checkIcon, closeIcon } from '../../../ui/icons.ts'
+import { leads } from '../../../ui/leads.ts'
+import { empty } from '../../../ui/loading.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit } from '../../edit-rights.ts'
+import { type DebtTxn, type Money, money } from '../money.ts'
+import { approveDebtClaim, deleteDebtTxn, rejectDebtClaim } from './decide.ts'
+
+export function openDebtBreakdown(card: Card): void {
+  const opening = {}
+  openSheet({ title: '📋 פירוט חוב' }, () =>
+    money.view(card, 'הנתונים הכספיים לא נטענו', (read) => renderDebtBreakdownBody(card, read, opening)),
+  )
+}
+
+const IN_SIGHT = 30
+
+function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object): TemplateResult {
+  if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
+  const { balance, charged, paid } = getDebtInfo(ledger)
+  const { shown, more } = firstFew(opening, ledger, IN_SIGHT, (left) => `עוד ${left} תנועות`)
+  return html`
+    ${leads({ value: shekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
+      { value: shekels(charged), label: 'סה"כ חיובים' },
+      { value: shekels(paid), label: 'סה"כ שולם' },
+    ])}
+    <ul class="list">${shown.map((row) => movement(row, actions(card, row)))}</ul>
+    ${more}`
+}
+
+const actions = (card: Card, row: DebtTxn): unknown =>
+  row.status === 'pending'
+    ? html`
+      <button class="button bare icon tone good" title="אשר" aria-label="אשר" @click=${press(() => approveDebtClaim(card, row))}>${checkIcon}</button>
+      <button class="button bare icon" title="דחה" aria-label="דחה" @click=${press(() => rejectDebtClaim(card, row))}>${closeIcon}</button>`
+    : mayEdit()
+      ? html`<button class="button bare icon" title="מחק תנועה" aria-label="מחק תנועה" @click=${press(() => deleteDebtTxn(card, row))}>${closeIcon}</button>`
+      : nothing

@@ -1,0 +1,59 @@
+/** What a coach decides about movements of a trainee's account: reported payments, mistakes, and what he writes off. */
+import { getDebtInfo } from '../../../../domain/debts.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { changeMoney, type DebtTxn, money, onceFor } from '../money.ts'
+
+export const approveDebtClaim = (card: Card, claim: DebtTxn): Promise<void> =>
+  decide(card, claim, 'approved', '✓ התשלום אושר וירד מהחוב')
+
+export async function rejectDebtClaim(card: Card, claim: DebtTxn): Promise<void> {
+  if (await ask('לדחות את התשלום הזה? הוא לא ינוכה מהחוב.', { yes: 'דחה', danger: true }))
+    await decide(card, claim, 'rejected', 'התשלום נדחה')
+}
+
+/** Only what still waits is decided: another device may have been first, or this press, whose answer got lost. */
+async function decide(card: Card, { id }: DebtTxn, status: string, done: string): Promise<void> {
+  const waiting = sb.from('client_debt_transactions').update({ status }).eq('id', id).eq('status', 'pending')
+  const { data, error } = await waiting.returning()
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const [decided] = data
+  if (decided) {
+    changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
+    return toast(done)
+  }
+  await money.load(card)
+  const now = money.of(card)?.ledger.find((row) => row.id === id)?.status
+  const words = { approved: 'התשלום כבר אושר', rejected: 'התשלום כבר נדחה' }[now ?? '']
+  toast(words ?? 'הדיווח כבר טופל', now === status ? 'ok' : 'err')
+}
+
+export async function deleteDebtTxn(card: Card, { id }: DebtTxn): Promise<void> {
+  if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
+  const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  // What is gone already is as good as deleted; what may not be deleted is still there.
+  const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
+  if (data?.length) return toast('שגיאה: אין הרשאה למתאמן הזה', 'err')
+  changeMoney(card, ({ ledger }) => ({ ledger: ledger.filter((row) => row.id !== id) }))
+  toast('✓ נמחק')
+}
+
+/** The database works out the balance itself, and writes nothing when it is another one than was shown. */
+export async function resetDebtBalance(card: Card): Promise<void> {
+  const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
+  if (balance <= 0) return
+  const question = `לאפס את יתרת החוב (${shekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
+  if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
+  const { data: answer, error } = await onceFor(card, 'reset')(balance, (p_entry) =>
+    sb.rpc('reset_debt', { p_client: card.email, p_shown: balance, p_entry }),
+  )
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  await money.load(card)
+  if (answer === 'ok') toast('✓ החוב אופס')
+  else toast('היתרה השתנתה בינתיים ולא אופסה', 'err', { seconds: 5 })
+}

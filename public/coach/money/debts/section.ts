@@ -1,0 +1,99 @@
+/** What a trainee owes his coach, the payments that he reports, and the ways to add to his account. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { press } from '../../../ui/button.ts'
+import { ago, date } from '../../../ui/dates.ts'
+import { leads } from '../../../ui/leads.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit } from '../../edit-rights.ts'
+import { type DebtTxn, type Money, moneyLine, twiceOf } from '../money.ts'
+import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
+import { openDebtBreakdown } from './breakdown.ts'
+import './debts.css'
+import { approveDebtClaim, rejectDebtClaim, resetDebtBalance } from './decide.ts'
+
+export const debtsSection: Section<Card> = {
+  id: 'debts',
+  view: (card) =>
+    card.isDeputy
+      ? null
+      : moneyLine(card, {
+          id: 'debts',
+          icon: '💳',
+          title: 'מצב כספי',
+          summary,
+          asks: ({ ledger }) => claimsIn(ledger).length > 0,
+          body: (read) => debtCard(card, read),
+        }),
+}
+
+const claimsIn = (ledger: readonly DebtTxn[]) => ledger.filter(({ status }) => status === 'pending')
+
+function summary({ ledger }: Money): unknown {
+  const { balance } = getDebtInfo(ledger)
+  const label = debtStatusLabel(balance)
+  if (balance <= 0) return label
+  return html`<b class=${`num tone ${debtStatusColor(balance)}`}>${shekels(balance)}</b> · ${label.slice(label.indexOf(' ') + 1)}`
+}
+
+function debtCard(card: Card, read: Money): TemplateResult {
+  const claims = claimsIn(read.ledger)
+  const { balance, lastTxnAt, overdue } = getDebtInfo(read.ledger)
+  const tone = debtStatusColor(balance)
+  return html`
+    ${
+      claims.length
+        ? html`
+          <section class="debt-claims">
+            <h3>⏳ תשלומים ממתינים לאישור</h3>
+            ${claims.map((claim, place) => claimView(card, read, claim, place === 0))}
+          </section>`
+        : nothing
+    }
+    ${leads(
+      {
+        value: shekels(openDebt(balance)),
+        label: html`יתרת חוב · <span class=${`tone ${tone}`}>${debtStatusLabel(balance)}</span>`,
+        tone,
+      },
+      [
+        { value: lastTxnAt ? ago(lastTxnAt) : '—', label: 'עודכן לאחרונה' },
+        { value: overdue ? '⚠ בפיגור' : 'תקין', label: 'סטטוס תשלום', tone: overdue ? 'bad' : '' },
+      ],
+    )}
+    ${
+      mayEdit()
+        ? html`<div class="buttons">
+            <button class="button" @click=${() => openDebtChargeModal(card)}>➕ הוסף חיוב</button>
+            <button class="button" @click=${() => openDebtPaymentModal(card)}>💰 הוסף תשלום</button>
+          </div>`
+        : nothing
+    }
+    <div class="row debt-more">
+      <button class="button bare" @click=${() => openDebtBreakdown(card)}>📋 הצג פירוט</button>
+      <span class="grow"></span>
+      ${balance > 0 ? html`<button class="button bare" @click=${press(() => resetDebtBalance(card))}>↺ אפס חוב</button>` : nothing}
+    </div>`
+}
+
+/** The first one has the accent: it is what he came for. */
+function claimView(card: Card, read: Money, claim: DebtTxn, isFirst: boolean): TemplateResult {
+  const { amount, category, txn_date, note } = claim
+  return html`
+    <div class="row wrap">
+      <p class="grow">
+        <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
+        <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
+        ${isPaidAlready(read, claim) ? html`<br><small class="tone warn">⚠️ חודש באותו סכום כבר סומן כשולם</small>` : nothing}
+      </p>
+      <div class="row">
+        <button class="button" @click=${press(() => rejectDebtClaim(card, claim))}>✗ דחה</button>
+        <button class=${`button ${isFirst ? 'main' : ''}`} @click=${press(() => approveDebtClaim(card, claim))}>✓ אשר</button>
+      </div>
+    </div>`
+}
+
+const isPaidAlready = (read: Money, claim: DebtTxn): boolean =>
+  [...twiceOf(read).values()].some(({ payments }) => payments.includes(claim))

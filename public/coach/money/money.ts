@@ -1,0 +1,108 @@
+/** All money of the trainee whose card is open, brought by one question: his card's lines read it here. */
+import type { Answer, Tables } from '../../../backend/client/client.ts'
+import { getDebtInfo } from '../../../domain/debts.ts'
+import { countedTwice } from '../../../domain/schedule.ts'
+import { sb } from '../../backend.ts'
+import { sendOnce } from '../../session/once.ts'
+import { reading } from '../../session/reading.ts'
+import { fold } from '../../ui/fold.ts'
+import { recordOf } from '../../ui/sections.ts'
+import type { Card } from '../card.ts'
+import { type Package, panel } from '../state.ts'
+
+export type Payment = Tables['client_payments']['row']
+export type DebtTxn = Tables['client_debt_transactions']['row']
+export type Receipt = Tables['receipts']['row']
+
+export interface Money {
+  /** The months of his schedule. */
+  payments: readonly Payment[]
+  /** How his payments are shared with deputies, and which of these the next receipt carries. */
+  splits: readonly Tables['coaching_splits']['row'][]
+  next_split: number | null
+  /** The newest one. */
+  package: Package | null
+  /** Newest first, as the receipts are. */
+  ledger: readonly DebtTxn[]
+  receipts: readonly Receipt[]
+}
+
+/** A deputy gets the schedule and his own share, and nothing else. */
+export const money = reading(async (card: Card): Promise<Answer<Money>> => {
+  const { data, error } = await sb.rpc('client_money', { p_client: card.email })
+  if (error) return { data: null, error }
+  if (!data) return { data: null, error: { code: '', message: 'המתאמן לא נמצא', status: 404 } }
+  const read: Money = {
+    payments: data.payments ?? [],
+    splits: data.splits ?? [],
+    next_split: data.next_split,
+    package: data.package,
+    ledger: data.ledger ?? [],
+    receipts: data.receipts ?? [],
+  }
+  tellList(card, read)
+  return { data: read, error: null }
+})
+
+/** On a card that was open before: something new is told of him. */
+export const readAgain = async (card: Card): Promise<void> => {
+  if (money.of(card)) await money.load(card)
+}
+
+/** After a save: the card and the list beside it say the same at once. */
+export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {
+  money.change(card, (now) => {
+    const next = { ...now, ...change(now) }
+    tellList(card, next)
+    return next
+  })
+}
+
+/** What the list, the lobby and the health score know of him follows his card. */
+function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money): void {
+  if (isDeputy) return
+  panel.clientDebtMap = new Map(panel.clientDebtMap).set(email, getDebtInfo(ledger).balance)
+  if (bought) panel.clientPackageMap = new Map(panel.clientPackageMap).set(email, bought)
+}
+
+/**
+ * The key of a press on what is shown. Until an answer has come, another press for the same is the same one. What was
+ * read anew since shows what came of it: there a press is a new one.
+ */
+const pressesOf = recordOf((_read: Money) => new Map<string, ReturnType<typeof sendOnce>>())
+export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
+  const read = money.of(card)
+  const presses = read ? pressesOf(read) : new Map<string, ReturnType<typeof sendOnce>>()
+  const once = presses.get(what) ?? sendOnce()
+  presses.set(what, once)
+  return once
+}
+
+/** What may stand in his account twice: months that were marked paid beside a payment or a receipt as large. */
+export const twiceOf = recordOf(({ payments, ledger, receipts }: Money) =>
+  countedTwice(payments, ledger, receipts),
+)
+
+interface Line {
+  id: string
+  icon: string
+  title: unknown
+  summary(read: Money): unknown
+  asks?(read: Money): boolean
+  tools?(read: Money): unknown
+  body(read: Money): unknown
+}
+
+/** A line of the card's money. It tells a failed read, and shows nothing that could be written from it. */
+export function moneyLine(card: Card, line: Line) {
+  const read = money.of(card)
+  return fold({
+    id: line.id,
+    icon: line.icon,
+    title: line.title,
+    summary: read ? line.summary(read) : money.failure(card) ? 'לא נטען' : undefined,
+    asks: !!read && !!line.asks?.(read),
+    tools: read && line.tools?.(read),
+    body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),
+  })
+}

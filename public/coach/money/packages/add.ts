@@ -1,0 +1,20 @@
+/** Meetings that were held, and money that was paid: added in the database to what other devices have added. */
+import { sb } from '../../../backend.ts'
+import type { Card } from '../../card.ts'
+import { succeeded } from '../../edit-rights.ts'
+import type { Package } from '../../state.ts'
+import { changeMoney, onceFor } from '../money.ts'
+
+/** True when it was added. */
+export async function addToPackage(
+  card: Card,
+  { id }: Package,
+  more: { p_sessions?: number; p_paid?: number },
+): Promise<boolean> {
+  const answer = await onceFor(card, `package ${id}`)(more, (p_entry) =>
+    sb.rpc('add_to_package', { p_id: id, ...more, p_entry }),
+  )
+  if (!succeeded(answer)) return false
+  changeMoney(card, () => ({ package: answer.data[0] }))
+  return true
+}

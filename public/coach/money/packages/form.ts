@@ -1,0 +1,148 @@
+/** The form of a trainee's package. Only what was changed in it is saved: another device may have changed the rest. */
+import { html, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
+import { sb } from '../../../backend.ts'
+import { entryAbout } from '../../../session/once.ts'
+import { changedFields } from '../../../shared/profile/profile.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, selectField, textField } from '../../../ui/field.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { type Package, panel } from '../../state.ts'
+import { changeMoney, money } from '../money.ts'
+
+const FIELDS = [
+  'plan_months',
+  'start_date',
+  'end_date',
+  'sessions_total',
+  'amount_total',
+  'amount_paid',
+  'notes',
+] as const
+type Fields = Pick<Package, (typeof FIELDS)[number]>
+
+/** What was typed over the package; the rest shows what is stored. */
+const typedOn = recordOf((_card: Card): { fields: Partial<Fields> } => ({ fields: {} }))
+
+function stored(bought: Package | null): Fields {
+  const start = bought?.start_date ?? todayStr()
+  return {
+    plan_months: bought?.plan_months ?? 1,
+    start_date: start,
+    end_date: bought?.end_date ?? packageEnd(todayStr(), bought?.plan_months ?? 1),
+    sessions_total: bought?.sessions_total ?? 0,
+    amount_total: bought?.amount_total ?? 0,
+    amount_paid: bought?.amount_paid ?? 0,
+    notes: bought?.notes ?? '',
+  }
+}
+
+const changesOf = (card: Card, bought: Package | null): Partial<Fields> => {
+  const now = stored(bought)
+  return changedFields(FIELDS, now, whole({ ...now, ...typedOn(card).fields }))
+}
+
+/** Of numbers only the whole part counts. */
+const whole = (typed: Fields): Fields => ({
+  ...typed,
+  sessions_total: Math.trunc(typed.sessions_total ?? 0),
+  amount_total: Math.trunc(typed.amount_total ?? 0),
+  amount_paid: Math.trunc(typed.amount_paid ?? 0),
+})
+
+watchUnsaved({
+  isUnsaved() {
+    const read = cardIsOpen() ? money.of(openCard()) : undefined
+    return !!read && Object.keys(changesOf(openCard(), read.package)).length > 0
+  },
+})
+
+export function packageForm(card: Card, bought: Package | null): TemplateResult {
+  const typed = typedOn(card)
+  const values = { ...stored(bought), ...typed.fields }
+  const type = (change: Partial<Fields>) => {
+    typed.fields = { ...typed.fields, ...change }
+    changed()
+  }
+  const number = (
+    field: 'sessions_total' | 'amount_total' | 'amount_paid',
+    label: string,
+    placeholder = '0',
+  ) =>
+    numberField({
+      label,
+      placeholder,
+      whole: true,
+      value: values[field],
+      input: (value) => type({ [field]: value }),
+    })
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveClientPackage(card, bought))}>
+      <div class="grid package-fields">
+        ${selectField({
+          label: 'מסלול (חודשים)',
+          value: values.plan_months,
+          choices: PACKAGE_MONTHS as readonly (readonly [number | null, string])[],
+          change: (plan_months) => type({ plan_months }),
+        })}
+        ${dateField({
+          label: 'תאריך התחלה',
+          value: values.start_date,
+          change: (start) =>
+            type({
+              start_date: start || null,
+              ...(start ? { end_date: packageEnd(start, values.plan_months ?? 1) } : {}),
+            }),
+        })}
+        ${dateField({ label: 'תאריך סיום', value: values.end_date, change: (end) => type({ end_date: end || null }) })}
+        ${number('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה')}
+        ${number('amount_total', 'מחיר חבילה (₪)')} ${number('amount_paid', 'שולם עד כה (₪)')}
+      </div>
+      ${textField({
+        label: 'הערות',
+        placeholder: 'הערה אופציונלית',
+        value: values.notes,
+        input: (notes) => type({ notes }),
+      })}
+      <div class="buttons"><button class="button">${bought ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
+    </form>`
+}
+
+async function saveClientPackage(card: Card, bought: Package | null): Promise<void> {
+  if (!requireEdit()) return
+  const typed = typedOn(card)
+  const { fields } = typed
+  const row = whole({ ...stored(bought), ...fields })
+  if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
+  const change = changesOf(card, bought)
+  const answer = await (bought
+    ? sb.from('client_packages').update(change).eq('id', bought.id).returning()
+    : create(card, row))
+  if (!succeeded(answer)) return
+  const saved = answer.data[0]!
+  // What was typed meanwhile stays.
+  if (typed.fields === fields) typed.fields = {}
+  changeMoney(card, () => ({ package: saved }))
+  // He has one only where none was: another device may have been first.
+  const isAnother = !bought && FIELDS.some((field) => (saved[field] ?? '') !== (row[field] ?? ''))
+  if (isAnother) toast('כבר נוצרה חבילה למתאמן הזה ממכשיר אחר — זו החבילה השמורה', 'err', { seconds: 6 })
+  else toast('✓ חבילה נשמרה!')
+}
+
+/** The first one of this trainee has the same key on all devices: so there is no second one beside it. */
+const create = ({ email }: Card, row: Fields) =>
+  sb
+    .from('client_packages')
+    .insert({
+      ...row,
+      client_email: email,
+      coach_email: panel.coachEmail,
+      entry: entryAbout(`first package ${panel.coachEmail} ${email}`),
+    })
+    .returning()

@@ -1,0 +1,114 @@
+/** What a trainee bought: its meetings, its end, and what he has paid of it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { leads } from '../../../ui/leads.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import { bar } from '../../../ui/progress.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit } from '../../edit-rights.ts'
+import type { Package } from '../../state.ts'
+import { money, moneyLine } from '../money.ts'
+import { addToPackage } from './add.ts'
+import { packageForm } from './form.ts'
+import './packages.css'
+
+export const packageSection: Section<Card> = {
+  id: 'package',
+  view: (card) =>
+    card.isDeputy
+      ? null
+      : moneyLine(card, {
+          id: 'package',
+          icon: '📦',
+          title: 'חבילת מנוי',
+          summary: ({ package: bought }) => (bought ? pkgStatusLabel(bought.status) : 'אין חבילה פעילה'),
+          body: ({ package: bought }) => (bought ? packageCard(card, bought) : noPackage(card)),
+        }),
+}
+
+const noPackage = (card: Card) => html`
+  <p class="quiet">אין חבילה פעילה</p>
+  ${mayEdit() ? packageForm(card, null) : nothing}`
+
+function packageCard(card: Card, bought: Package): TemplateResult {
+  const total = bought.sessions_total ?? 0
+  const price = bought.amount_total ?? 0
+  const paid = bought.amount_paid ?? 0
+  const meetings = {
+    value: Math.max(0, meetingsLeft(bought)),
+    unit: html`<span class="quiet package-of">/${total}</span>`,
+    label: 'פגישות נותרות',
+  }
+  const end = { value: bought.end_date ? date(bought.end_date) : '—', label: 'סיום' }
+  const state = { value: pkgStatusLabel(bought.status), label: 'סטטוס', tone: pkgStatusColor(bought.status) }
+  return html`
+    ${leads(total ? meetings : end, [state, total ? end : meetings])}
+    <div class="package-paid">
+      <p class="row"><span class="grow"><b class="num">${shekels(paid)}</b> <small class="quiet">שולם</small></span><span><small class="quiet">נותר לתשלום</small> <b class="num">${shekels(owed(bought))}</b></span></p>
+      ${bar({ label: 'שולם', value: paid, max: Math.max(price, 1) })}
+    </div>
+    <div class="buttons">
+      <button class=${`button ${total ? 'main' : ''}`} @click=${press(() => addPackageSession(card, bought))}>✓ פגישה בוצעה</button>
+      <button class="button" @click=${() => openPaymentModal(card)}>💰 עדכן תשלום</button>
+    </div>
+    ${
+      mayEdit()
+        ? fold({
+            id: 'package-form',
+            icon: '✏️',
+            title: 'ערוך חבילה',
+            level: 3,
+            summary: `${bought.plan_months === 1 ? 'חודש אחד' : `${bought.plan_months ?? '—'} חודשים`} · ${shekels(price)}`,
+            body: () => packageForm(card, bought),
+          })
+        : nothing
+    }`
+}
+
+async function addPackageSession(card: Card, bought: Package): Promise<void> {
+  if (await addToPackage(card, bought, { p_sessions: 1 })) toast('✓ פגישה תועדה')
+}
+
+function openPaymentModal(card: Card): void {
+  let typed: number | null = null
+  const save = async () => {
+    const bought = money.of(card)?.package
+    if (!bought) return
+    const paid = Math.trunc(typed ?? 0)
+    if (paid <= 0) return toast('הכנס סכום תקין', 'err')
+    if (!(await addToPackage(card, bought, { p_paid: paid }))) return
+    await sheet.close()
+    toast('✓ תשלום עודכן')
+  }
+  const view = () => {
+    const bought = money.of(card)?.package
+    return html`
+      <form class="stack" novalidate @submit=${press(save)}>
+        <p>סה"כ ששולם עד כה: <b class="num">${shekels(bought?.amount_paid ?? 0)}</b> מתוך ${shekels(bought?.amount_total ?? 0)}</p>
+        ${numberField({
+          label: 'סכום חדש ששולם (₪)',
+          placeholder: 'הכנס סכום',
+          unit: '₪',
+          autofocus: true,
+          value: typed,
+          input(amount) {
+            typed = amount
+            changed()
+          },
+        })}
+        <footer class="buttons">
+          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
+          <button class="button main">שמור</button>
+        </footer>
+      </form>`
+  }
+  const sheet = openSheet({ title: '💰 עדכן תשלום' }, view)
+}

@@ -1,0 +1,122 @@
+/** The months of a trainee's plan: which of them he has paid. Marking one issues its receipt. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { planMonths } from '../../../../domain/prices.ts'
+import { inOrder, scheduleSums } from '../../../../domain/schedule.ts'
+import { press } from '../../../ui/button.ts'
+import { date, dayMonth } from '../../../ui/dates.ts'
+import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { number, money as shekels } from '../../../ui/numbers.ts'
+import { recordOf, type Section } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit } from '../../edit-rights.ts'
+import { deleteDebtTxn, rejectDebtClaim } from '../debts/decide.ts'
+import { type Money, money, moneyLine, type Payment, twiceOf } from '../money.ts'
+import { cancelReceipt } from '../receipts/cancel.ts'
+import { togglePayment } from './mark.ts'
+import './payments.css'
+
+export const paymentsSection: Section<Card> = {
+  id: 'payments',
+  load: money.load,
+  view(card) {
+    const read = money.of(card)
+    // A plan without months has no schedule, unless some of an earlier one were paid.
+    if (read ? !read.payments.length : !planMonths(card.trainee.plan_type)) return nothing
+    return moneyLine(card, {
+      id: 'payments',
+      icon: '💳',
+      title: 'לוח תשלומים',
+      summary,
+      body: (known) => schedule(card, known),
+    })
+  },
+}
+
+function summary(read: Money): TemplateResult {
+  const { paidCount, count, paid, total } = scheduleSums(read.payments)
+  return html`${twiceOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${shekels(total)}</span>`
+}
+
+/** So many of the months that were paid before the first open one stay in sight; the others are one press away. */
+const PAID_IN_SIGHT = 5
+
+/** Told once for each opening: a month that is marked takes none of its neighbours away. */
+const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
+
+function schedule(card: Card, read: Money): TemplateResult {
+  const months = inOrder(read.payments)
+  const { paidCount, count, paid, total } = scheduleSums(months)
+  const next = months.find((month) => !month.paid)
+  const from = shownFrom(card)
+  from.day ??= months.at(
+    Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
+  )!.period_start
+  const earlier = months.filter(({ period_start }) => period_start < from.day!)
+  const whole = firstFew(from, earlier, 0, (left) => `עוד ${left} תשלומים קודמים`)
+  return html`
+    <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${shekels(total)}</small></span></p>
+    <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>
+    ${whole.more}
+    <ul class="list">
+      ${[...whole.shown, ...months.filter(({ period_start }) => period_start >= from.day!)].map((month) =>
+        line(card, read, month, month === next),
+      )}
+    </ul>
+    <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
+}
+
+const HEB_MONTHS = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
+const monthOf = ({ period_start }: Payment): string => HEB_MONTHS[Number(period_start.slice(5, 7)) - 1]!
+
+function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
+  const { seq, total, period_start, period_end, amount, paid, paid_at } = month
+  return [
+    entry({
+      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${monthOf(month)}</span>`,
+      note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paid && paid_at ? ` · שולם ${dayMonth(paid_at)}` : nothing}`,
+      value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
+      actions: mark(card, month, isNext),
+    }),
+    twice(card, read, month),
+  ]
+}
+
+/** Its place is the same, whatever it says: nothing moves under the thumb. A deputy marks, and takes nothing back. */
+function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
+  const isLocked = !mayEdit() || (month.paid && card.isDeputy)
+  return html`<button
+    class=${`button small payment-mark ${month.paid ? 'bare paid' : isNext ? 'main' : ''}`} ?disabled=${isLocked}
+    @click=${press(() => togglePayment(card, month, !month.paid))}
+  >${month.paid ? '✓ שולם' : 'סמן שולם'}</button>`
+}
+
+/** The same money may have been told before the month was marked: it is the coach's to say. */
+function twice(card: Card, read: Money, month: Payment): unknown {
+  const found = twiceOf(read).get(month.id)
+  if (!found) return nothing
+  const title = html`<span class="tone warn">⚠️ ${shekels(month.amount)} רשומים פעמיים?</span>`
+  return [
+    ...found.payments.map((row) =>
+      entry({
+        title,
+        note: `גם ${row.status === 'pending' ? 'דיווח שממתין לאישור' : 'תשלום'} מ-${date(row.txn_date)}${row.category ? ` · ${row.category}` : ''}`,
+        actions:
+          row.status === 'pending'
+            ? html`<button class="button small" @click=${press(() => rejectDebtClaim(card, row))}>✗ דחה</button>`
+            : mayEdit()
+              ? html`<button class="button small" @click=${press(() => deleteDebtTxn(card, row))}>✕ מחק</button>`
+              : nothing,
+      }),
+    ),
+    ...found.receipts.map((receipt) =>
+      entry({
+        title,
+        note: html`גם קבלה <bdi dir="ltr">${receipt.receipt_number}</bdi> מ-${date(receipt.receipt_date)}`,
+        actions: mayEdit()
+          ? html`<button class="button small" @click=${press(() => cancelReceipt(card, receipt))}>✕ בטל</button>`
+          : nothing,
+      }),
+    ),
+  ]
+}

@@ -1,0 +1,43 @@
+/** Cancels a receipt. It stays on record, and its amount goes back on the trainee's debt. */
+import { sb } from '../../../backend.ts'
+import { askText } from '../../../ui/ask.ts'
+import { number } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { changeMoney, money, type Receipt } from '../money.ts'
+
+const refusals: Readonly<Record<string, string>> = {
+  forbidden: 'אין הרשאה למתאמן הזה',
+  'not-found': 'הקבלה לא נמצאה',
+  'already-cancelled': 'הקבלה כבר בוטלה',
+}
+
+export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void> {
+  const { id, receipt_number, amount, cancelled_at } = receipt
+  if (!requireEdit() || cancelled_at) return
+  const question = `לבטל את קבלה ${receipt_number} על ${number(amount)} ₪?
+
+• הסכום יירד מההכנסות ומהמאזן
+• החוב שקוזז יוחזר ללקוח
+• הקבלה תישמר מסומנת כמבוטלת (לתיעוד)`
+  // One window for question and reason: closing it changes nothing.
+  const reason = await askText(question, {
+    placeholder: 'סיבת הביטול (אופציונלי):',
+    yes: 'בטל קבלה',
+    no: 'השאר',
+  })
+  if (reason === null) return
+  const { data: answer, error } = await sb.rpc('cancel_receipt', { p_id: id, p_reason: reason })
+  if (error) return toast(`שגיאה בביטול: ${error.message}`, 'err')
+  const refused = refusals[answer ?? 'not-found']
+  if (refused) toast(`שגיאה בביטול: ${refused}`, 'err')
+  else {
+    const change = { cancelled_at: new Date().toISOString(), cancelled_reason: reason.trim() || null }
+    changeMoney(card, ({ receipts }) => ({
+      receipts: receipts.map((row) => (row.id === id ? { ...row, ...change } : row)),
+    }))
+    toast(`קבלה ${receipt_number} בוטלה ✓ · החוב הוחזר`)
+  }
+  await money.load(card)
+}

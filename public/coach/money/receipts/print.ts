@@ -1,0 +1,99 @@
+/** A receipt on paper: one A4 page, in black on white. It shows what it says itself, whatever has changed since. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { chatLink } from '../../../../domain/phone.ts'
+import { vatOf } from '../../../../domain/receipts.ts'
+import { date } from '../../../ui/dates.ts'
+import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import paper from './paper.css?inline'
+
+type Receipt = Tables['receipts']['row']
+
+/** With agorot, and a third place where VAT leaves one: "84.746 ₪". */
+export const amountOn = (amount: number): string =>
+  `${amount.toLocaleString('he-IL', { minimumFractionDigits: 2, maximumFractionDigits: 3 })} ₪`
+
+export const printReceipt = (receipt: Receipt): true =>
+  openPrintable(
+    { title: `קבלה ${receipt.receipt_number}`, content: document(receipt), sheet: paper },
+    `קבלה ${receipt.receipt_number}`,
+  )
+
+const close = (event: MouseEvent) => event.view?.close()
+
+function document(receipt: Receipt): TemplateResult {
+  const { receipt_number, amount, payment_method, notes, client_name, client_email } = receipt
+  const vat = vatOf(receipt)
+  const business = receipt.business_name || receipt.coach_name
+  return html`
+    <button class="corner closes" title="סגור וחזור לפאנל" aria-label="סגור וחזור לפאנל" @click=${close}>✕</button>
+    <main>
+      <header>
+        <div>
+          ${logo(receipt)}
+          <p class="business">${business}</p>
+          ${receipt.biz_number ? html`<p>${receipt.biz_type === 'licensed' ? 'עוסק מורשה' : 'עוסק פטור'} · <bdi dir="ltr">${receipt.biz_number}</bdi></p>` : nothing}
+          ${receipt.biz_address ? html`<p><bdi>${receipt.biz_address}</bdi></p>` : nothing}
+          ${receipt.biz_phone ? html`<p><bdi dir="ltr">${receipt.biz_phone}</bdi></p>` : nothing}
+          <p><bdi dir="ltr">${receipt.coach_email}</bdi></p>
+        </div>
+        <div class="number">
+          <h1>קבלה${receipt.cancelled_at ? ' — מבוטלת' : nothing}</h1>
+          <p><bdi dir="ltr">${receipt_number}</bdi></p>
+          ${receipt.cancelled_at ? stamp(receipt.cancelled_reason) : nothing}
+        </div>
+      </header>
+      <section class="two">
+        <div><h2>שם הלקוח</h2><p class="large"><bdi>${client_name}</bdi></p><p><bdi dir="ltr">${client_email}</bdi></p></div>
+        <div><h2>תאריך הנפקה</h2><p class="large">${date(receipt.receipt_date)}</p></div>
+      </section>
+      <section><h2>תיאור השירות</h2><p class="large"><bdi>${receipt.description}</bdi></p></section>
+      <section class="amount">
+        ${
+          vat
+            ? html`
+              <p class="line"><span>סכום לפני מע״מ:</span> <b>${amountOn(vat.before)}</b></p>
+              <p class="line"><span>מע״מ ${Number(receipt.vat_rate)}%:</span> <b>${amountOn(vat.vat)}</b></p>`
+            : nothing
+        }
+        <p class="sum">${amountOn(amount)}</p>
+        <p>סה"כ ששולם${payment_method ? ` — ${payment_method}` : nothing}</p>
+        ${receipt.biz_type === 'licensed' ? nothing : html`<p>עוסק פטור — המחיר אינו כולל מע״מ</p>`}
+      </section>
+      ${notes ? html`<section class="notes">📝 <bdi>${notes}</bdi></section>` : nothing}
+      <section class="two">
+        <div><h2>שם המאמן / העסק</h2><p><bdi>${receipt.coach_name}</bdi></p></div>
+        <div><h2>מספר קבלה</h2><p><bdi dir="ltr">${receipt_number}</bdi></p></div>
+      </section>
+      <footer>מסמך זה הופק על ידי מערכת Zorvane · ${date(new Date())}</footer>
+    </main>
+    <nav>
+      ${printButton('🖨 הדפס / שמור PDF')}
+      <button @click=${(event: MouseEvent) => event.view?.open(shareLink(receipt), '_blank', 'noopener')}>📲 שתף בוואטסאפ</button>
+      <button class="closes" @click=${close}>✕ סגור וחזור לפאנל</button>
+    </nav>`
+}
+
+/** Only what lies on the web; without a picture the name stands in its place. */
+const logo = ({ coach_logo_url: address, business_name, coach_name }: Receipt): TemplateResult =>
+  /^https?:\/\//i.test(address ?? '')
+    ? html`<img src=${address} alt="">`
+    : html`<p class="name">${business_name || coach_name || 'ZV'}</p>`
+
+const stamp = (reason: string | null) => html`
+  <p class="stamp"><b>✕ קבלה מבוטלת</b>${reason ? html`<br>סיבה: <bdi>${reason}</bdi>` : nothing}</p>`
+
+/** To whomever he chooses there. Some apps take an apostrophe for the link's end. */
+export const shareLink = (receipt: Receipt): string =>
+  chatLink('', sharedText(receipt)).replaceAll("'", '%27')
+
+const sharedText = (receipt: Receipt): string =>
+  [
+    `🧾 קבלה ${receipt.receipt_number}`,
+    receipt.client_name,
+    `סכום: ${amountOn(receipt.amount)}${receipt.payment_method ? ` · ${receipt.payment_method}` : ''}`,
+    ...(receipt.description ? [receipt.description] : []),
+    `תאריך: ${date(receipt.receipt_date)}`,
+    '',
+    `— ${receipt.coach_name || receipt.business_name || 'Zorvane'}`,
+  ].join('\n')

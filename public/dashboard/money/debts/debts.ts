@@ -1,0 +1,31 @@
+/** His account with his coach, with every coach that he had: movements, newest first. */
+import { getDebtInfo } from '../../../../domain/debts.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { app, asHim } from '../../state.ts'
+
+/** One for the open app: on a new day yesterday's stands until the new one is read. */
+const read = reading((_app: typeof app) =>
+  asHim((email) =>
+    sb
+      .from('client_debt_transactions')
+      .select()
+      .eq('client_email', email)
+      .order('txn_date', 'desc')
+      .order('created_at', 'desc'),
+  ),
+)
+
+export const loadDebtCard = (): Promise<void> => read.load(app)
+
+export const debts = {
+  rows: () => read.of(app),
+  failure: () => read.failure(app),
+  /** What he owes; null until it is known. */
+  balance(): number | null {
+    const rows = read.of(app)
+    return rows ? getDebtInfo(rows).balance : null
+  },
+  /** He has an account, or may have one: there is something to show. */
+  isThere: (): boolean => read.of(app)?.length !== 0,
+}

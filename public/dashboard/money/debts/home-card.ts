@@ -1,0 +1,21 @@
+/** On the home screen: what he owes, and the way to pay it. */
+import { html } from 'lit-html'
+import { money } from '../../../ui/numbers.ts'
+import { goDebts } from '../../go.ts'
+import type { Place } from '../../place.ts'
+import { debts } from './debts.ts'
+
+export const homeDebtCard: Place = {
+  id: 'hl-debt',
+  view() {
+    const balance = debts.balance()
+    if (!balance || balance <= 0) return null
+    return html`
+      <button type="button" id="hl-debt" class="card" @click=${goDebts}>
+        <span class="row wrap">
+          <span class="grow">💳 יתרת חוב פתוחה <b class="num">${money(balance)}</b></span>
+          <span class="chip">פרטים ותשלום ←</span>
+        </span>
+      </button>`
+  },
+}

@@ -1,0 +1,131 @@
+/** He tells his coach that he has paid. It counts once the coach has approved it. */
+import { html, type TemplateResult } from 'lit-html'
+import type { NewRow } from '../../../../backend/client/client.ts'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { CLAIM_METHODS } from '../../../../domain/debts.ts'
+import { sb } from '../../../backend.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
+import { succeeded } from '../../../session/answers.ts'
+import { isPassing, newEntry, sendOnce } from '../../../session/once.ts'
+import { sendPush } from '../../../shared/push/send-push.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField, textField } from '../../../ui/field.ts'
+import { money } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app } from '../../state.ts'
+import { loadDebtCard } from './debts.ts'
+
+interface Claim {
+  amount: number | null
+  note: string
+  isSending: boolean
+  sheet?: Dialog
+}
+
+/** How he paid last stays chosen. */
+let method: string = CLAIM_METHODS[0]
+
+export function openPaidModal(): void {
+  const claim: Claim = { amount: null, note: '', isSending: false }
+  claim.sheet = openSheet({ title: '💰 דיווח תשלום' }, () => form(claim))
+}
+
+const form = (claim: Claim): TemplateResult => html`
+  <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
+    <p class="quiet">הדיווח יישלח למאמן לאישור, ויירד מהחוב רק לאחר שהמאמן יאשר אותו.</p>
+    ${numberField({
+      label: 'סכום ששולם (₪)',
+      placeholder: '0',
+      unit: '₪',
+      autofocus: true,
+      value: claim.amount,
+      input(amount) {
+        claim.amount = amount
+        changed()
+      },
+    })}
+    ${choice({
+      label: 'אופן תשלום',
+      chosen: method,
+      choices: CLAIM_METHODS.map((name) => [name as string, name]),
+      choose(name) {
+        method = name
+        changed()
+      },
+    })}
+    ${textField({
+      label: 'הערה (אופציונלי)',
+      placeholder: 'לדוגמה: תשלום עבור חודש יוני',
+      value: claim.note,
+      input(note) {
+        claim.note = note
+        changed()
+      },
+    })}
+    <footer class="buttons">
+      <button type="button" class="button" @click=${() => claim.sheet?.close()}>ביטול</button>
+      <button class="button main">${claim.isSending ? 'שולח...' : 'שלח לאישור'}</button>
+    </footer>
+  </form>`
+
+/** The same claim after an answer that got lost is the same row, also from a window that was opened again. */
+const send = sendOnce()
+
+async function submitPaidClaim(claim: Claim): Promise<void> {
+  const { amount } = claim
+  if (!amount || Math.round(amount * 100) <= 0) return toast('יש להזין סכום תקין', 'err')
+  const coach_email = app.clientData?.coach_email
+  if (!coach_email) return toast('שגיאה: לא נמצא מאמן מקושר לחשבון', 'err')
+  const show = (isSending: boolean) => {
+    claim.isSending = isSending
+    changed()
+  }
+  show(true)
+  const name = app.clientData?.name?.trim()
+  const note = claim.note.trim()
+  const row = {
+    client_email: app.currentEmail,
+    coach_email,
+    type: 'payment',
+    status: 'pending',
+    category: method,
+    amount,
+    note: note || null,
+    txn_date: todayStr(),
+    created_by: name || app.currentEmail,
+  }
+  const answer = await send(row, (entry) =>
+    sb
+      .from('client_debt_transactions')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  show(false)
+  if (!succeeded(answer, 'הדיווח לא נשלח')) return
+  void tellCoach({
+    coach_email,
+    client_email: app.currentEmail,
+    client_name: name || app.currentEmail.split('@')[0]!,
+    read: false,
+    data: { kind: 'payment_claim', amount, method, note },
+    entry: newEntry(),
+  })
+  void sendPush(
+    [coach_email],
+    `${name || app.currentEmail.split('@')[0]} דיווח על תשלום`,
+    `${money(amount)} (${method}) — מחכה לאישור`,
+  )
+  await claim.sheet?.close()
+  await loadDebtCard()
+  toast('✓ הדיווח נשלח למאמן לאישור')
+}
+
+/** In the bell of his coach. Nothing waits for it, and nobody is told what is refused. */
+async function tellCoach(notice: NewRow<'coach_notifications'>): Promise<void> {
+  const { error } = await sb.from('coach_notifications').insert(notice)
+  if (error && isPassing(error)) whenLineIsBack(() => tellCoach(notice))
+}

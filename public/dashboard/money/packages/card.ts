@@ -1,0 +1,40 @@
+/** What he bought from his coach: what is paid, how many meetings are left, and when it ends. */
+import { html, type nothing, type TemplateResult } from 'lit-html'
+import { meetingsLeft, owed, pkgStatusLabel } from '../../../../domain/packages.ts'
+import { fold } from '../../../ui/fold.ts'
+import { leads } from '../../../ui/leads.ts'
+import { loadFailed } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
+import { bar } from '../../../ui/progress.ts'
+import type { Place } from '../../place.ts'
+import { readPlans } from '../../read.ts'
+import { app } from '../../state.ts'
+
+export const packageCard: Place = { id: 'pkg-card', view }
+
+const line = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
+
+function view(): TemplateResult | typeof nothing | null {
+  const bought = app.clientPackage
+  if (!bought) {
+    if (app.reading.package !== 'failed') return null
+    const failed = () => loadFailed(readPlans, 'החבילה לא נטענה')
+    return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: failed })}</div>`
+  }
+  const left = owed(bought)
+  const paid = bought.amount_paid ?? 0
+  return html`<div class="surface">${fold({
+    ...line,
+    summary: pkgStatusLabel(bought.status, '⚪ לא ידוע'),
+    body: () => html`
+      ${leads({ value: number(left), label: 'נותר לתשלום ₪', tone: left ? 'bad' : 'good' }, [
+        { value: number(paid), label: 'שולם ₪' },
+        ...(bought.sessions_total ? [{ value: number(meetingsLeft(bought)), label: 'פגישות נותרות' }] : []),
+        { value: bought.end_date ? endDay(bought.end_date) : '—', label: 'תאריך סיום' },
+      ])}
+      ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}`,
+  })}</div>`
+}
+
+/** 05.03.2026 */
+const endDay = (day: string): string => day.slice(0, 10).split('-').reverse().join('.')

@@ -1,0 +1,30 @@
+/** One movement of a trainee's account, as he and his coach read it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import { date } from '../../ui/dates.ts'
+import { entry } from '../../ui/entry.ts'
+import { number } from '../../ui/numbers.ts'
+
+type DebtTxn = Tables['client_debt_transactions']['row']
+
+const marks: Readonly<Record<string, unknown>> = {
+  pending: html` <b class="tone warn">⏳ ממתין</b>`,
+  rejected: ' ✗ נדחה',
+}
+
+/** "+150 ₪", with the sign on its left. */
+export const signed = (amount: number): TemplateResult =>
+  html`<bdi dir="ltr">${amount < 0 ? '−' : '+'}${number(Math.abs(amount))}</bdi> ₪`
+
+export function movement(row: DebtTxn, actions?: unknown): TemplateResult {
+  const { type, status, category, description, note, txn_date, amount } = row
+  const isCharge = type === 'charge'
+  return entry({
+    title: [category, description].filter(Boolean).join(' · ') || (isCharge ? 'חיוב' : 'תשלום'),
+    note: html`${txn_date ? date(txn_date) : '—'} · ${isCharge ? 'חיוב' : 'תשלום'}${marks[status] ?? nothing}`,
+    more: note,
+    value: signed(isCharge ? amount : -amount),
+    gone: status === 'rejected',
+    actions,
+  })
+}
