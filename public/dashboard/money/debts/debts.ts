@@ -16,7 +16,7 @@ const read = reading((_app: typeof app) =>
   ),
 )
 
-export const loadDebtCard = (): Promise<void> => read.load(app)
+export const loadDebtCard = () => read.load(app)
 
 export const debts = {
   rows: () => read.of(app),

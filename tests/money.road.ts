@@ -1,0 +1,293 @@
+/** A coach keeps a trainee's money on his card, and the trainee follows it in his app. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { todayStr } from '../domain/calendar.ts'
+import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+
+const roni = 'roni@example.test'
+const eitan = 'eitan@example.test'
+/** She signs in as well. */
+const adi = 'adi@example.test'
+
+/** A month for 480 begins today, and nothing is owed. */
+const newMonth = (sql: Sql) => sql`with trainee as (
+    update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${todayStr()}
+    where email = ${adi} returning email, coach_email),
+  gone as (delete from client_debt_transactions where client_email = ${adi})
+  insert into client_debt_transactions (client_email, coach_email, type, amount)
+  select email, coach_email, 'charge', 480 from trainee`
+
+const line = (page: Page, id: string) => page.locator(`#${id}`)
+const balance = (page: Page) => line(page, 'debts').locator('.leads').first()
+
+/** What each place says of a trainee's money; they are to agree. */
+const sums = async (sql: Sql, email: string) =>
+  (
+    await sql`select
+      (select sum(case type when 'charge' then amount else -amount end)::float
+       from client_debt_transactions where client_email = ${email} and status = 'approved') as owed,
+      (select coalesce(sum(amount), 0)::float from receipts
+       where client_email = ${email} and cancelled_at is null) as income,
+      (select count(*)::int from client_payments where client_email = ${email} and paid) as paid,
+      (select coalesce(sum(round(amount * split_pct / 100, 2)), 0)::float from receipts
+       where client_email = ${email} and cancelled_at is null and split_deputy_email is not null) as shared`
+  )[0]!
+
+test('a month is marked paid, taken back and marked again: balance, schedule, receipts and shares agree each time', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  await sql`insert into coaching_splits ${sql({ client_email: adi, senior_email: roni, deputy_email: 'yael@example.test', deputy_pct: 25, active: true })}
+    on conflict do nothing`
+  await newMonth(sql)
+  const before = await sums(sql, adi)
+  await openTrainee(panel, 'עדי שלום')
+  // Two presses from the closed line.
+  await unfold(panel, 'לוח תשלומים')
+  const mark = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
+  const months = () => line(panel, 'payments').getByRole('button', { name: '✓ שולם' })
+  const paidBefore = await months().count()
+
+  await mark.dblclick()
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+  await expect(months()).toHaveCount(paidBefore + 1)
+  const marked = await sums(sql, adi)
+  expect(marked).toEqual({
+    owed: before.owed - 480,
+    income: before.income + 480,
+    paid: before.paid + 1,
+    shared: before.shared + 120,
+  })
+  await unfold(panel, 'מצב כספי')
+  await expect(balance(panel)).toContainText(`${marked.owed} ₪`)
+
+  const app = await pageOf('tired')
+  const told = async (owed: number) => {
+    await app.goto('/dashboard/')
+    await app.getByRole('button', { name: '💳 תשלומים' }).click()
+    await expect(app.locator('#debt-card-client .leads')).toContainText(`${owed} ₪`)
+  }
+  await told(marked.owed)
+
+  await months().last().click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'בטל סימון' }).click()
+  await notice(panel, 'הסימון בוטל')
+  await expect(balance(panel)).toContainText(`${before.owed} ₪`)
+  expect(await sums(sql, adi)).toEqual(before)
+  await told(before.owed)
+
+  await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+  await expect(balance(panel)).toContainText(`${marked.owed} ₪`)
+  expect(await sums(sql, adi)).toEqual(marked)
+  await unfold(panel, 'קבלות')
+  const [valid, cancelled] = [0, 1].map((place) => line(panel, 'receipts').getByRole('listitem').nth(place))
+  await expect(valid!).not.toContainText('מבוטלת')
+  await expect(cancelled!).toContainText('מבוטלת')
+  await expect(cancelled!).toContainText('סיבה: בוטל סימון התשלום')
+})
+
+test('an answer that got lost is no second charge, receipt, payment or month, however often one presses', async ({
+  panel,
+  sql,
+}) => {
+  const counts = async () => {
+    const [{ owed, income, paid }, [bought]] = await Promise.all([
+      sums(sql, eitan),
+      sql`select amount_paid from client_packages where client_email = ${eitan} order by created_at desc limit 1`,
+    ])
+    return { owed, income, paid, bought: bought!.amount_paid }
+  }
+  const before = await counts()
+  await openTrainee(panel, 'איתן שרון')
+  const dialog = panel.getByRole('dialog')
+  const twice = async (words: string, press: () => Promise<unknown>) => {
+    const mend = await loseAnswer(panel, words)
+    await press()
+    await expect(panel.getByText(/אין חיבור לשרת/).first()).toBeVisible()
+    mend()
+    await press()
+  }
+
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
+  await dialog.getByLabel('סכום (₪)').fill('99,9')
+  await twice('client_debt_transactions/insert', () => dialog.getByRole('button', { name: 'שמור' }).click())
+  await notice(panel, '✓ חיוב נוסף')
+  await expect(dialog).toBeHidden()
+
+  await unfold(panel, 'חבילת מנוי')
+  await panel.getByRole('button', { name: 'עדכן תשלום' }).click()
+  await dialog.getByLabel('סכום חדש ששולם (₪)').fill('12')
+  await twice('rpc/add_to_package', () => dialog.getByRole('button', { name: 'שמור' }).click())
+  await notice(panel, '✓ תשלום עודכן')
+  await expect(dialog).toBeHidden()
+
+  await unfold(panel, 'לוח תשלומים')
+  const month = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
+  const price = Number(
+    (await line(panel, 'payments')
+      .getByRole('listitem')
+      .filter({ has: month })
+      .locator('.num')
+      .textContent())!.replace(/\D/g, ''),
+  )
+  await twice('rpc/mark_payment_paid', () => month.click())
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await expect(dialog).toContainText('יש להזין סכום תקין')
+  await dialog.getByLabel('סכום (₪) *').fill('50')
+  await dialog.getByLabel('תיאור השירות *').fill('גומיות התנגדות')
+  await twice('rpc/issue_receipt', () => dialog.getByRole('button', { name: 'הנפק והדפס' }).click())
+  await expect(dialog).toContainText('נשמרה · קוזז מהחוב')
+  await expect(dialog).toBeHidden()
+
+  expect(await counts()).toEqual({
+    owed: Math.round((before.owed + 99.9 - price - 50) * 100) / 100,
+    income: before.income + price + 50,
+    paid: before.paid + 1,
+    bought: before.bought + 12,
+  })
+})
+
+test('a reported payment is answered where its notice leads, once, and told when its month is marked as well', async ({
+  panelOf,
+  pageOf,
+  sql,
+}) => {
+  await newMonth(sql)
+  const app = await pageOf('tired')
+  await app.goto('/dashboard/')
+  await app.locator('#hl-debt').click()
+  await app.getByRole('button', { name: 'שילמתי' }).click()
+  await app.getByLabel('סכום ששולם (₪)').fill('480')
+  await app.getByRole('button', { name: 'שלח לאישור' }).dblclick()
+  await notice(app, '✓ הדיווח נשלח למאמן לאישור')
+  await expect(app.locator('#debt-card-client')).toContainText('⏳ 480 ₪ בבדיקה אצל המאמן')
+  const told = () =>
+    sql`select 1 from coach_notifications where client_email = ${adi} and data ->> 'kind' = 'payment_claim' and entry is not null`
+  await expect.poll(told).toHaveLength(1)
+
+  const panel = await panelOf('senior')
+  await panel.getByRole('button', { name: /^התראות/ }).click()
+  await panel
+    .getByRole('button', { name: /עדי שלום.*דיווח על תשלום 480 ₪ \(ביט\)/ })
+    .first()
+    .click()
+  const approve = panel.getByRole('button', { name: '✓ אשר' })
+  await expect(approve).toBeInViewport({ ratio: 1 })
+  const late = await secondTab(panel)
+  await expect(late.getByRole('button', { name: '✗ דחה' })).toBeVisible()
+
+  await approve.click()
+  await notice(panel, '✓ התשלום אושר וירד מהחוב')
+  await expect(balance(panel)).toContainText('0 ₪')
+  await late.getByRole('button', { name: '✗ דחה' }).click()
+  await late.getByRole('dialog').getByRole('button', { name: 'דחה' }).click()
+  await notice(late, 'התשלום כבר אושר')
+  expect((await sums(sql, adi)).owed).toBe(0)
+
+  await unfold(panel, 'לוח תשלומים')
+  await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()
+  const twice = line(panel, 'payments').getByRole('listitem').filter({ hasText: '480 ₪ רשומים פעמיים?' })
+  await expect(twice).toContainText('ביט')
+  await twice.getByRole('button', { name: '✕ מחק' }).click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()
+  await expect(twice).toBeHidden()
+  expect((await sums(sql, adi)).owed).toBe(0)
+})
+
+test('a receipt prints on one page, as it was on its day, and a cancelled one carries its stamp', async ({
+  panel,
+  sql,
+}) => {
+  await sql`update coaches set biz_type = 'licensed', vat_rate = 18 where email = ${roni}`
+  await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  const dialog = panel.getByRole('dialog')
+  await dialog.getByLabel('סכום (₪) *').fill('100')
+  await dialog.getByLabel('תיאור השירות *').fill('<b>ליווי</b> '.repeat(9))
+  await dialog.getByLabel('הערות (אופציונלי)').fill('שורה ארוכה מאוד '.repeat(12))
+  const opened = panel.waitForEvent('popup')
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  const paper = await opened
+  await expect(paper.locator('body')).toContainText('סכום לפני מע״מ: 84.746 ₪')
+  await expect(paper.locator('body')).toContainText('מע״מ 18%: 15.254 ₪')
+  await expect(paper.locator('body')).toContainText('<b>ליווי</b>')
+  const pages = async (page: Page) =>
+    (await page.pdf({ preferCSSPageSize: true })).toString('latin1').match(/\/Type\s*\/Page\b/g)?.length
+  expect(await pages(paper)).toBe(1)
+  await paper.close()
+  await expect(dialog).toBeHidden()
+
+  await sql`update coaches set biz_type = 'exempt', name = 'שם אחר' where email = ${roni}`
+  const row = line(panel, 'receipts').getByRole('listitem').first()
+  const choose = async (what: string) => {
+    await row.getByRole('button').click()
+    await panel.getByRole('menuitem', { name: what }).click()
+  }
+  await choose('✕ בטל')
+  await expect(dialog).toContainText('• החוב שקוזז יוחזר ללקוח')
+  await dialog.getByRole('button', { name: 'השאר' }).click()
+  await expect(row).not.toContainText('מבוטלת')
+  await choose('✕ בטל')
+  await dialog.getByRole('textbox').fill('סכום שגוי')
+  await dialog.getByRole('button', { name: 'בטל קבלה' }).click()
+  await expect(row).toContainText('סיבה: סכום שגוי')
+
+  const again = panel.waitForEvent('popup')
+  await choose('🖨 הדפס')
+  const cancelled = await again
+  await expect(cancelled.locator('body')).toContainText('✕ קבלה מבוטלת')
+  await expect(cancelled.locator('body')).toContainText('רוני לביא')
+  await expect(cancelled.locator('body')).toContainText('84.746 ₪')
+  expect(await pages(cancelled)).toBe(1)
+})
+
+test('nothing is written from what was not read, and two devices make one package', async ({
+  panel,
+  sql,
+}) => {
+  await sql`insert into clients ${sql({ email: 'gal@example.test', name: 'גל חדש', coach_email: roni, coaching_start: todayStr(), coaching_end: '2099-01-01' })}`
+  await panel.reload()
+  await panel.route('**/rpc/client_money', (route) =>
+    route.fulfill({ status: 504, json: { message: 'slow' } }),
+  )
+  await openTrainee(panel, 'גל חדש')
+  await unfold(panel, 'חבילת מנוי')
+  await expect(line(panel, 'debts')).toContainText('לא נטען')
+  await expect(panel.getByRole('button', { name: 'צור חבילה' })).toBeHidden()
+  await panel.unrouteAll()
+  await line(panel, 'package').getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(panel.getByRole('button', { name: 'צור חבילה' })).toBeVisible()
+
+  const other = await secondTab(panel)
+  await unfold(other, 'חבילת מנוי')
+  for (const [page, price] of [
+    [panel, '900'],
+    [other, '700'],
+  ] as const) {
+    await page.getByLabel('מחיר חבילה (₪)').fill(price)
+    await page.getByRole('button', { name: 'צור חבילה' }).click()
+  }
+  await notice(other, 'כבר נוצרה חבילה למתאמן הזה ממכשיר אחר')
+
+  // Each adds to what the other has added, and a form saves only what was changed in it.
+  await panel.getByRole('button', { name: '✓ פגישה בוצעה' }).click()
+  await notice(panel, '✓ פגישה תועדה')
+  await other.getByRole('button', { name: '✓ פגישה בוצעה' }).click()
+  await notice(other, '✓ פגישה תועדה')
+  await sql`update client_packages set amount_paid = 300 where client_email = 'gal@example.test'`
+  await unfold(other, 'ערוך חבילה')
+  await other.getByLabel('הערות').last().fill('שילם מראש')
+  await other.getByRole('button', { name: 'עדכן חבילה' }).click()
+  await notice(other, '✓ חבילה נשמרה!')
+  const rows = await sql`select amount_total, amount_paid, sessions_used, notes
+    from client_packages where client_email = 'gal@example.test'`
+  expect([...rows]).toEqual([{ amount_total: 900, amount_paid: 300, sessions_used: 2, notes: 'שילם מראש' }])
+})
