@@ -2,10 +2,10 @@
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
-import { app, asHim } from '../../state.ts'
+import { type App, app, asHim } from '../../state.ts'
 
 /** One for the open app: on a new day yesterday's stands until the new one is read. */
-const read = reading((_app: typeof app) =>
+const read = reading((_: App) =>
   asHim((email) =>
     sb
       .from('client_debt_transactions')

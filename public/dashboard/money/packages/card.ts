@@ -7,7 +7,7 @@ import { loadFailed } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
-import { readPlans } from '../../read.ts'
+import { clientPackage } from '../../read.ts'
 import { app } from '../../state.ts'
 
 export const packageCard: Place = { id: 'pkg-card', view }
@@ -15,10 +15,10 @@ export const packageCard: Place = { id: 'pkg-card', view }
 const line = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
 
 function view(): TemplateResult | typeof nothing | null {
-  const bought = app.clientPackage
+  const bought = clientPackage.of(app)
   if (!bought) {
-    if (app.reading.package !== 'failed') return null
-    const failed = () => loadFailed(readPlans, 'החבילה לא נטענה')
+    if (!clientPackage.failure(app)) return null
+    const failed = () => loadFailed(() => clientPackage.load(app), 'החבילה לא נטענה')
     return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: failed })}</div>`
   }
   const left = owed(bought)
