@@ -50,10 +50,15 @@ language plpgsql security definer set search_path = public, pg_temp as
 $$ begin perform private.too_long(); return null; end $$;
 
 drop trigger if exists trg_short_injuries on clients;
-create trigger trg_short_injuries before insert or update of injuries on clients
-  for each row when (pg_column_size(new.injuries) > 100000) execute function private.refuse_long_row();
+create trigger trg_short_injuries before insert or update of injuries, deload on clients
+  for each row when (pg_column_size(new.injuries) > 100000 or pg_column_size(new.deload) > 100000)
+  execute function private.refuse_long_row();
 
 drop trigger if exists trg_short_plans on coaches;
 create trigger trg_short_plans before insert or update of plans, plan_prices on coaches
   for each row when (pg_column_size(new.plans) > 100000 or pg_column_size(new.plan_prices) > 100000)
   execute function private.refuse_long_row();
+
+drop trigger if exists trg_short_notice on coach_notifications;
+create trigger trg_short_notice before insert or update of data on coach_notifications
+  for each row when (pg_column_size(new.data) > 100000) execute function private.refuse_long_row();

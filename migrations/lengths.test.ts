@@ -19,6 +19,14 @@ test('what people write has an end: names soon, notes late, and lists of injurie
     if (fits) expect((await write).count).toBe(1)
     else await expect(write, JSON.stringify(row).slice(0, 80)).rejects.toThrow('הטקסט ארוך מדי')
   }
+  const notice = { coach_email: coach, client_email: trainee, client_name: 'דנה' }
+  const tell = (prs: object) =>
+    db.as(
+      trainee,
+      (sql) => sql`insert into coach_notifications ${sql({ ...notice, data: sql.json({ prs } as never) })}`,
+    )
+  expect((await tell(injuries.slice(0, 100))).count).toBe(1)
+  await expect(tell(injuries)).rejects.toThrow('הטקסט ארוך מדי')
   const ask = (name: string) =>
     db.as('guest', (sql) => sql`select request_freelancer(${name}, 'x@example.test', null, null, 'v1')`)
   await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
