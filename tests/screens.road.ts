@@ -51,7 +51,11 @@ const ofCoach: Screens = {
     while (await closed.count()) await closed.first().click()
     await expect(page.locator('main').locator('.loading, .skeleton')).toHaveCount(0)
   },
-  exercise: (page) => page.locator('#training .line').first().click(),
+  receipt: press('+ הנפק קבלה'),
+  async exercise(page) {
+    await close(page)
+    await page.locator('#training .line').first().click()
+  },
   declaration: press('הצהרת בריאות ✓'),
   async strength(page) {
     await close(page)
@@ -97,6 +101,11 @@ const ofTrainee: Screens = {
     await press('היסטוריה')(page)
     await expect(page.locator('.workout-journal')).toBeVisible()
   },
+  async account(page) {
+    await press('מצב כספי')(page)
+    await press('חבילת ליווי')(page)
+  },
+  'reported payment': press('שילמתי'),
 }
 
 const aroundWorkout: Screens = {

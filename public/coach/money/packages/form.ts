@@ -88,7 +88,7 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
         ${selectField({
           label: 'מסלול (חודשים)',
           value: values.plan_months,
-          choices: PACKAGE_MONTHS as readonly (readonly [number | null, string])[],
+          choices: lengths(values.plan_months ?? 1),
           change: (plan_months) => type({ plan_months }),
         })}
         ${dateField({
@@ -113,6 +113,12 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
       <div class="buttons"><button class="button">${bought ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
     </form>`
 }
+
+/** Those that are sold, and the stored one where it is another. */
+const lengths = (stored: number): readonly (readonly [number, string])[] =>
+  PACKAGE_MONTHS.some(([months]) => months === stored)
+    ? PACKAGE_MONTHS
+    : [...PACKAGE_MONTHS, [stored, `${stored} חודשים`]]
 
 async function saveClientPackage(card: Card, bought: Package | null): Promise<void> {
   if (!requireEdit()) return
