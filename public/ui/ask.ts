@@ -84,13 +84,13 @@ export function askNumber(
 /** Null when it was cancelled; an empty text is an answer unless it is `required`. */
 export function askText(
   text: string,
-  { yes = 'אישור', no = 'ביטול', value, rows, ...field }: Partial<TextArea> & Buttons = {},
+  { yes = 'אישור', no = 'ביטול', danger, value, rows, ...field }: Partial<TextArea> & Buttons = {},
 ): Promise<string | null> {
   let typed = value ?? ''
   const check = () => (field.required && !typed.trim() ? 'צריך למלא' : null)
   return form<string>(
     text,
-    { yes, no },
+    { yes, no, danger },
     () => typed,
     check,
     (error) => {
@@ -136,7 +136,7 @@ async function question<Value>(
 
 async function form<Value>(
   text: string,
-  { yes, no }: Buttons,
+  { yes, no, danger }: Buttons,
   value: () => Value | null,
   check: () => string | null,
   field: (error: string | null, redraw: () => void) => TemplateResult,
@@ -161,8 +161,8 @@ async function form<Value>(
       ${words(text)}
       ${field(error, () => dialog.draw(view(null)))}
       <div class="buttons">
-        <button type="button" class="button" @click=${() => dialog.close()}>${no}</button>
-        <button class="button main">${yes}</button>
+        <button type="button" class=${`button ${danger ? 'main' : ''}`} @click=${() => dialog.close()}>${no}</button>
+        <button class=${`button ${danger ? 'danger' : 'main'}`}>${yes}</button>
       </div>
     </form>`
   const dialog = openDialog({ label: text, kind: 'ask' }, view(null))

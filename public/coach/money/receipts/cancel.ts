@@ -26,6 +26,7 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
     placeholder: 'סיבת הביטול (אופציונלי):',
     yes: 'בטל קבלה',
     no: 'השאר',
+    danger: true,
   })
   if (reason === null) return
   const { data: answer, error } = await sb.rpc('cancel_receipt', { p_id: id, p_reason: reason })
