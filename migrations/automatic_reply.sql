@@ -102,10 +102,11 @@ create trigger trg_skip_waiting_replies after update of autopilot_active on coac
   for each row when (old.autopilot_active and new.autopilot_active is not true)
   execute function private.skip_waiting_replies();
 
-/* Has the trainee got another coach since, or his coach written to him? Then no machine answers. */
+/* Has the trainee got another coach since, his coach been removed, or written to him? Then no machine answers. */
 create or replace function private.needs_no_reply(item autopilot_queue) returns boolean
 language sql stable set search_path = public, pg_temp as $$
   select not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
+    or not private.is_coach(item.coach_email)
     or exists (select from messages
                where (client_email, coach_email, sender_email) = (item.client_email, item.coach_email, item.coach_email)
                  and not is_ai_reply and created_at > item.created_at)

@@ -128,6 +128,7 @@ test('no machine answers after the coach, for a trainee who has left, or once it
       'switched off',
       () => db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`),
     ],
+    ['the owner removed him', () => db.sql`update coaches set role = 'pending' where email = ${coach}`],
   ]
   for (const [why, stop] of stopped) {
     for (const isHeld of [false, true]) {
@@ -144,6 +145,7 @@ test('no machine answers after the coach, for a trainee who has left, or once it
     }
   }
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
 })
 
 test('what failed is tried again for an hour, with what was written meanwhile, and then given up', async () => {

@@ -210,19 +210,22 @@ begin
     where c.coach_email = as_coach() and f.coach_email <> caller_email();
 end $$;
 
-/* A trainee's coach. Who has only asked for the self-serve track has none: the owner has not let him in. */
-create or replace function coach_of(p_trainee text) returns text
+/* The caller's coach. Who has only asked for the self-serve track has none: the owner has not let him in. One whom the
+   owner removed is still named here: what he wrote for his trainees stays theirs until somebody takes them over. */
+create or replace function my_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
-  return (select nullif(coach_email, '') from clients c where email = p_trainee and not private.is_open_request(c));
+  return (select nullif(coach_email, '') from clients c where email = caller_email() and not private.is_open_request(c));
 end $$;
--- Server functions know the caller by his token, and ask for him by his address.
-grant execute on function coach_of(text) to server;
 
-/* The caller's own. */
-create or replace function my_coach() returns text
-language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
-$$ begin return coach_of(caller_email()); end $$;
+/* The coach whom a trainee reaches on his phone: nobody who doesn't work here any more. Server functions know the caller
+   by his token, and ask for him by his address. */
+create or replace function coach_of(p_trainee text) returns text
+language sql stable parallel safe security definer set search_path = public, pg_temp as $$
+  select coach_email from clients c
+  where email = p_trainee and not private.is_open_request(c) and private.is_coach(coach_email)
+$$;
+grant execute on function coach_of(text) to server;
 
 /* Does the caller train here? Who has only asked to does not yet. */
 create or replace function is_trainee() returns boolean

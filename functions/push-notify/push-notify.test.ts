@@ -65,6 +65,9 @@ test('a coach notifies his trainees, a deputy those he sees, a trainee his coach
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
   expect(await notify(deputy, [trainee])).toEqual(forbidden)
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  await db.sql`update coaches set role = 'pending' where email = ${coach}` // as one whom the owner removed
+  expect(await notify(trainee, [coach])).toEqual(forbidden)
+  await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
   expect(await notify('guest', [trainee])).toEqual([401, { error: 'unauthorized' }])
 })
 
