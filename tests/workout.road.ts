@@ -56,7 +56,7 @@ test('without a line a workout is done, ended and kept, and sends itself once th
   await expect(page.getByRole('dialog', { name: /^שגיאה בשמירה: / })).toBeVisible()
   await page.getByRole('button', { name: 'הבנתי' }).click()
   await expect(field(page, 0, 0)).toHaveValue('72,5')
-  await expect(page.getByText('האימון שמור במכשיר ויישלח כשיהיה חיבור')).toBeVisible()
+  await expect(page.getByText('⏳ האימון שמור במכשיר ויישלח כשיהיה חיבור')).toBeVisible()
 
   await finish(page)
   const alarm = page.getByRole('dialog', { name: /^שגיאה בשמירה: / })
@@ -222,12 +222,15 @@ test('a workout that ended without a line goes out after the phone was restarted
   sql,
 }) => {
   const page = await pageOf('trainee')
+  await page.clock.install()
   await openPlan(page)
   await start(page)
   await fill(page, 3, '150', '5')
   const mend = await hang(page, 'auth/')
   await finish(page)
-  await page.getByRole('button', { name: 'הבנתי' }).click({ timeout: 15_000 })
+  await expect(page.getByRole('button', { name: 'שומר...' })).toBeVisible()
+  await page.clock.runFor(31_000)
+  await page.getByRole('button', { name: 'הבנתי' }).click()
   await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
   await notice(page, 'האימון שמור במכשיר ויישלח כשיהיה חיבור')
   await expect(page.getByText('אימון פעיל')).toBeHidden()
@@ -274,7 +277,6 @@ test('a set that is ticked while the workout is being saved is in its log, and t
   await fill(page, 0, '20', '5')
   const other = await secondTab(page)
   await other.getByRole('button', { name: 'המשך ▶' }).click()
-  const [before] = await sql`select count(*)::int from coach_notifications`
   const mend = await hang(page, 'workout_logs/upsert')
   await finish(page)
   await expect(page.getByRole('button', { name: 'שומר...' })).toBeVisible()
@@ -287,7 +289,10 @@ test('a set that is ticked while the workout is being saved is in its log, and t
     await sql`select exercises from workout_logs where client_email = ${uri} order by id desc limit 1`
   expect(log!.exercises[0].sets.map(({ weight }: { weight: string }) => weight)).toEqual(['20', '22.5'])
   await page.waitForTimeout(500)
-  expect(await sql`select count(*)::int from coach_notifications`).toEqual([{ count: before!.count + 1 }])
+  const told = await sql`
+    select id from coach_notifications
+    where client_email = ${uri} and data ? 'duration_min' and created_at > now() - interval '1 minute'`
+  expect(told).toHaveLength(1)
 })
 
 test('on a phone the lowest tick in sight takes the tap', async ({ pageOf }) => {

@@ -64,13 +64,18 @@ function step(workout: Workout, now: Workout['step']): void {
 }
 
 const PATIENCE = 60_000
+/** By then a tab knows what another one has removed from the device. */
+const HEARD = 100
 
 /** Two tabs may have the same workout to send: the second one waits, and finds it gone. Only who stored it tells. */
 async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
   if (!navigator.locks) return store(workout)
   const wasKept = !!keptOf(workout.session)
   const signal = AbortSignal.timeout(PATIENCE)
-  const work = () => (wasKept && !keptOf(workout.session) ? null : store(workout))
+  const work = async () => {
+    await new Promise((done) => setTimeout(done, HEARD))
+    return wasKept && !keptOf(workout.session) ? null : store(workout)
+  }
   return navigator.locks.request('finished workouts', { signal }, work).catch((error) => {
     if (!signal.aborted) throw error
     return notSaved(null)

@@ -71,7 +71,7 @@ async function historyOf(email: string): Promise<StoredWorkout[] | null> {
   return (await newest).data
 }
 
-const NO_ANSWER = 'אין תשובה מהשרת. האימון שמור במכשיר.'
+const NO_ANSWER = 'אין תשובה מהשרת'
 
 export const notSaved = (error: Failure | null | undefined): NotSaved => ({
   why: error?.message ?? NO_ANSWER,

@@ -4,7 +4,7 @@ import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
 import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
-import { isPassing, newEntry } from '../../../session/once.ts'
+import { entryAbout, isPassing } from '../../../session/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
 import { loadExNoteKeys } from '../exercise-notes/marks.ts'
@@ -12,7 +12,10 @@ import { afterLog } from './places.ts'
 import type { LoggedWorkout } from './save.ts'
 import { whoTrains } from './who-trains.ts'
 
-/** Nothing waits for it, and nobody is told what is refused: the log stands. */
+/**
+ * Nothing waits for it, and nobody is told what is refused: the log stands. The keys follow from the workout: two
+ * tabs that both took it for their own write the same rows.
+ */
 export function tellOthers(workout: LoggedWorkout): void {
   void tellCoach(workout)
   if (workout.records.length) void writeJournal(workout)
@@ -26,7 +29,13 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
   if (!coach_email) return
   const { records } = workout
   const client_name = name?.trim() || app.currentEmail.split('@')[0]!
-  const row = { coach_email, client_name, read: false, data: noticeData(workout, records), entry: newEntry() }
+  const row = {
+    coach_email,
+    client_name,
+    read: false,
+    data: noticeData(workout, records),
+    entry: entryAbout(`finished ${workout.log.started_at}`),
+  }
   const isTold = await delivered(() =>
     sb.from('coach_notifications').insert({ ...row, client_email: app.currentEmail }),
   )
@@ -40,7 +49,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
     exercise_name: record.exercise,
     kind: 'pr',
     note: recordNote(record, log.exercises),
-    entry: newEntry(),
+    entry: entryAbout(`record ${log.started_at} ${record.exercise}`),
   }))
   await delivered(() =>
     sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),
