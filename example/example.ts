@@ -15,6 +15,7 @@ import { cardTools } from './card-tools.ts'
 import { chats } from './chats.ts'
 import { checkins } from './checkins.ts'
 import { amit, coaches, galit, noa, roni, sagi, yael } from './coaches.ts'
+import { community } from './community.ts'
 import { credits } from './credits.ts'
 import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
@@ -59,6 +60,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   credits,
   selfServe,
   chats,
+  community,
   reports,
   cardTools,
   declarations,

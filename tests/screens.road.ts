@@ -35,7 +35,7 @@ const ofCoach: Screens = {
   },
   async list(page) {
     await close(page)
-    await press('מתאמנים')(page)
+    await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('מתאמנים').click()
     await expect(trainee(page, 'אורי כהן')).toBeInViewport()
   },
   'new trainee': press('+ הוסף'),

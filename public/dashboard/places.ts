@@ -17,6 +17,7 @@
  */
 import { deviceHealth } from '../device/app-shell.ts'
 import { loadCoachBranding } from './app/brand/brand.ts'
+import { hasCoach } from './app/coaching/coach.ts'
 import { countdown } from './app/coaching/countdown.ts'
 import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
@@ -33,7 +34,7 @@ import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
-import { goCycle, goDebts, goDetail, goTrainingPlan } from './go.ts'
+import { goCommunity, goCycle, goDebts, goDetail, goTrainingPlan, where } from './go.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
@@ -73,6 +74,7 @@ export const tiles: readonly Way[] = [
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
   { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records', 'rec-body') },
+  { icon: '🌐', label: 'קהילה', go: goCommunity, shown: hasCoach },
 ]
 
 /** Home, below the tiles: where his coaching stands, then his debt. */
@@ -98,6 +100,12 @@ export const shortcuts: readonly Way[] = [
 /** Home, in the small print: blocked people, deleting the account. */
 export const accountWays: readonly Way[] = [
   {
+    icon: '🚫',
+    label: 'משתמשים חסומים',
+    go: opens(async () => (await import('./talk/community/protect.ts')).openBlockedList),
+    shown: hasCoach,
+  },
+  {
     icon: '🗑',
     label: 'מחיקת החשבון שלי',
     go: opens(async () => (await import('./app/profile/delete-account.ts')).openDeleteAccount),
@@ -118,6 +126,7 @@ const workoutSections: readonly Place[] = [
   soon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
   soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
   soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
+  soon('community-card', () => import('./talk/community/section.ts').then((m) => m.communityCard)),
   soon('injury-ai-section', () => import('./body/injuries/section.ts').then((m) => m.injurySection)),
   soon('progress-photos-section', () => import('./body/photos/section.ts').then((m) => m.photosSection)),
   soon('cycle-section', () => import('./body/cycle/section.ts').then((m) => m.cycleSection)),
@@ -149,7 +158,16 @@ const historySections: readonly Place[] = [
 
 /** Workouts, records, nutrition, measurements, history: those that have something to show. */
 export const tabs: readonly Tab[] = [
-  { name: 'workouts', icon: '🏋️', label: 'אימונים', chip: 'אימון', sections: workoutSections },
+  {
+    name: 'workouts',
+    icon: '🏋️',
+    label: 'אימונים',
+    chip: 'אימון',
+    sections: workoutSections,
+    opened: async () =>
+      where.workoutScope?.includes('community-card') &&
+      (await import('./talk/community/feed.ts')).readFeedAgain(),
+  },
   {
     name: 'records',
     icon: '🏆',

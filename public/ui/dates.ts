@@ -24,6 +24,8 @@ export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' }
 export const weekdayDate = style({ weekday: 'short', day: two, month: two })
 /** דצמבר 2026 */
 export const monthYear = style({ month: 'long', year: 'numeric' })
+/** דצמ׳ */
+export const shortMonth = style({ month: 'short' })
 /** 18:05 */
 export const time = style({ hour: two, minute: two, hourCycle: 'h23' })
 /** 05.12.26, 18:05 */

@@ -1,9 +1,10 @@
 /** A message as it is drawn: a bubble on its writer's side, or a card of the records' board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { avatar } from '../../ui/avatar.ts'
-import { time } from '../../ui/dates.ts'
+import { shortMonth, time } from '../../ui/dates.ts'
 import { film, voiceNote } from '../../ui/player.ts'
-import { avatarColor, fileKind, isWebAddress, type Message, RECORDS_BOARD } from './message.ts'
+import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
+import { avatarColor, fileKind, isWebAddress, type Message, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
 
 interface Look {
@@ -24,10 +25,30 @@ export const bubble = (message: Message, { mine, below, above, ...look }: Look):
     ${message.is_ai_reply ? html`<small class="tag">🤖 מאמן אוטומטי</small>` : (above ?? nothing)}
     <div class="bubble">
       ${message.file_url ? fileView(message.file_url, message, look) : nothing}
-      ${message.content ? html`<p class="lines" dir="auto">${message.content}</p>` : nothing}
+      ${message.content ? words(message, message.content) : nothing}
     </div>
     <small class="below">${below}</small>
   </article>`
+
+const words = (message: Message, content: string): TemplateResult => {
+  const meeting = meetingIn(message)
+  return meeting ? meetingView(meeting) : html`<p class="lines" dir="auto">${withLinks(content)}</p>`
+}
+
+const link = (address: string, shown: unknown, look?: string): TemplateResult =>
+  html`<a class=${look ?? nothing} href=${address} target="_blank" rel="noopener">${shown}</a>`
+
+/** Its addresses can be pressed. */
+const withLinks = (text: string): unknown =>
+  partsOf(text).map((part, place) => (place % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : part))
+
+const meetingView = ({ title, day, when, details, place, more }: MeetingNotice): TemplateResult => html`
+  <div class="meeting">
+    <time datetime=${day}><b class="num">${Number(day.slice(8))}</b>${shortMonth(day)}</time>
+    <p><small>${title}</small><b>${when}</b> <span class="quiet">${details}</span></p>
+  </div>
+  ${place ? html`<p class="place">${place.isLink ? link(place.value, place.label) : `${place.label}: ${place.value}`}</p>` : nothing}
+  ${more ? html`<small class="quiet">${more}</small>` : nothing}`
 
 /** Who wrote it, in his own colour. */
 export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
@@ -50,15 +71,14 @@ function fileView(
   { file_name, content }: Message,
   { onlyPictures, reviews }: Pick<Look, 'onlyPictures' | 'reviews'>,
 ): unknown {
-  const label = `📎 ${file_name || 'קובץ'}`
-  if (!isWebAddress(url)) return html`<p><bdi>${label}</bdi></p>`
-  const link = (shown: unknown) => html`<a href=${url} target="_blank" rel="noopener">${shown}</a>`
+  const file = html`<i aria-hidden="true">📎</i> <bdi class="grow">${file_name || 'קובץ'}</bdi>`
+  if (!isWebAddress(url)) return html`<p class="file">${file}</p>`
   const kind = fileKind(url, file_name)
-  if (kind === 'image') return link(html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
-  if (kind === 'other' || onlyPictures) return link(html`<bdi>${label}</bdi>`)
+  if (kind === 'image') return link(url, html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
+  if (kind === 'other' || onlyPictures) return link(url, file, 'file')
   if (kind === 'voice') return html`${voiceNote(url)}`
   const toReview = reviews && /תיעוד סט|טכניקה/.test(content ?? '')
   return html`
     ${film({ address: url, label: file_name || 'סרטון', mark: toReview ? '🎥 סרטון לביקורת' : undefined })}
-    ${reviews ? link('↗ פתח במסך מלא') : nothing}`
+    ${reviews ? link(url, '↗ פתח במסך מלא') : nothing}`
 }

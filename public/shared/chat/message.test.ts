@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { avatarColor, fileKind, isBoard, isWebAddress } from './message.ts'
+import { avatarColor, fileKind, isBoard, isWebAddress, partsOf } from './message.ts'
 
 test.each([
   ['1.JPG', 'א.jpg', 'image'],
@@ -19,6 +19,16 @@ test.each([
 test('only the web is linked to', () => {
   const links = ['https://a', 'HTTP://a', 'javascript:alert(1)', '//a', ' https://a', 'data:text/html,a']
   expect(links.filter(isWebAddress)).toEqual(['https://a', 'HTTP://a'])
+})
+
+test('an address in a text ends where the sentence goes on', () => {
+  expect(partsOf('ראה https://a.example/b?c=1, וגם (HTTP://d.example). https:// לא')).toEqual([
+    'ראה ',
+    'https://a.example/b?c=1',
+    ', וגם (',
+    'HTTP://d.example',
+    '). https:// לא',
+  ])
 })
 
 test('a row of the records’ board is known by its sender', () => {

@@ -38,6 +38,9 @@ export function fileKind(url: string, name: string | null): FileKind {
 /** Only such an address becomes a link or a source. */
 export const isWebAddress = (url: string): boolean => /^https?:\/\//i.test(url)
 
+/** Words and web addresses by turns. What ends the sentence belongs to no address. */
+export const partsOf = (text: string): string[] => text.split(/(https?:\/\/\S*[^\s.,;:!?'")\]}׳״])/i)
+
 const COLORS = [
   '#FF6B00',
   '#3B82F6',

@@ -6,6 +6,9 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, type Coach } from '../../state.ts'
 
+/** Without one there is no conversation, and no community. */
+export const hasCoach = (): boolean => !!app.clientData?.coach_email
+
 let check: Promise<void> = Promise.resolve()
 
 /** Settles whatever comes of it: a coach who could not be looked up freezes nobody. */

@@ -4,13 +4,13 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { tabs as tabBar } from '../../../ui/tabs.ts'
-import { goDetail, type TabName } from '../../go.ts'
+import { goCommunity, goDetail, type TabName } from '../../go.ts'
 import type { Place, Way } from '../../place.ts'
 import { accountWays, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { chatTile } from '../../talk/chat/button.ts'
-import { coachFrozenReason } from '../coaching/coach.ts'
+import { coachFrozenReason, hasCoach } from '../coaching/coach.ts'
 import './home.css'
 
 /** What stays away while his coach's account awaits its approval. */
@@ -38,15 +38,15 @@ const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? tr
 const grid = (name: string, content: readonly unknown[]) =>
   content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
 
-/** Three tabs are one press away, in words. */
+/** Three screens are one press away, in words. */
 function chips(): TemplateResult | typeof nothing {
   const choices = tabs.flatMap(({ name, chip }) => (chip ? [[name, chip] as const] : []))
   if (!choices.length) return nothing
-  return tabBar<TabName | 'home'>({
+  return tabBar<TabName | 'home' | 'community'>({
     label: 'מסכים',
     chosen: 'home',
-    choices: [['home', 'בית'], ...choices],
-    choose: (name) => name !== 'home' && goDetail(name),
+    choices: [['home', 'בית'], ...choices, ...(hasCoach() ? [['community', 'קהילה'] as const] : [])],
+    choose: (name) => (name === 'community' ? goCommunity() : name !== 'home' && goDetail(name)),
   })
 }
 

@@ -1,0 +1,88 @@
+/** The community as its coach runs it: he tells all of them something, and takes away what has no place there. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { reading } from '../../../session/reading.ts'
+import { postView } from '../../../shared/community/post.ts'
+import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { textInput } from '../../../ui/field.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import './community.css'
+
+const NEWEST = 50
+const HINT = 'פרסם הודעה/עדכון לכל הקהילה...'
+
+const feed = reading(async (_panel: typeof panel) => {
+  const posts = await newestPosts(panel.coachEmail, NEWEST)
+  return posts.error ? posts : withLikes(posts.data)
+})
+
+export function openCoachCommunity(): void {
+  openSheet({ title: '🌐 קהילת המתאמנים שלי', place: 'side' }, () => [
+    mayEdit() ? writing() : nothing,
+    feed.view(panel, 'הקהילה לא נטענה', posts, 8),
+  ])
+  void feed.load(panel)
+}
+
+/** It stays when the sheet is closed. */
+const draft = { text: '', once: sendOnce() }
+
+const writing = () => html`
+  <form class="row community-writing" @submit=${press(coachPost)}>
+    ${textInput({
+      label: HINT,
+      placeholder: HINT,
+      value: draft.text,
+      input: (text) => {
+        draft.text = text
+      },
+    })}
+    <button class="button main">פרסם</button>
+  </form>`
+
+const posts = (all: readonly Post[]): unknown =>
+  all.length
+    ? html`<ul class="list community-posts">${repeat(
+        all,
+        ({ id }) => id,
+        (post) => html`<li>${view(post)}</li>`,
+      )}</ul>`
+    : empty({ text: 'אין פוסטים בקהילה עדיין' })
+
+const view = (post: Post): TemplateResult =>
+  postView(post, {
+    mark: post.author_email === panel.coachEmail && '(אתה)',
+    more: ` · ❤️ ${post.likedBy.length}`,
+    actions: html`<button class="button bare" @click=${press(() => coachDeletePost(post))}>מחק</button>`,
+  })
+
+async function coachPost(): Promise<void> {
+  if (!requireEdit()) return
+  const { text } = draft
+  const content = text.trim()
+  if (!content) return
+  const coach = panel.coachEmail
+  const answer = await draft.once(content, (entry) =>
+    sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content, entry }).returning(),
+  )
+  if (!succeeded(answer)) return
+  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+  const post = { ...answer.data[0]!, likedBy: [] }
+  feed.change(panel, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])
+  toast('פורסם לקהילה 🌐 ✓')
+}
+
+async function coachDeletePost({ id }: Post): Promise<void> {
+  if (!(await ask('למחוק את הפוסט מהקהילה?', { yes: 'מחק', danger: true }))) return
+  const { error } = await sb.from('feed_posts').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  feed.change(panel, (posts) => posts.filter((post) => post.id !== id))
+}

@@ -1,0 +1,58 @@
+/** The community of his coach, without those whom he has blocked. */
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app, asHim } from '../../state.ts'
+
+const NEWEST = 40
+
+/** One record for the whole app: a post is no matter of one day. Without the list of blocks nobody counts as blocked. */
+export const feed = reading((_app: typeof app) =>
+  asHim(async (me) => {
+    const [posts, blocks] = await Promise.all([
+      newestPosts(app.clientData!.coach_email!, NEWEST),
+      sb.from('user_blocks').select('blocked_email').eq('user_email', me),
+    ])
+    if (posts.error) return posts
+    const blocked = new Set(blocks.data?.map(({ blocked_email }) => blocked_email))
+    return withLikes(posts.data.filter(({ author_email }) => !blocked.has(author_email)))
+  }),
+)
+
+export const loadFeed = () => feed.load(app)
+
+/** He comes back to it: others have written meanwhile. */
+export const readFeedAgain = (): unknown => feed.of(app) && loadFeed()
+
+/** It changes at once, and goes back when it was refused. */
+export async function toggleLike({ id, likedBy }: Post): Promise<void> {
+  const me = app.currentEmail
+  const isLiked = !likedBy.includes(me)
+  showLike(id, me, isLiked)
+  const likes = sb.from('feed_likes')
+  const { error } = isLiked
+    ? await likes.insert({ post_id: id, user_email: me })
+    : await likes.delete().eq('post_id', id).eq('user_email', me)
+  if (!error || error.code === '23505') return
+  showLike(id, me, !isLiked)
+  toast('הלייק לא נשמר — נסה שוב', 'err')
+}
+
+const showLike = (id: number, me: string, isLiked: boolean): void =>
+  feed.change(app, (posts) =>
+    posts.map((post) => {
+      if (post.id !== id) return post
+      const others = post.likedBy.filter((one) => one !== me)
+      return { ...post, likedBy: isLiked ? [...others, me] : others }
+    }),
+  )
+
+export async function deletePost({ id }: Post): Promise<void> {
+  if (!(await ask('למחוק את הפוסט?', { yes: 'מחק', danger: true }))) return
+  const own = sb.from('feed_posts').delete().eq('id', id).eq('author_email', app.currentEmail)
+  const { error } = await own
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  feed.change(app, (posts) => posts.filter((post) => post.id !== id))
+}

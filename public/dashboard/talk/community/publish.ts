@@ -1,0 +1,71 @@
+/** What he writes for the community. It stays until it stands there. */
+
+import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { upload } from '../../../shared/chat/upload.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { coachFreezeBlockedAsync } from '../../app/coaching/coach.ts'
+import { app } from '../../state.ts'
+import { feed } from './feed.ts'
+
+interface Photo {
+  file: File
+  /** Where it lies, once it is uploaded: a second try uploads nothing. */
+  url: string | null
+}
+
+export const draft = { isOpen: false, text: '', photo: null as Photo | null }
+
+export function openDraft(): void {
+  draft.isOpen = true
+  redraw()
+  document.querySelector<HTMLElement>('#community-card textarea')?.focus()
+}
+
+export async function attachFeedPhoto(): Promise<void> {
+  const [file] = await chooseFiles({ accept: 'image/*' })
+  if (file) holdPhoto({ file, url: null })
+}
+
+export function holdPhoto(photo: Photo | null): void {
+  draft.photo = photo
+  changed()
+}
+
+const once = sendOnce()
+
+/** A text goes out without a photo that could not be uploaded, and he hears of it; a photo alone waits for the next try. */
+export async function submitPost(): Promise<void> {
+  if (await coachFreezeBlockedAsync()) return
+  const { text, photo } = draft
+  const content = text.trim() || null
+  if (!content && !photo) return toast('כתוב משהו או צרף תמונה', 'err')
+  const me = app.currentEmail
+  if (photo) photo.url ??= (await upload(me, photo.file, photo.file.name, 'feed')).data
+  if (!content && !photo?.url) return toast('התמונה לא הועלתה — בדוק את החיבור ונסה שוב', 'err')
+
+  const written = [content, photo?.file.name, photo?.file.lastModified]
+  const answer = await once(written, (entry) =>
+    sb
+      .from('feed_posts')
+      .insert({
+        coach_email: app.clientData!.coach_email!,
+        author_email: me,
+        content,
+        image_url: photo?.url ?? null,
+        entry,
+      })
+      .returning(),
+  )
+  if (refusal(answer, '') !== null) return toast('שגיאה בפרסום', 'err')
+  const post = { ...answer.data![0]!, likedBy: [] }
+  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+  if (draft.photo === photo) draft.photo = null
+  draft.isOpen = !!draft.text || !!draft.photo
+  feed.change(app, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])
+  if (photo && !post.image_url) toast('הפוסט פורסם בלי התמונה: היא לא הועלתה', 'err', { seconds: 5 })
+  else toast('פורסם לקהילה 🌐')
+}

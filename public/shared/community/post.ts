@@ -1,0 +1,38 @@
+/** A post, as coach and trainees see it. What one may do with it is the page's say. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { avatar } from '../../ui/avatar.ts'
+import { dayMonth, time } from '../../ui/dates.ts'
+import { isWebAddress } from '../chat/message.ts'
+import './community.css'
+import { authorOf, type Post } from './posts.ts'
+
+interface Look {
+  /** Beside the name: who he is here. */
+  mark?: unknown
+  /** After the time. */
+  more?: unknown
+  /** In the line of the name. */
+  actions: unknown
+  /** Below it all. */
+  foot?: unknown
+}
+
+export const postView = (post: Post, { mark, more, actions, foot }: Look): TemplateResult => html`
+  <article class="community-post">
+    <header>
+      ${avatar(authorOf(post), { size: 40 })}
+      <p class="grow">
+        <b><bdi>${authorOf(post)}</bdi></b> ${mark ? html`<small class="tone gold">${mark}</small>` : nothing}
+        <small class="quiet num">${dayMonth(post.created_at)} · ${time(post.created_at)}${more ?? nothing}</small>
+      </p>
+      ${actions}
+    </header>
+    ${post.content ? html`<p class="lines" dir="auto">${post.content}</p>` : nothing}
+    ${post.image_url && isWebAddress(post.image_url) ? photo(post.image_url, post) : nothing}
+    ${foot ?? nothing}
+  </article>`
+
+const photo = (address: string, post: Post): TemplateResult => html`
+  <a href=${address} target="_blank" rel="noopener">
+    <img src=${address} alt=${`תמונה של ${authorOf(post)}`} loading="lazy">
+  </a>`

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { meetingIn } from './notice.ts'
+
+const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
+
+test('a meeting told in a chat is read with its day, its place and what follows', () => {
+  expect(
+    at(
+      '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: https://meet.example/a:b\n\nהיא תופיע לך',
+    ),
+  ).toEqual({
+    title: '📅 קבעתי לנו פגישה:',
+    day: '2027-01-01',
+    when: 'מחר · 18:30',
+    details: '(וידאו, 30 דק׳) — ניתוח',
+    place: { label: 'קישור לשיחה', value: 'https://meet.example/a:b', isLink: true },
+    more: 'היא תופיע לך',
+  })
+  expect(at('📅 הפגישה שלנו עודכנה:\nיום ב׳, 29.02 · 08:00 (שיחה, 15 דק׳)')).toMatchObject({
+    day: '2024-02-29',
+    place: null,
+  })
+})
+
+test('what only looks like one is an ordinary line', () => {
+  for (const text of [
+    '📅 מחר · 18:30',
+    '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
+    '📅 נתראה:\nבקרוב · 18:30 (אולי)',
+  ])
+    expect(at(text)).toBeNull()
+})
