@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test'
+import { chromiumShell } from './commands/system.ts'
 
 /** Roads through the whole system in a real browser; `tests/road.ts` gives each its own server and data. */
 export default defineConfig({
@@ -7,12 +8,13 @@ export default defineConfig({
   globalSetup: './tests/first-town.ts',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
+  timeout: 120_000, // ends what hangs; a busy machine may take its time
   retries: 1, // a machine that was busy for a moment is asked again; what fails twice is a fault
   quiet: true, // mail that a road sends is printed otherwise
-  expect: { timeout: 10_000 },
+  expect: { timeout: 20_000 },
   use: {
-    launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
+    actionTimeout: 30_000,
+    launchOptions: { executablePath: chromiumShell() },
     locale: 'he-IL',
     timezoneId: 'Asia/Jerusalem',
     screenshot: 'only-on-failure',

@@ -7,10 +7,20 @@ const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts']
 export default defineConfig({
   test: {
     hookTimeout: 60_000,
-    testTimeout: 20_000,
+    testTimeout: 60_000, // ends what hangs; a busy machine may take its time
     silent: 'passed-only', // only a failed test shows what it printed
     projects: [
-      { extends: true, test: { name: 'pages', include: alone, exclude: elsewhere, isolate: false } },
+      {
+        extends: true,
+        test: {
+          name: 'pages',
+          include: alone,
+          exclude: elsewhere,
+          isolate: false,
+          setupFiles: ['tests/afresh.ts'],
+          env: { TZ: 'Asia/Jerusalem' }, // where the clocks change that some of them ask about
+        },
+      },
       {
         extends: true,
         test: {

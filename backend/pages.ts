@@ -1,5 +1,5 @@
 /**
- * Serves the built pages: compressed once, kept in memory, each with the settings that pages carry
+ * Serves the built pages: compressed by their build, kept in memory, each with the settings that pages carry
  * and a content policy under which no foreign or injected script runs.
  */
 import { createHash } from 'node:crypto'
@@ -33,7 +33,8 @@ const types: Record<string, string> = {
   '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
 }
-const packed = new Set(['.png', '.woff2'])
+/** What the build put beside a file: the same, compressed. */
+const packed = /\.(br|gz)$/
 
 export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
   const pages = await readPages(settings, folder)
@@ -71,7 +72,7 @@ async function readPages(settings: Settings, folder: string): Promise<Map<string
   const pages = new Map<string, Page>()
   await Promise.all(
     files
-      .filter((file) => file.isFile())
+      .filter((file) => file.isFile() && !packed.test(file.name))
       .map(async (file) => {
         const path = join(file.parentPath, file.name)
         const address = `/${relative(folder, path)}`.replace(/(^|\/)index\.html$/, '$1')
@@ -98,12 +99,25 @@ async function readPage(settings: Settings, address: string, path: string): Prom
     headers['referrer-policy'] = 'strict-origin-when-cross-origin'
   }
   headers.etag = `"${createHash('sha256').update(body).digest('base64url').slice(0, 22)}"`
-  if (packed.has(kind)) return { body, headers }
-  const [small, smaller] = await Promise.all([
+  if (kind !== '.html' && !isPlain(path)) return { body, headers }
+  return { body, headers, ...((await packedBeside(path)) ?? (await compressed(body, 6))) }
+}
+
+/** Whether a built file gets smaller by itself. Pages are not among them: each server puts its settings into them. */
+export const isPlain = (path: string) => /\.(js|css|json|webmanifest|txt|svg|ico)$/.test(path)
+
+async function packedBeside(path: string) {
+  if (!existsSync(`${path}.br`) || !existsSync(`${path}.gz`)) return null
+  const [brotli, small] = await Promise.all([readFile(`${path}.br`), readFile(`${path}.gz`)])
+  return { brotli: new Uint8Array(brotli), gzip: new Uint8Array(small) }
+}
+
+export async function compressed(body: Uint8Array, quality: number) {
+  const [brotli, small] = await Promise.all([
+    promisify(brotliCompress)(body, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } }),
     promisify(gzip)(body),
-    promisify(brotliCompress)(body, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
   ])
-  return { body, gzip: new Uint8Array(small), brotli: new Uint8Array(smaller), headers }
+  return { brotli: new Uint8Array(brotli), gzip: new Uint8Array(small) }
 }
 
 export const pageSettings = (settings: Settings): PageSettings => ({

@@ -1,6 +1,8 @@
-/** Builds the pages when something they are made of is newer than the last build. */
+/** Builds the pages, ready to travel, when something they are made of is newer than the last build. */
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { compressed, isPlain } from '../backend/pages.ts'
 
 const sources = ['public', 'domain', 'backend/client', 'vite.config.ts', 'package-lock.json']
 
@@ -11,12 +13,25 @@ export async function buildPages(folder = 'dist'): Promise<void> {
   // Another server may be starting and reading its pages: it never meets a half of them.
   const draft = resolve(`${folder}-${process.pid}`)
   await build({ mode, build: { outDir: draft, emptyOutDir: true }, logLevel: 'warn' })
+  await pack(draft)
   writeFileSync(join(draft, MARKER), mode)
   if (!isFresh(folder, mode)) {
     rmSync(folder, { recursive: true, force: true })
     renameSync(draft, folder)
   }
   rmSync(draft, { recursive: true, force: true })
+}
+
+/** Once for every server that will serve them: as small as patience makes them. Pages get their settings first. */
+async function pack(folder: string) {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  await Promise.all(
+    files.filter(isPlain).map(async (name) => {
+      const path = join(folder, name)
+      const { brotli, gzip } = await compressed(readFileSync(path), 10)
+      await Promise.all([writeFile(`${path}.br`, brotli), writeFile(`${path}.gz`, gzip)])
+    }),
+  )
 }
 
 /** Says for which mode the pages were built: a trial's hold the page that shows the look. */

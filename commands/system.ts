@@ -9,39 +9,57 @@ export function preparePostgres() {
   install('PostgreSQL 15 or newer', 'postgresql', () => programs() !== null)
 }
 
-/** The browser that the tests drive: CHROMIUM, or the first one found. */
-export function prepareChromium(): string {
-  if (!chromium()) install('Chromium', 'chromium', () => !!chromium())
+export function prepareChromium() {
+  if (!chromium()) {
+    install('Chromium', 'chromium', () => !!chromium())
+    aptInstall('chromium-headless-shell') // Debian alone has it
+  }
   // Without a font for them, every emoji on a picture of a failed test is an empty box.
   const emoji = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' }).stdout
-  if (isRoot() && onPath('apt-get') && emoji === '') aptInstall('fonts-noto-color-emoji')
-  return chromium()!
+  if (hasApt() && emoji === '') aptInstall('fonts-noto-color-emoji')
 }
 
-function chromium(): string | undefined {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM
-  return onPath('chromium') ?? onPath('chromium-browser') ?? onPath('google-chrome')
-}
+/** The browser that the tests drive: CHROMIUM, or the first one found. */
+export const chromium = () =>
+  process.env.CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')
+
+/** The same without the windows around its pages, for half the work; it shows no notices. */
+export const chromiumShell = () => process.env.CHROMIUM || onPath('chromium-headless-shell') || chromium()
 
 function install(what: string, name: string, isThere: () => boolean) {
-  if (isRoot() && onPath('apt-get')) {
+  if (hasApt()) {
     console.log(`Installing ${what} …`)
-    aptInstall(name)
+    const failure = aptInstall(name)
     if (isThere()) return
+    console.error(failure)
   }
   console.error(`${what} is missing. On Debian 12, Ubuntu 24.04 and newer: sudo apt-get install ${name}`)
   process.exit(1)
 }
 
-function aptInstall(name: string) {
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const apt = (...words: string[]) => spawnSync('apt-get', ['-qq', ...words], { env, encoding: 'utf8' })
-  apt('update')
-  const done = apt('install', '-y', '--no-install-recommends', name)
-  if (done.status !== 0) console.error(done.stderr.trim())
+let isUpdated = false
+
+/** Gives what went wrong, if anything. */
+function aptInstall(name: string): string {
+  if (!isUpdated) apt('update')
+  isUpdated = true
+  return apt('install', '-y', '--no-install-recommends', name)
 }
 
-const isRoot = () => process.getuid?.() === 0
+/** A machine that has just started may keep its own updates in apt's way for some minutes. */
+const PATIENCE = 10 * 60_000
+
+function apt(...words: string[]): string {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
+  for (const until = Date.now() + PATIENCE; ; spawnSync('sleep', ['2'])) {
+    const { status, stderr } = spawnSync('apt-get', ['-qq', ...words], { env, encoding: 'utf8' })
+    if (status === 0) return ''
+    const isBusy = /\block\b.*(held by|another process)/.test(stderr)
+    if (!isBusy || Date.now() > until) return stderr.trim()
+  }
+}
+
+const hasApt = () => process.getuid?.() === 0 && !!onPath('apt-get')
 
 function onPath(name: string): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter)

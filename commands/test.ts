@@ -24,7 +24,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 preparePostgres()
-process.env.CHROMIUM = prepareChromium()
+prepareChromium()
 
 const words = process.argv.slice(2)
 if (words.length) {

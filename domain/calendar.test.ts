@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { _addMonths, addDays, daysBetween, isFrozen, todayStr } from './calendar.ts'
 
-// Clocks changed there on 27 March and 25 October 2026.
-process.env.TZ = 'Asia/Jerusalem'
+// Clocks changed on 27 March and 25 October 2026.
 
 test('today is the local day, also just after midnight', () => {
   expect(todayStr(new Date(2026, 2, 5, 0, 30))).toBe('2026-03-05')

@@ -2,8 +2,7 @@ import { expect, test } from 'vitest'
 import { israelToday } from './israel-day.ts'
 import { daysInARow, isDueBy, mondayOf, runOfDays } from './week.ts'
 
-// Clocks changed there on 27 March and 25 October 2026.
-process.env.TZ = 'Asia/Jerusalem'
+// Clocks changed on 27 March and 25 October 2026.
 
 test.each([
   ['2026-03-01', '2026-02-23'], // a Sunday

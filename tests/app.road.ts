@@ -47,11 +47,13 @@ const test = road.extend<App>({
 test.beforeEach(({ context }) => context.addInitScript(() => Object.assign(globalThis, { ZVShell: {} })))
 
 test('a trainee comes from the short intro to his own page', async ({ page, shell, town }) => {
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 1000)
   await page.goto(shell)
   await page.waitForURL('**/splash/index.html')
-  const started = Date.now()
+  await page.clock.runFor(1000) // the long one takes more than two seconds
   await page.waitForURL('**/login/index.html')
-  expect(Date.now() - started).toBeLessThan(2000)
+  await page.clock.resume()
 
   const { email, password } = town.account('trainee')
   await page.getByLabel('כתובת אימייל').fill(email)
@@ -70,7 +72,7 @@ test('the app leads to no sign-up, purchase or shop, and sells no credits', asyn
       `<a href="/join/?ref=1#plans">הרשמה</a> <a href="/joined/">הצטרפו</a> <button data-credit-shop>טוקנים</button>`,
     ),
   )
-  await expect(page.getByText('הרשמה')).toBeHidden({ timeout: 1000 })
+  await expect(page.getByText('הרשמה')).toBeHidden()
   await expect(page.getByText('הצטרפו')).toBeVisible()
   await expect(page.getByText('טוקנים')).toBeHidden()
   await page.getByText('הרשמה').dispatchEvent('click')

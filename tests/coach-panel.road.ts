@@ -1,7 +1,7 @@
 /** A coach opens his panel and sees how everyone is doing; whoever may not work in it is told why. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, list, notice, openTrainee, signedIn, test, trainee, unfold } from './road.ts'
+import { expect, list, notice, openTrainee, signedIn, test, trainee, unfold, workOf } from './road.ts'
 
 const roni = 'roni@example.test'
 
@@ -57,23 +57,14 @@ test('the list finds a trainee while one types, and counts the messages that he 
 
 test('five hundred trainees cost the page less than a second of work, and a letter of the search a frame or two', async ({
   pageOf,
-  baseURL,
   sql,
 }) => {
   await sql`insert into clients (email, name, coach_email, coaching_start, coaching_end, last_seen)
     select 'many' || n || '@example.test', 'מתאמן ' || n, 'galit@example.test', '2026-01-01', '2099-01-01', now()
     from generate_series(1, 500) n`
   const panel = await pageOf('studio-owner')
-  // Past Playwright, which copies the whole page for its trace at each step. The clock would count the machine's load.
-  const browser = await panel.context().newCDPSession(panel)
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const run = (expression: string) => browser.send('Runtime.evaluate', { expression, awaitPromise: true })
-  const worked = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
-  }
-
-  await browser.send('Page.navigate', { url: `${baseURL}/coach/` })
+  const { run, worked } = await workOf(panel)
+  await panel.goto('/coach/', { waitUntil: 'commit' })
   await run(`new Promise((done) => {
     const look = () => (document.querySelectorAll('.trainee').length < 500 ? setTimeout(look, 50) : done())
     look()

@@ -2,7 +2,10 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
+import { chromium } from '../commands/system.ts'
 import { expect, signedIn, test } from './road.ts'
+
+test.use({ launchOptions: { executablePath: chromium() } }) // the quick one shows none
 
 /** A browser that may subscribe: the test's own has no maker behind it who would pass notices on. */
 const withSubscriptions = (page: Page) =>

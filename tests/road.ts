@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
+import { openSession } from '../backend/identity/sessions.ts'
 import { copyOf, openTown, remove, type Town } from './town.ts'
 
 export { expect }
@@ -70,18 +71,22 @@ function remember(kept: Record<string, string>) {
   Object.assign(localStorage, kept)
 }
 
-/** What a browser's local storage keeps of somebody who has signed in. */
-export async function signedIn(town: Town, role: string): Promise<Record<string, string>> {
+/** What a browser's local storage keeps of somebody who has signed in: here without his password, whose check is slow. */
+export async function signedIn(
+  { account, backend, url }: Town,
+  role: string,
+): Promise<Record<string, string>> {
   const kept = new Map<string, string>()
   const store = {
     getItem: (name: string) => kept.get(name) ?? null,
     setItem: (name: string, value: string) => void kept.set(name, value),
     removeItem: (name: string) => void kept.delete(name),
   }
-  const { email, password } = town.account(role)
-  const { auth } = connect({ url: town.url, key: town.settings.publishableKey, store })
-  const { error } = await auth.signIn(email, password)
-  if (error) throw new Error(error.message)
+  const { email } = account(role)
+  const [row] = await backend.sql`select id, proved_email from identity.accounts where email = ${email}`
+  const session = await openSession(backend, backend.sql, row!.id, email, row!.proved_email)
+  const { auth } = connect({ url, key: '', store, fetch: async () => Response.json(session) })
+  await auth.signIn(email, '')
   return Object.fromEntries(kept)
 }
 
@@ -121,6 +126,22 @@ export async function secondTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage()
   await tab.goto(page.url())
   return tab
+}
+
+/**
+ * Tells how long the page's own thread has worked, in milliseconds: unlike a clock, it does not count what else the
+ * machine does. Gives also how to run an expression there, past Playwright, which copies the page at each step.
+ */
+export async function workOf(page: Page) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+  return {
+    run: (expression: string) => browser.send('Runtime.evaluate', { expression, awaitPromise: true }),
+    async worked(): Promise<number> {
+      const { metrics } = await browser.send('Performance.getMetrics')
+      return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+    },
+  }
 }
 
 /** The short line at the foot of the page. */

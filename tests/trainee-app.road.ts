@@ -63,16 +63,23 @@ test('a trainee with a thousand logs causes no more requests than one with a few
   pageOf,
   sql,
 }) => {
-  const page = await pageOf('trainee')
   const questions = async () => {
     let count = 0
-    const note = (request: Request) => request.url().includes('/rest/v1/') && count++
-    page.on('request', note)
+    const open = new Set<Request>()
+    const page = await pageOf('trainee')
+    page.on('request', (request) => {
+      if (!request.url().includes('/rest/v1/')) return
+      count++
+      open.add(request)
+    })
+    page.on('requestfinished', (request) => open.delete(request))
     await page.goto('/dashboard/')
-    // The last one of the start. Its own line to the server stays open for good.
-    await page.waitForResponse(/daily_cardio/)
-    await page.waitForTimeout(1000)
-    page.off('request', note)
+    // All is there when nothing is on its way and half a second brings nothing new.
+    await expect(async () => {
+      const before = count
+      await page.waitForTimeout(500)
+      expect([before > 0, open.size, count]).toEqual([true, 0, before])
+    }).toPass()
     return count
   }
   await questions()

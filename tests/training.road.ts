@@ -1,6 +1,17 @@
 /** A coach builds training plans with his hands, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
-import { expect, hang, loseAnswer, notice, openPlan, openTrainee, secondTab, test, trainee } from './road.ts'
+import {
+  expect,
+  hang,
+  loseAnswer,
+  notice,
+  openPlan,
+  openTrainee,
+  secondTab,
+  test,
+  trainee,
+  workOf,
+} from './road.ts'
 
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 
@@ -260,14 +271,16 @@ test('a key press in a plan of 7 days with 10 exercises each stays within one fr
   await plan.getByRole('article').nth(35).locator('.line').click()
   const field = plan.getByLabel('סט 3: משקל מומלץ')
   await field.click()
-  const milliseconds = await field.evaluate((input: HTMLInputElement) =>
-    Array.from({ length: 21 }, (_, i) => {
-      const start = performance.now()
-      input.value = String(i)
-      input.dispatchEvent(new InputEvent('input', { bubbles: true }))
-      document.body.getBoundingClientRect()
-      return performance.now() - start
-    }).sort((a, b) => a - b),
-  )
-  expect(milliseconds[10]).toBeLessThan(16)
+  const { run, worked } = await workOf(panel)
+  const before = await worked()
+  await run(`(async () => {
+    for (let kilos = 1; kilos <= 20; kilos++) {
+      document.activeElement.value = kilos
+      document.activeElement.dispatchEvent(new InputEvent('input', { bubbles: true }))
+      await new Promise((frame) => requestAnimationFrame(() => setTimeout(frame)))
+    }
+  })()`)
+  expect(await field.inputValue()).toBe('20')
+  const each = ((await worked()) - before) / 20
+  expect(each).toBeLessThan(16)
 })

@@ -4,8 +4,6 @@ import { connect } from '../backend/client/client.ts'
 import { repsSet } from '../domain/training/sets.ts'
 import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
-test.describe.configure({ timeout: 120_000 }) // they wait for clocks
-
 const uri = 'uri@example.test'
 const rows = (page: Page) => page.locator('.exercise .set:not([aria-hidden])')
 const field = (page: Page, row: number, column: 0 | 1) => rows(page).nth(row).locator('input').nth(column)

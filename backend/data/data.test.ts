@@ -345,7 +345,7 @@ describe('procedures', () => {
       create function t_doc(p jsonb) returns jsonb language sql as 'select p';
       create function t_record(out ok boolean, out n int) language sql as 'select true, 3';
       create function t_raise() returns int language plpgsql as $$ begin raise exception 'אין מספיק טוקנים'; end $$;
-      create function t_slow() returns int language sql as 'select 1 from pg_sleep(1.5)';
+      create function t_slow() returns int language sql as 'select 1 from pg_advisory_xact_lock_shared(1)';
       create function t_both(first text, second text) returns void language sql as $$
         update sample set price = coalesce(price, 0) + 1 where name = first;
         select pg_sleep(0.5);
@@ -406,10 +406,13 @@ describe('procedures', () => {
   })
 
   test('those that take long do not hold up what is asked after them', async () => {
-    const begun = Date.now()
+    const gate = await db.sql.reserve()
+    await gate`select pg_advisory_lock(1)`
     const slow = Array.from({ length: 12 }, () => server.post(coach, '/rest/v1/rpc/t_slow', {}))
-    await server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
-    expect(Date.now() - begun).toBeLessThan(1000)
+    const quick = server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
+    expect(await Promise.race([quick, ...slow])).toEqual({ status: 200, body: 11 })
+    await gate`select pg_advisory_unlock(1)`
+    gate.release()
     expect((await Promise.all(slow)).map(({ body }) => body)).toEqual(Array(12).fill(1))
   })
 

@@ -27,45 +27,49 @@ test('a hundred clients read on while the database restarts, and none sees an er
   const trainees = () => sb.from('clients').select('email')
   const wanted = { data: [{ email: trainee }], error: null }
   let isOver = false
-  let answers = 0
-  const clients = Array.from({ length: 100 }, async () => {
-    while (!isOver) {
-      expect(await trainees()).toEqual(wanted)
-      answers++
-    }
-  })
-  await new Promise((done) => setTimeout(done, 500))
-  await cluster.restart()
-  const before = answers
-  await expect.poll(() => answers, { timeout: 10_000 }).toBeGreaterThan(before + 500)
-  isOver = true
-  await Promise.all(clients)
+  const answers = Array<number>(100).fill(0)
+  const reading = Promise.all(
+    answers.map(async (_, client) => {
+      while (!isOver) {
+        expect(await trainees()).toEqual(wanted)
+        answers[client]!++
+      }
+    }),
+  )
+  /** The first answer may be to a question of before. */
+  const allReadOn = (before = [...answers]) =>
+    vi.waitUntil(() => answers.every((count, client) => count > before[client]! + 1), 60_000)
+  try {
+    await Promise.race([allReadOn(), reading])
+    await cluster.restart()
+    await Promise.race([allReadOn(), reading])
+  } finally {
+    isOver = true
+    await reading
+  }
   expect((await sb.from('clients').update({ phone: '050' }).eq('email', trainee)).error).toBeNull()
   // Whoever keeps the log reads of it twice, however many asked.
   await expect
     .poll(() => log.mock.calls.map(([, text]) => text.split(':')[0].split(',')[0]))
     .toEqual(['The database does not answer', 'The database answers again'])
   log.mockRestore()
-})
+}, 120_000)
 
 test('a server that is told to stop gives the answers that it owes', async () => {
   const leaving = await testServer(cluster.url)
-  await leaving.backend.sql.unsafe(`
-    create function slow() returns int language sql as 'select 1 from pg_sleep(0.5)';
+  const sql = postgres(cluster.url, { max: 1, onnotice: () => {} })
+  await sql.unsafe(`
+    create function slow() returns int language sql as 'select 1 from pg_advisory_xact_lock(1)';
     grant execute on function slow() to signed_in;`)
-  await leaving.tokenOf(coach) // he is signed in before the question counts
+  await sql`select pg_advisory_lock(1)`
   const answer = leaving.post(coach, '/rest/v1/rpc/slow', {})
-  await expect
-    .poll(
-      async () =>
-        (
-          await leaving.backend
-            .sql`select from pg_stat_activity where query like '%slow%' and state = 'active' and pid <> pg_backend_pid()`
-        ).length,
-    )
-    .toBe(1)
-  await leaving.stop()
+  const waiting = () => sql`select from pg_locks where locktype = 'advisory' and not granted`
+  await vi.waitUntil(async () => (await waiting()).length, 10_000)
+  const stopped = leaving.stop()
+  await sql`select pg_advisory_unlock(1)`
   expect(await answer).toEqual({ status: 200, body: 1 })
+  await stopped
+  await sql.end()
 })
 
 test('without the database a good token is not called a bad one', async () => {

@@ -51,9 +51,9 @@ describe('with a password', () => {
       let quickest = Number.POSITIVE_INFINITY
       let answer: unknown
       for (let round = 0; round < 3; round++) {
-        const start = performance.now()
+        const start = process.cpuUsage() // a clock would count the machine's other work too
         answer = await post('sign-in', { email, password: 'wrong one' })
-        quickest = Math.min(quickest, performance.now() - start)
+        quickest = Math.min(quickest, process.cpuUsage(start).user)
       }
       return { answer, quickest }
     }

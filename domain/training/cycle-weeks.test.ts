@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from './cycle-weeks.ts'
 
-// Clocks changed there on 27 March 2026.
-process.env.TZ = 'Asia/Jerusalem'
+// Clocks changed on 27 March 2026.
 
 test('a cycle begins where the coach said, else with the coaching, else with the oldest log', () => {
   const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]

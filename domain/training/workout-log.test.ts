@@ -11,8 +11,6 @@ import {
 } from './workout-log.ts'
 import { startSession } from './workout-session.ts'
 
-process.env.TZ = 'Asia/Jerusalem'
-
 const START = Date.parse('2026-03-04T21:30:00Z') // half past eleven at night
 
 /** Sets as typed: "100×5" is done, "100×5?" only filled, "" untouched. */

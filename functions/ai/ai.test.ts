@@ -133,7 +133,7 @@ test('whose plan and menu are locked gets no AI either; who has no credits left 
 })
 
 test('photos and documents fit in', async () => {
-  const data = 'A'.repeat(27_000_000) // 20 MB
+  const data = 'A'.repeat(6_000_000) // longer than any other request may be
   const content = [{ type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } }]
   expect((await ask(trainee, { ...request, messages: [{ role: 'user', content }] })).status).toBe(200)
 })

@@ -15,8 +15,7 @@ test('a calendar day keeps its date wherever it is read', async () => {
       ])
     }
   } finally {
-    if (home === undefined) delete process.env.TZ
-    else process.env.TZ = home
+    process.env.TZ = home
   }
 })
 
