@@ -29,7 +29,11 @@ prepareChromium()
 const words = process.argv.slice(2)
 if (words.length) {
   await buildPages()
-  process.exit(await outcome('playwright', 'test', ...words))
+  // A bare word would also match the folder that the project lies in, and run them all.
+  const options = words.findIndex((word) => word.startsWith('-'))
+  const names = options < 0 ? words : words.slice(0, options)
+  const roads = [...names.map((word) => `/tests/[^/]*${word}`), ...words.slice(names.length)]
+  process.exit(await outcome('playwright', 'test', ...roads))
 }
 
 const started = Date.now()

@@ -21,3 +21,6 @@ export const CREDIT_PACKS: readonly CreditPack[] = [
   { tokens: 1100, price: 100, isPopular: true },
   { tokens: 3000, price: 250 },
 ]
+
+/** For each coach whom he brought, once that one is active. */
+export const COACH_REFERRAL_REWARD = 500

@@ -29,7 +29,13 @@ export async function deputies(sql: Sql) {
   await addRows(
     sql,
     'coaching_splits',
-    pairs.filter(({ pct }) => pct).map(({ pct, ...pair }) => ({ ...pair, deputy_pct: pct })),
+    pairs
+      .filter(({ pct }) => pct)
+      .map(({ pct, ...pair }) => ({
+        ...pair,
+        deputy_pct: pct,
+        collector: pair.client_email === address('svetlana') ? 'deputy' : 'senior',
+      })),
   )
   await sql`insert into split_settlements ${sql({
     senior_email: roni,

@@ -24,6 +24,7 @@ import { measurements } from './measurements.ts'
 import { meetings } from './meetings.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
+import { proposals } from './proposals.ts'
 import { questionnaires } from './questionnaires.ts'
 import { reports } from './reports.ts'
 import { sales } from './sales.ts'
@@ -53,6 +54,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   weighIns,
   workouts,
   nutrition,
+  proposals,
   steps,
   checkins,
   meetings,

@@ -21,6 +21,7 @@ import { debtsSection } from './money/debts/section.ts'
 import { packageSection } from './money/packages/section.ts'
 import { paymentsSection } from './money/payments/section.ts'
 import { receiptsSection } from './money/receipts/section.ts'
+import { splitSection } from './money/split/section.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
 import { meetingsSection } from './talk/meetings/section.ts'
@@ -42,7 +43,7 @@ export const quickButtons: readonly QuickButton[] = [
 
 export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
-  [paymentsSection, packageSection, debtsSection, receiptsSection],
+  [paymentsSection, packageSection, debtsSection, receiptsSection, splitSection],
   [peakWeekSection],
   [trainingSection, menuSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],

@@ -6,7 +6,12 @@ import { changed } from '../ui/draw.ts'
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
-type Deputy = Tables['coach_deputies']['row']
+export type Deputy = Tables['coach_deputies']['row']
+/** What a deputy wants to change; the plan itself is read when somebody looks at it. */
+export type Proposal = Omit<
+  Tables['pending_changes']['row'],
+  'payload' | 'note' | 'status' | 'decided_at' | 'senior_email'
+>
 
 /** Until something is read nothing is said about it, and a read that failed is no empty one. */
 type Read = 'loading' | 'failed' | 'loaded'
@@ -23,8 +28,7 @@ export const panel = {
   isViewOnly: false,
   /** He trains as well, and may change over to his own app. */
   isAlsoTrainee: false,
-  /** His renewal plans, and his price list: plan type to the price of the whole package. */
-  coachPlans: {} as Record<string, unknown>,
+  /** His price list: plan type to the price of the whole package. */
   coachPlanPrices: {} as Record<string, number>,
 
   /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
@@ -33,6 +37,8 @@ export const panel = {
   myDeputies: [] as Deputy[],
   /** The deputies of each of his trainees; the first one is the treating deputy. */
   clientDeputyMap: new Map<string, string[]>(),
+  /** What his deputies proposed and he has not decided, newest first. */
+  pendingForMe: [] as Proposal[],
 
   /** His trainees and those exposed to him, sorted by name. */
   clients: [] as Trainee[],
@@ -70,3 +76,9 @@ export const nameOf = ({ name, email }: Pick<Trainee, 'name' | 'email'>): string
 
 /** Is this trainee his only because a senior coach exposed him? */
 export const isDeputyFor = (email: string | null): boolean => !!email && traineeOf(email)?._deputy === true
+
+/** He works for seniors alone, and has appointed nobody himself. */
+export const isOnlyDeputy = (): boolean => panel.iAmDeputyOf.length > 0 && !panel.myDeputies.length
+
+export const settlementTitle = () =>
+  isOnlyDeputy() ? { icon: '💰', text: 'הרווחים שלי' } : { icon: '🤝', text: 'התחשבנות' }

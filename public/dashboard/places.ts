@@ -37,6 +37,7 @@ import { loadFoodDay } from './food/day/day.ts'
 import { goCommunity, goCycle, goDebts, goDetail, goTrainingPlan, where } from './go.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
+import { isReferring } from './money/referral/programme.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
@@ -95,6 +96,7 @@ export const shortcuts: readonly Way[] = [
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
   { icon: '💳', label: 'תשלומים', go: goDebts, shown: debts.isThere },
+  { icon: '🎁', label: 'חבר מביא חבר', go: () => goDetail('workouts', 'referral-card'), shown: isReferring },
 ]
 
 /** Home, in the small print: blocked people, deleting the account. */
@@ -127,11 +129,13 @@ const workoutSections: readonly Place[] = [
   soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
   soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
   soon('community-card', () => import('./talk/community/section.ts').then((m) => m.communityCard)),
+  soon('referral-card', () => import('./money/referral/card.ts').then((m) => m.referralCard)),
   soon('injury-ai-section', () => import('./body/injuries/section.ts').then((m) => m.injurySection)),
   soon('progress-photos-section', () => import('./body/photos/section.ts').then((m) => m.photosSection)),
   soon('cycle-section', () => import('./body/cycle/section.ts').then((m) => m.cycleSection)),
   soon('cycle-history-section', () => import('./body/cycle/section.ts').then((m) => m.cycleHistorySection)),
   soon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
+  soon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
   soon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
 ]
 

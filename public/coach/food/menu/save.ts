@@ -9,7 +9,7 @@ import { resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { nameOf, panel } from '../../state.ts'
-import { proposeChange } from '../../team/deputies/proposals.ts'
+import { proposeChange } from '../../team/proposals/propose.ts'
 
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>
   storedPlan('nutrition_plans', { email, name: nameOf(trainee) })

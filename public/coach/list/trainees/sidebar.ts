@@ -6,6 +6,7 @@ import type { Health } from '../../../../domain/health-score.ts'
 import { pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { errLine } from '../../../session/load-row.ts'
 import { onBack } from '../../../ui/back.ts'
+import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
@@ -43,9 +44,12 @@ function openSidebar(open: boolean): void {
   changed()
 }
 
+const openBizDash = async () => (await import('../../money/business/dashboard.ts')).openBizDash()
+
 const view = () => html`
   <header class="head">
     <h2>המתאמנים שלי</h2>
+    <button class="button bare icon" title="דשבורד עסקי" aria-label="דשבורד עסקי" @click=${press(openBizDash)}>📈</button>
     ${panel.canEdit ? html`<button class="button small" @click=${openAddModal}>+ הוסף</button>` : nothing}
   </header>
   ${searchField({

@@ -20,7 +20,7 @@ export const cardView = later(async () => (await import('../card/view.ts')).card
 
 export const frame = (): TemplateResult => html`
   <a class="skip button" href="#main-area">דלג לתוכן</a>
-  <div id="page-head">${panel.isViewOnly ? viewOnly : nothing}<header class="top-bar">${topBar()}</header></div>
+  <div id="page-head">${panel.isViewOnly ? viewOnly : nothing}<header class="top-bar">${topBar()}</header>${proposals()}</div>
   <div class="desk">
     ${sidebar()}
     <main id="main-area" class="page" tabindex="-1">${mainArea()}</main>
@@ -36,6 +36,13 @@ function mainArea(): unknown {
   if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
   return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
 }
+
+/** In sight wherever he is: a deputy's work waits for him. */
+const proposals = () =>
+  panel.pendingForMe.length
+    ? html`<button class="proposals" @click=${openApprovals}>📝 ${panel.pendingForMe.length} שינויים ממתינים לאישורך</button>`
+    : nothing
+const openApprovals = async () => (await import('../../team/proposals/approvals.ts')).openApprovals()
 
 const viewOnly = html`
   <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה פנה למנהל.</p>`

@@ -3,7 +3,7 @@
  * exist yet has none, so that no button stands that does nothing.
  */
 
-import { panel } from '../../state.ts'
+import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
@@ -42,12 +42,43 @@ const group: ChromeItem = {
 }
 /** The boards, and the league behind them. */
 const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
+const plans: ChromeItem = {
+  icon: '💰',
+  label: 'מסלולים',
+  run: async () => (await import('../../money/sale-plans/window.ts')).openPlans(),
+}
+const branding: ChromeItem = {
+  icon: '🎨',
+  label: 'מיתוג',
+  run: async () => (await import('../../team/branding/branding.ts')).openBranding(),
+}
+const deputies: ChromeItem = {
+  icon: '👥',
+  label: 'סגנים',
+  run: async () => (await import('../../team/deputies/screen.ts')).openDeputies(),
+  count: () => panel.pendingForMe.length,
+  shown: () => !isOnlyDeputy(),
+}
+const settlement: ChromeItem = {
+  get icon() {
+    return settlementTitle().icon
+  },
+  get label() {
+    return settlementTitle().text
+  },
+  run: async () => (await import('../../money/split/settlement.ts')).openSettlement(),
+  shown: () => panel.iAmDeputyOf.length > 0 || panel.myDeputies.some(({ active }) => active),
+}
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [
   group,
   { icon: '🏆', label: 'שיאים', run: openRecords },
+  plans,
+  branding,
+  deputies,
+  settlement,
   ownApp,
   home,
   signOut,
@@ -58,7 +89,13 @@ const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []
-const manageItems: readonly ChromeItem[] = [signOut]
+const manageItems: readonly ChromeItem[] = [
+  { ...plans, label: 'מסלולים לחידוש' },
+  branding,
+  deputies,
+  settlement,
+  signOut,
+]
 
 const shown =
   <Item extends ChromeItem>(items: readonly Item[]) =>

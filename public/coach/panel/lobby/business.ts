@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
+import { onIcon } from '../../../ui/icons.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
@@ -47,6 +48,8 @@ function view(): TemplateResult {
         ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
         ${figure('מתאמנים עם חוב', known(debts.length))}
       </div>
+      <button class="way" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
+      <button class="way" @click=${press(openLtvReport)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
       ${
         hasFailed
           ? html`<p class="missing" role="alert">
@@ -57,6 +60,9 @@ function view(): TemplateResult {
       }
     </section>`
 }
+
+const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()
+const openLtvReport = async () => (await import('../../money/business/lifetime-value.ts')).openLtvReport()
 
 const figure = (label: string, value: unknown, tone = '') => html`
   <div class=${tone}><b class="num">${value}</b><small>${label}</small></div>`

@@ -1,5 +1,6 @@
 /** The panel's home: how the business stands, and who needs attention. */
 import { html, type TemplateResult } from 'lit-html'
+import { later } from '../../../ui/later.ts'
 import { type Section, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection } from '../../list/pain/pain.ts'
@@ -10,12 +11,19 @@ import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
 
+const growthView = later(async () => (await import('../../money/referrals/growth.ts')).growthView)
+const growthSection: Section<object> = {
+  id: 'growth',
+  view: (lobby) => html`<div id="growth">${growthView(lobby)}</div>`,
+}
+
 /** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
 const groups: readonly (readonly Section<object>[])[] = [
   [businessSection, communityWay],
   [intakeSection],
   [painSection],
   [attentionSection],
+  [growthSection],
 ]
 
 export const lobbyView = (lobby: object): TemplateResult => html`

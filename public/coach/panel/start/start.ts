@@ -1,6 +1,7 @@
 /** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { whenAddressChanges } from '../../../session/address.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
@@ -45,6 +46,7 @@ export async function init(): Promise<void> {
 
   knowCoach(coach)
   watchWhoIsSignedIn()
+  followAddress()
   changed()
   void queueLoad(loadTokens)
   void initOneSignal({ asks: true })
@@ -60,6 +62,7 @@ export async function init(): Promise<void> {
   hideLoader()
 
   loadLibraries()
+  void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void loadChurnAlerts()
   void loadNotifications()
   caTrack('tracker_start', { clients: panel.clients.length })
@@ -76,7 +79,6 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.coachRole = coach.role || 'regular'
   panel.isStudioOwner = panel.coachRole === 'studio_owner'
   panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
-  panel.coachPlans = (coach.plans ?? {}) as Record<string, unknown>
   panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
 }
 
@@ -91,6 +93,18 @@ const watchWhoIsSignedIn = (): unknown =>
     await leaveCard()
     if (session) location.reload()
     else location.replace('/login/')
+  })
+
+/** He changed his address, here or on another tab: his rows bear the new one, and so does what he sees of them. */
+const followAddress = (): unknown =>
+  whenAddressChanges(async (email) => {
+    const former = panel.coachEmail
+    panel.coachEmail = email
+    panel.clients = panel.clients.map((trainee) =>
+      trainee.coach_email === former ? { ...trainee, coach_email: email } : trainee,
+    )
+    changed()
+    await loadClients(loadDeputyState())
   })
 
 /** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */

@@ -1,16 +1,24 @@
 /** Who is whose deputy, and which trainees a senior exposed. The list of trainees depends on it. */
 import { sb } from '../../../backend.ts'
+import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 
 /** Never fails: what can't be read leaves deputy mode off. */
 export async function loadDeputyState(): Promise<void> {
   const me = panel.coachEmail
-  const [deputies, seniors, exposedToMe, exposedByMe] = await Promise.all([
+  const [deputies, seniors, exposedToMe, exposedByMe, proposals] = await Promise.all([
     sb.from('coach_deputies').select().eq('senior_email', me).order('created_at'),
     sb.from('coach_deputies').select('senior_email').eq('deputy_email', me).eq('active', true),
     sb.from('client_deputies').select('client_email,senior_email').eq('deputy_email', me),
     sb.from('client_deputies').select('client_email,deputy_email').eq('senior_email', me).order('created_at'),
+    sb
+      .from('pending_changes')
+      .select('id,deputy_email,client_email,kind,summary,created_at')
+      .eq('senior_email', me)
+      .eq('status', 'pending')
+      .order('created_at', 'desc'),
   ])
+  panel.pendingForMe = proposals.data ?? []
   panel.myDeputies = deputies.data ?? []
   panel.iAmDeputyOf = (seniors.data ?? []).map(({ senior_email }) => senior_email)
   // An exposure counts only while the senior's appointment is active.
@@ -25,4 +33,5 @@ export async function loadDeputyState(): Promise<void> {
       deputy_email,
     ])
   }
+  changed()
 }

@@ -1,11 +1,11 @@
 /** Which of the coach's deputies looks after the trainee. Saved with the choice, apart from the rest of the form. */
 import { nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { changed } from '../../../ui/draw.ts'
+import { lastChoice } from '../../../session/last-choice.ts'
 import { selectField } from '../../../ui/field.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 export function treatingDeputy(card: Card): unknown {
@@ -14,33 +14,21 @@ export function treatingDeputy(card: Card): unknown {
   return selectField({
     label: 'סגן מטפל',
     name: 'e-deputy',
-    value: panel.clientDeputyMap.get(card.email)?.[0] ?? null,
+    value: choice.shown(card.email, panel.clientDeputyMap.get(card.email)?.[0] ?? null),
     choices: [
       [null, '— אין —'],
       ...deputies.map(({ deputy_email, note }) => [deputy_email, note || deputy_email] as const),
     ],
     hint: 'הסגן יראה רק את המתאמנים שהוצמדו אליו',
-    change: (deputy) => setClientDeputy(card, deputy),
+    change: (deputy) => choice.choose(card.email, deputy),
   })
 }
 
-async function setClientDeputy({ email }: Card, deputy: string | null): Promise<void> {
-  if (requireChange(email) && (await assign(email, deputy))) {
-    panel.clientDeputyMap.set(email, deputy ? [deputy] : [])
-    toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
-  }
-  changed()
-}
-
-/** One deputy, or none. The new one sees the trainee before the former one no longer does. */
-async function assign(client_email: string, deputy_email: string | null): Promise<boolean> {
-  const senior_email = panel.coachEmail
-  const links = sb.from('client_deputies')
-  const former = links.delete().eq('client_email', client_email).eq('senior_email', senior_email)
-  if (!deputy_email) return succeeded(await former)
-  const link = { client_email, deputy_email, senior_email }
-  return (
-    succeeded(await links.upsert(link, ['client_email', 'deputy_email'])) &&
-    succeeded(await former.neq('deputy_email', deputy_email))
-  )
-}
+/** The former one's view of the trainee and his share end with the new one's choice. */
+const choice = lastChoice(async function setClientDeputy(email, deputy: string | null) {
+  if (!requireChange(email)) return
+  const answer = await sb.rpc('set_treating_deputy', { p_client: email, p_deputy: deputy })
+  if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
+  panel.clientDeputyMap.set(email, deputy ? [deputy] : [])
+  toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
+})

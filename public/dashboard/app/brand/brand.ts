@@ -9,11 +9,11 @@ import {
   cachedBrand,
   webAddress,
 } from '../../../brand/brand.ts'
+import { applyPwaBranding } from '../../../brand/install.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app, type Coach } from '../../state.ts'
 import { coachOnceRead } from '../coaching/coach.ts'
-import { applyPwaBranding } from './install.ts'
 
 export const branding = {
   brand: null as Brand | null,

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
@@ -47,6 +48,6 @@ function running(): TemplateResult {
     </section>`
 }
 
-/** Renewing is agreed on with the coach. */
+/** Leads to what his coach offers; without a coach, to whoever answers him. */
 export const renewLink = (text: string, look = 'button'): TemplateResult =>
-  html`<button class=${look} @click=${press(openChat)}>${text}</button>`
+  html`<button class=${look} @click=${press(() => (app.clientData?.coach_email ? showRenewal() : openChat()))}>${text}</button>`

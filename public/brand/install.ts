@@ -1,17 +1,34 @@
 /** Gives the page the name, colour and icons under which browsers and phones know it. */
-import { type CoachApp, iconOf, manifestOf } from './manifest.ts'
+import { type CoachApp, iconOf, manifestOf, panelManifestOf, panelName } from './manifest.ts'
 
 let inMemory = ''
 
-/** A page that can't be dressed up is still the app. */
-export function applyPwaBranding(coach: CoachApp): void {
+/** The trainee's app. */
+export const applyPwaBranding = (coach: CoachApp): void => {
+  const manifest = manifestOf(coach, location.href)
+  dress({ title: manifest.name, icon: iconOf(coach), manifest })
+}
+
+/** His own panel. Without a picture of his it stays as it is. */
+export function applyCoachOwnIcon(coach: CoachApp): void {
+  const icon = iconOf(coach)
+  if (!icon) return
+  dress({ title: `${panelName(coach)} — פאנל מאמן`, icon, manifest: panelManifestOf(coach, location.href) })
+}
+
+interface Dress {
+  title: string
+  icon: string | null
+  manifest: ReturnType<typeof panelManifestOf>
+}
+
+/** A page that can't be dressed up is still the page. */
+function dress({ title, icon, manifest }: Dress): void {
   try {
-    const manifest = manifestOf(coach, location.href)
-    document.title = manifest.name
+    document.title = title
     set('meta[name="theme-color"]', 'content', manifest.theme_color)
     set('meta[name="apple-mobile-web-app-title"]', 'content', manifest.short_name)
     set('link[rel="apple-touch-icon"]', 'href', manifest.icons[0]!.src)
-    const icon = iconOf(coach)
     if (icon) set('link[rel="icon"]', 'href', icon)
 
     const file = new Blob([JSON.stringify(manifest)], { type: 'application/manifest+json' })

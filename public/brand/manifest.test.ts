@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type CoachApp, manifestOf } from './manifest.ts'
+import { type CoachApp, manifestOf, panelManifestOf } from './manifest.ts'
 
 const bare: CoachApp = {
   app_name: null,
@@ -37,3 +37,13 @@ test.each([
   const [icon] = of(coach).icons
   expect([icon!.type, icon!.src.startsWith('https://a.example/')]).toEqual([type, true])
 })
+
+test("a coach's panel installs beside his trainees' app, under the same name", () =>
+  expect(
+    panelManifestOf({ ...bare, app_name: 'Galit Studio Fitness' }, 'https://coaching.example/coach/?x=1'),
+  ).toMatchObject({
+    name: 'Galit Studio Fitness — מאמן',
+    short_name: 'Galit Studio',
+    start_url: 'https://coaching.example/coach/',
+    scope: 'https://coaching.example/coach/',
+  }))

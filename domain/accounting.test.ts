@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { type AcctPeriod, acctPeriodStart, servedMonths, stretchesOf } from './accounting.ts'
+
+test.each<[AcctPeriod, string, string]>([
+  ['1m', '2026-12-25', '2026-11-25'],
+  ['3m', '2026-05-31', '2026-03-03'],
+  ['12m', '2026-12-25', '2025-12-25'],
+  ['ytd', '2026-12-25', '2026-01-01'],
+])('the period %s of %s begins on %s', (period, today, start) =>
+  expect(acctPeriodStart(period, today)).toBe(start),
+)
+
+test('a period is told month by month, one month week by week, and what is dated ahead is in it', () => {
+  const income = [
+    { day: '2026-10-30', amount: 0.1 },
+    { day: '2026-12-01', amount: 0.2 },
+    { day: '2026-12-25', amount: 0.1 },
+    { day: '2027-01-03', amount: 5 },
+  ]
+  const expenses = [{ day: '2026-11-02', amount: 7 }]
+  expect(stretchesOf('3m', income, expenses, '2026-12-25')).toEqual([
+    { from: '2026-09-25', income: 0, expenses: 0 },
+    { from: '2026-10-01', income: 0.1, expenses: 0 },
+    { from: '2026-11-01', income: 0, expenses: 7 },
+    { from: '2026-12-01', income: 0.3, expenses: 0 },
+    { from: '2027-01-01', income: 5, expenses: 0 },
+  ])
+  const weeks = stretchesOf('1m', [], [], '2026-12-25').map(({ from }) => from)
+  expect(weeks).toEqual(['2026-11-25', '2026-12-02', '2026-12-09', '2026-12-16', '2026-12-23'])
+})
+
+const now = new Date('2026-12-25T10:00')
+test.each([
+  ['2026-10-26', null, 2],
+  ['2026-10-25', null, 3],
+  ['2026-12-25', '2027-03-25', 1],
+  ['2026-01-15', '2026-03-14', 2],
+  ['2026-01-15', '2026-03-15', 3],
+  ['2027-02-01', null, 1],
+])('from %s to %s somebody was here for %i months', (coaching_start, coaching_end, months) =>
+  expect(servedMonths({ coaching_start, coaching_end, created_at: '' }, now)).toBe(months),
+)

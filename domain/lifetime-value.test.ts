@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { lifetimeValue } from './lifetime-value.ts'
+
+const trainee = (email: string, start: string | null, end: string | null, sessions = 0) => ({
+  email,
+  name: null,
+  coaching_start: start,
+  coaching_end: end,
+  created_at: '2026-12-02T08:00:00Z',
+  sessions_remaining: sessions,
+})
+const now = new Date('2026-12-25T10:00')
+
+test('trainees count by what they brought, how long they stayed, and the month they came in', () => {
+  const list = [
+    trainee('a', '2026-10-20', '2027-01-20'),
+    trainee('b', '2026-10-01', '2026-11-15'),
+    trainee('c', '2026-10-01', '2026-11-15', 3), // his coaching ended, his punch card has not
+    trainee('d', null, null),
+  ]
+  const revenues = [
+    { client_email: 'a', amount: 600 },
+    { client_email: 'a', amount: 600 },
+    { client_email: 'b', amount: 450 },
+    { client_email: 'manual', amount: 9000 },
+    { client_email: 'gone', amount: 70 },
+  ]
+  const { revenue, months, active, cohorts, top } = lifetimeValue(list, revenues, now)
+  expect({ revenue, months, active }).toEqual({ revenue: 1650, months: 3 + 2 + 2 + 1, active: 2 })
+  expect(cohorts).toEqual([
+    { month: '2026-12', size: 1, active: 0, revenue: 0 },
+    { month: '2026-10', size: 3, active: 2, revenue: 1650 },
+  ])
+  expect(top.map(({ email }) => email)).toEqual(['a', 'b', 'c', 'd'])
+})
+
+test('without trainees there is nothing, and no division by them', () =>
+  expect(lifetimeValue([], [], now)).toMatchObject({
+    revenue: 0,
+    months: 0,
+    active: 0,
+    cohorts: [],
+    top: [],
+  }))

@@ -1,0 +1,83 @@
+/** What trainees are worth to a coach over the time they stay, and how many of each month's newcomers are still here. */
+import { servedMonths } from './accounting.ts'
+import { todayStr } from './calendar.ts'
+
+interface Trainee {
+  email: string
+  name: string | null
+  coaching_start: string | null
+  coaching_end: string | null
+  created_at: string
+  sessions_remaining: number | null
+}
+
+interface Worth {
+  email: string
+  name: string | null
+  revenue: number
+  months: number
+  isActive: boolean
+  /** The month in which he came, "2026-12"; empty when nobody knows. */
+  cohort: string
+}
+
+export interface Cohort {
+  month: string
+  size: number
+  active: number
+  revenue: number
+}
+
+interface Report {
+  trainees: Worth[]
+  revenue: number
+  months: number
+  active: number
+  /** Newest month first. */
+  cohorts: Cohort[]
+  /** The five who brought most. */
+  top: Worth[]
+}
+
+const sum = <Row>(rows: readonly Row[], value: (row: Row) => number): number =>
+  rows.reduce((total, row) => total + value(row), 0)
+
+/** `revenues`: what came in, by trainee. Of whoever is not in the list nothing counts. */
+export function lifetimeValue(
+  list: readonly Trainee[],
+  revenues: readonly { client_email: string | null; amount: number | null }[],
+  now = new Date(),
+): Report {
+  const brought = new Map<string, number>()
+  for (const { client_email, amount } of revenues)
+    if (client_email) brought.set(client_email, (brought.get(client_email) ?? 0) + (Number(amount) || 0))
+  const today = todayStr(now)
+  const trainees = list.map((trainee): Worth => {
+    const { email, name, coaching_start, coaching_end, created_at, sessions_remaining } = trainee
+    return {
+      email,
+      name,
+      revenue: brought.get(email) ?? 0,
+      months: servedMonths(trainee, now),
+      isActive: (coaching_end ?? '').slice(0, 10) >= today || (sessions_remaining ?? 0) > 0,
+      cohort: (coaching_start || created_at || '').slice(0, 7),
+    }
+  })
+  const months = [...new Set(trainees.map(({ cohort }) => cohort))].filter(Boolean).sort().reverse()
+  return {
+    trainees,
+    revenue: sum(trainees, ({ revenue }) => revenue),
+    months: sum(trainees, ({ months }) => months),
+    active: trainees.filter(({ isActive }) => isActive).length,
+    cohorts: months.map((month) => {
+      const members = trainees.filter(({ cohort }) => cohort === month)
+      return {
+        month,
+        size: members.length,
+        active: members.filter(({ isActive }) => isActive).length,
+        revenue: sum(members, ({ revenue }) => revenue),
+      }
+    }),
+    top: [...trainees].sort((one, other) => other.revenue - one.revenue).slice(0, 5),
+  }
+}

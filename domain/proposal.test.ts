@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { proposedParts, setsText } from './proposal.ts'
+
+test.each([
+  ['4x8-12', '4x8-12'],
+  [3, '3 סטים'],
+  [[{ set_type: 'timed', work_seconds: 45 }, {}, {}], '3×45שנ׳'],
+  [[{ set_type: 'timed' }], '1×60שנ׳'],
+  [[{ reps_min: 8, reps_max: 12 }, {}], '2×8'],
+  [[{ reps_max: 12 }], '1×12'],
+  [[{ reps: '10' }], '1×10'],
+  [[{}, {}], '2 סטים'],
+  [null, ''],
+])('sets %j read %s', (sets, text) => expect(setsText(sets)).toBe(text))
+
+const day = (name: string, ...exercises: [string, string][]) => ({
+  day: name,
+  exercises: exercises.map(([name, sets]) => ({ name, sets })),
+})
+
+test('beside the plan that stands, a proposal tells what is new, changed or gone', () => {
+  const standing = [
+    day('A', ['סקוואט', '4x8'], ['לחיצת רגליים', '3x12']),
+    day('B', ['מתח', '4x6']),
+    day('C', ['ריצה', '1']),
+  ]
+  const active = [
+    day('A', ['סקוואט', '5x5'], ['היפ טראסט', '3x10']),
+    day('גב', ['מתח', '4x6']),
+    day('D', ['כתפיים', '3']),
+  ]
+  expect(proposedParts('training_plan', { active }, standing)).toEqual([
+    {
+      title: 'A',
+      lines: [
+        { name: 'סקוואט', amount: '5x5', is: 'changed', was: '4x8' },
+        { name: 'היפ טראסט', amount: '3x10', is: 'new' },
+        { name: 'לחיצת רגליים', amount: '3x12', is: 'gone' },
+      ],
+    },
+    { title: 'גב', lines: [{ name: 'מתח', amount: '4x6' }] },
+    { title: 'D', is: 'new', lines: [{ name: 'כתפיים', amount: '3' }] },
+    { title: 'C', is: 'gone', lines: [{ name: 'ריצה', amount: '1' }] },
+  ])
+})
+
+test('a menu is compared with all its options, and a page that sends nonsense breaks nothing', () => {
+  const menu = [
+    { meal: 'ארוחת בוקר', items: [{ food: 'ביצה', quantity: '2' }], variants: [{ label: 'ב', items: [] }] },
+  ]
+  expect(proposedParts('nutrition_plan', menu, null)).toEqual([
+    { title: 'ארוחת בוקר', lines: [{ name: 'ביצה', amount: '2' }] },
+    { title: 'ארוחת בוקר · ב', lines: [] },
+  ])
+  for (const kind of ['training_plan', 'nutrition_plan'])
+    for (const junk of [null, 7, 'x', {}, [null, 3, { exercises: 'x', items: {}, variants: 5 }]])
+      expect(() => proposedParts(kind, junk, junk)).not.toThrow()
+})

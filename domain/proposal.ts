@@ -1,0 +1,111 @@
+/**
+ * What a deputy proposes, told so that the senior sees what would change: days with exercises, or meals with foods.
+ * It comes from another person's page: nothing of its shape is taken for granted.
+ */
+
+/** `was`: its amount in the plan that stands. */
+export interface ProposedLine {
+  name: string
+  amount: string
+  is?: 'new' | 'changed' | 'gone'
+  was?: string
+}
+
+export interface ProposedPart {
+  title: string
+  lines: ProposedLine[]
+  is?: 'new' | 'gone'
+}
+
+type Known = Record<string, unknown>
+
+const record = (value: unknown): Known => (value && typeof value === 'object' ? (value as Known) : {})
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const text = (value: unknown): string =>
+  typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : ''
+
+/** In short: "3×12", "3×45שנ׳", "4 סטים". */
+export function setsText(sets: unknown): string {
+  if (typeof sets === 'string') return sets.trim()
+  if (typeof sets === 'number') return `${sets} סטים`
+  const all = list(sets)
+  if (!all.length) return ''
+  const first = record(all[0])
+  if ((first.set_type ?? first.type) === 'timed')
+    return `${all.length}×${Math.trunc(Number(first.work_seconds)) || 60}שנ׳`
+  const reps = text(first.reps_min) || text(first.reps_max) || text(first.reps)
+  return reps ? `${all.length}×${reps}` : `${all.length} סטים`
+}
+
+const daysOf = (plan: unknown): ProposedPart[] =>
+  list(Array.isArray(plan) ? plan : record(plan).active).map((day) => {
+    const { name, day: title, exercises } = record(day)
+    return {
+      title: text(name) || text(title),
+      lines: list(exercises).map((exercise) => {
+        const { name, sets, sets_reps } = record(exercise)
+        return { name: text(name), amount: setsText(sets ?? sets_reps) }
+      }),
+    }
+  })
+
+/** Each further option of a meal is a part of its own: the trainee may eat that one. */
+const mealsOf = (menu: unknown): ProposedPart[] =>
+  list(menu).flatMap((meal) => {
+    const { meal: title, items, variants } = record(meal)
+    const part = (title: string, items: unknown) => ({
+      title,
+      lines: list(items).map((item) => ({
+        name: text(record(item).food),
+        amount: text(record(item).quantity),
+      })),
+    })
+    return [
+      part(text(title), items),
+      ...list(variants).map((option) =>
+        part(`${text(title)} · ${text(record(option).label)}`, record(option).items),
+      ),
+    ]
+  })
+
+/** The proposed plan beside the one that stands: what is new or changed is marked, and what would go stands with it. */
+export function proposedParts(kind: string, proposed: unknown, standing: unknown): ProposedPart[] {
+  const partsOf = kind === 'training_plan' ? daysOf : mealsOf
+  const before = partsOf(standing)
+  const after = partsOf(proposed)
+  if (!before.length) return after
+  const parts = after.map((part, place): ProposedPart => {
+    const same = take(before, (other) => other.title === part.title) ?? renamed(before, after, place)
+    return same ? { ...part, lines: compared(part.lines, same.lines) } : { ...part, is: 'new' }
+  })
+  return [...parts, ...before.map((part) => ({ ...part, is: 'gone' as const }))]
+}
+
+/** Out of the list: what was found once is nobody else's counterpart. */
+function take<T>(items: T[], isIt: (item: T) => boolean): T | undefined {
+  const place = items.findIndex(isIt)
+  return place < 0 ? undefined : items.splice(place, 1)[0]
+}
+
+/** A part under a new title still is the one that shares most of its lines. */
+function renamed(before: ProposedPart[], after: ProposedPart[], place: number): ProposedPart | undefined {
+  const names = new Set(after[place]!.lines.map(({ name }) => name))
+  const titles = new Set(after.map(({ title }) => title))
+  return take(
+    before,
+    ({ title, lines }) =>
+      !titles.has(title) && lines.filter(({ name }) => names.has(name)).length * 2 > lines.length,
+  )
+}
+
+function compared(after: readonly ProposedLine[], before: readonly ProposedLine[]): ProposedLine[] {
+  const left = [...before]
+  const lines = after.map((line): ProposedLine => {
+    const same =
+      take(left, ({ name, amount }) => name === line.name && amount === line.amount) ??
+      take(left, ({ name }) => name === line.name)
+    if (!same) return { ...line, is: 'new' }
+    return same.amount === line.amount ? line : { ...line, is: 'changed', was: same.amount }
+  })
+  return [...lines, ...left.map((line) => ({ ...line, is: 'gone' as const }))]
+}

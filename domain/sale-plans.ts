@@ -1,0 +1,76 @@
+/** What a coach offers to those who renew. One document on his row; what is in it may be older than any rule here. */
+
+export type Audience = 'all' | 'male' | 'female'
+
+export interface SalePlan {
+  months: number
+  /** Whole shekels. 0: not offered. */
+  price: number
+  /** What one gets for it; may be empty. */
+  desc: string
+  featured: boolean
+  gender: Audience
+}
+
+export interface SalePlans {
+  /** The coach's payment page. */
+  bit_link: string
+  /** Of 1, 3 and 6 months, always all three. */
+  fixed: SalePlan[]
+  extra: SalePlan[]
+}
+
+export const FIXED_MONTHS = [1, 3, 6] as const
+
+export const periodLabel = (months: number): string => (months === 1 ? 'חודש אחד' : `${months} חודשים`)
+
+export const newSalePlan = (months = 0): SalePlan => ({
+  months,
+  price: 0,
+  desc: '',
+  featured: false,
+  gender: 'all',
+})
+
+const whole = (value: unknown): number => Math.max(0, Math.trunc(Number(value)) || 0)
+
+function planOf(stored: unknown, months?: number): SalePlan {
+  const plan = (stored && typeof stored === 'object' ? stored : {}) as Record<string, unknown>
+  return {
+    months: months ?? whole(plan.months),
+    price: whole(plan.price),
+    desc: typeof plan.desc === 'string' ? plan.desc : '',
+    featured: plan.featured === true,
+    gender: plan.gender === 'male' || plan.gender === 'female' ? plan.gender : 'all',
+  }
+}
+
+export function readSalePlans(stored: unknown): SalePlans {
+  const document = (stored && typeof stored === 'object' ? stored : {}) as Record<string, unknown>
+  return {
+    bit_link: typeof document.bit_link === 'string' ? document.bit_link : '',
+    fixed: FIXED_MONTHS.map((months) => planOf(document[`plan_${months}`], months)),
+    extra: Array.isArray(document.extra_plans) ? document.extra_plans.map((plan) => planOf(plan)) : [],
+  }
+}
+
+/** As it is stored: further plans only with a length and a price. */
+export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<string, unknown> {
+  const clean = ({ months: _, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
+  return {
+    bit_link: bit_link.trim(),
+    ...Object.fromEntries(fixed.map((plan) => [`plan_${plan.months}`, clean(plan)])),
+    extra_plans: extra
+      .filter(({ months, price }) => months > 0 && price > 0)
+      .map((plan) => ({ months: plan.months, ...clean(plan) })),
+  }
+}
+
+/** What a trainee may choose from, the shortest first; of two as long, the fixed one. */
+export function offersFor(stored: unknown, gender: string | null | undefined): SalePlan[] {
+  const { fixed, extra } = readSalePlans(stored)
+  const his = gender || 'male'
+  return [...fixed, ...extra]
+    .filter((plan) => plan.price && plan.months && (plan.gender === 'all' || plan.gender === his))
+    .sort((one, other) => one.months - other.months)
+}

@@ -1,0 +1,196 @@
+/** Profit and loss: the receipts of a period beside what the business spent in it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import {
+  ACCT_PERIODS,
+  type AcctPeriod,
+  acctPeriodStart,
+  stretchesOf,
+  sumOf,
+} from '../../../../domain/accounting.ts'
+import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { ask } from '../../../ui/ask.ts'
+import { barChart } from '../../../ui/bar-chart.ts'
+import { press } from '../../../ui/button.ts'
+import { date, dayMonth, shortMonth } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { fold } from '../../../ui/fold.ts'
+import { deleteIcon } from '../../../ui/icons.ts'
+import { leads } from '../../../ui/leads.ts'
+import { money } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice, tabs } from '../../../ui/tabs.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { businessDetails, detailsOf, isAnySaved, loadBusinessDetails } from './business-details.ts'
+import { expenseForm, newExpense } from './expense.ts'
+import { printAccounting } from './printed.ts'
+import { type Expense, type Income, signed, wholeShekels } from './shown.ts'
+import './accounting.css'
+
+type List = 'income' | 'expense'
+
+/** Kept as long as the page is: the overlay opens on the last period again. */
+const chosen: { period: AcctPeriod; list: List } = { period: '1m', list: 'income' }
+
+/** One period, read when it is chosen. */
+interface Sheet {
+  period: AcctPeriod
+}
+
+export const accounts = reading(({ period }: Sheet) => {
+  const start = acctPeriodStart(period)
+  return together({
+    income: sb
+      .from('receipts')
+      .select('id,receipt_number,client_name,amount,receipt_date,description')
+      .eq('coach_email', panel.coachEmail)
+      .isNull('cancelled_at')
+      .gte('receipt_date', start)
+      .order('receipt_date', 'desc')
+      .order('id', 'desc'),
+    expenses: sb
+      .from('coach_expenses')
+      .select()
+      .eq('coach_email', panel.coachEmail)
+      .gte('expense_date', start)
+      .order('expense_date', 'desc')
+      .order('id', 'desc'),
+  })
+})
+
+export function openAccounting(): void {
+  let sheet: Sheet = { period: chosen.period }
+  const draft = newExpense()
+  const details = {}
+  const choose = (period: AcctPeriod) => {
+    chosen.period = period
+    sheet = { period }
+    void accounts.load(sheet)
+    changed()
+  }
+  void accounts.load(sheet)
+  void loadBusinessDetails(details)
+  const expense = () =>
+    fold({
+      id: 'new-expense',
+      icon: '➕',
+      title: 'רישום הוצאה חדשה',
+      body: () =>
+        expenseForm(draft, () => {
+          chosen.list = 'expense'
+          return accounts.load(sheet)
+        }),
+    })
+  openSheet(
+    {
+      title: '📒 ניהול חשבונות',
+      note: 'מאזן רווח והפסד — הקבלות שהנפקת מול הוצאות העסק',
+      place: 'wide',
+      mayClose: () => isAnySaved(details),
+    },
+    () => html`
+      <div class="accounting">
+        <div class="stack">
+          ${choice<AcctPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCT_PERIODS, choose })}
+          ${accounts.view(sheet, 'המאזן לא נטען', (read) => result(sheet, read), 4)}
+          <div class="surface">${expense()}${businessDetails(detailsOf(details))}</div>
+        </div>
+        <div class="stack">
+          ${tabs<List>({
+            label: 'פירוט',
+            chosen: chosen.list,
+            choices: [
+              ['income', '🧾 הכנסות'],
+              ['expense', '💸 הוצאות'],
+            ],
+            choose(list) {
+              chosen.list = list
+              changed()
+            },
+          })}
+          ${accounts.of(sheet) ? [list(sheet), printing(sheet)] : nothing}
+        </div>
+      </div>`,
+  )
+}
+
+function result({ period }: Sheet, { income, expenses }: { income: Income[]; expenses: Expense[] }): unknown {
+  const [came, went] = [sumOf(income), sumOf(expenses)]
+  const net = came - went
+  const stretches = stretchesOf(
+    period,
+    income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
+    expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
+  )
+  return [
+    leads({ value: wholeShekels(net), label: 'רווח נקי', tone: net < 0 ? 'bad' : 'good', giant: true }, [
+      { value: wholeShekels(came), label: 'הכנסות' },
+      { value: wholeShekels(went), label: 'הוצאות' },
+    ]),
+    barChart({
+      label: 'הכנסות והוצאות',
+      parts: ['נשאר לך', 'הוצאות'],
+      bars: stretches.map(({ from, income, expenses }) => ({
+        name: period === '1m' ? dayMonth(from) : shortMonth(from),
+        value: income,
+        foot: expenses,
+      })),
+    }),
+  ]
+}
+
+const IN_SIGHT = 30
+
+function list(sheet: Sheet): unknown {
+  const { income, expenses } = accounts.of(sheet)!
+  const lines =
+    chosen.list === 'income'
+      ? income.map((receipt) => () => incomeRow(receipt))
+      : expenses.map((expense) => () => expenseRow(sheet, expense))
+  if (!lines.length)
+    return html`<p class="quiet">${
+      chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
+    }</p>`
+  const { shown, more } = firstFew(
+    chosen.list === 'income' ? income : expenses,
+    lines,
+    IN_SIGHT,
+    (left) => `עוד ${left}`,
+  )
+  return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
+}
+
+const incomeRow = ({
+  client_name,
+  receipt_date,
+  receipt_number,
+  description,
+  amount,
+}: Income): TemplateResult =>
+  entry({
+    title: html`<bdi>${client_name || '—'}</bdi>`,
+    note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
+    more: description ? html`<bdi>${description}</bdi>` : undefined,
+    value: signed(amount),
+  })
+
+const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
+  entry({
+    title: html`<bdi>${expense.category || 'הוצאה'}</bdi>`,
+    note: html`${date(expense.expense_date)}${expense.description ? html` · <bdi>${expense.description}</bdi>` : nothing}`,
+    value: signed(-expense.amount),
+    actions: html`<button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => delExpense(sheet, expense))}>${deleteIcon}</button>`,
+  })
+
+async function delExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
+  if (!requireEdit()) return
+  if (!(await ask(`למחוק הוצאה זו?\n${money(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const gone = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (succeeded(await gone.returning('id'))) await accounts.load(sheet)
+}
+
+const printing = (sheet: Sheet) =>
+  html`<button class="button bare" @click=${() => printAccounting(sheet.period, accounts.of(sheet)!)}>🖨 הדפס / ייצא מאזן</button>`

@@ -1,0 +1,171 @@
+/** The business as receipts name it, and the price list that trainees without a price of their own pay by. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { PLAN_MONTHS } from '../../../../domain/prices.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField, selectField, textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal, requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+
+const TYPES = [
+  ['exempt', 'עוסק פטור'],
+  ['licensed', 'עוסק מורשה'],
+] as const
+
+interface Details {
+  biz_type: string
+  biz_number: string
+  biz_address: string
+  biz_phone: string
+  vat_rate: number | null
+  plan_prices: Record<string, number>
+}
+
+/** One opening of the form: it is filled from what is stored then, and saves nothing that was not read. */
+interface Form {
+  typed?: Details
+  isTouched?: boolean
+  mistake?: string | null
+}
+
+const COLUMNS = 'biz_number,biz_type,biz_address,biz_phone,vat_rate,phone,plan_prices'
+const DEFAULT_VAT = 18
+
+const stored = reading(async (form: Form) => {
+  const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).maybeOne()
+  if (answer.error) return answer
+  const row = answer.data
+  const details: Details = {
+    biz_type: row?.biz_type || 'exempt',
+    biz_number: row?.biz_number ?? '',
+    biz_address: row?.biz_address ?? '',
+    biz_phone: row?.biz_phone || row?.phone || '',
+    vat_rate: row?.vat_rate ?? DEFAULT_VAT,
+    plan_prices: { ...(row?.plan_prices as Record<string, number> | null) },
+  }
+  panel.coachPlanPrices = details.plan_prices
+  if (!form.isTouched) form.typed = structuredClone(details)
+  return { data: details, error: null }
+})
+
+export const loadBusinessDetails = stored.load
+export const detailsOf = (form: object): Form => form
+
+/** Closing loses what was typed and not saved: so it asks. */
+export const isAnySaved = async (form: Form): Promise<boolean> =>
+  !form.isTouched || ask('פרטי העסק לא נשמרו\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
+
+export const businessDetails = (form: Form): TemplateResult =>
+  fold({
+    id: 'business-details',
+    icon: '🏢',
+    title: 'פרטי העסק (מודפסים על הקבלה)',
+    summary: TYPES.find(([type]) => type === stored.of(form)?.biz_type)?.[1],
+    body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.typed!)),
+  })
+
+function fields(form: Form, typed: Details): TemplateResult {
+  const type = (change: Partial<Details>) => {
+    Object.assign(typed, change)
+    Object.assign(form, { isTouched: true, mistake: null })
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveBusinessDetails(form, typed))}>
+      <div class="grid">
+        ${selectField({
+          label: 'סוג עוסק',
+          value: typed.biz_type,
+          choices: TYPES,
+          change: (biz_type) => type({ biz_type }),
+        })}
+        ${textField({
+          label: 'מספר עוסק / ח.פ. / ת.ז.',
+          placeholder: '123456789',
+          maxLength: 50,
+          value: typed.biz_number,
+          error: form.mistake,
+          input: (biz_number) => type({ biz_number }),
+        })}
+        ${textField({
+          label: 'כתובת העסק',
+          placeholder: 'רחוב, עיר',
+          maxLength: 200,
+          value: typed.biz_address,
+          input: (biz_address) => type({ biz_address }),
+        })}
+        ${textField({
+          label: 'טלפון העסק',
+          type: 'tel',
+          placeholder: '050-0000000',
+          maxLength: 50,
+          value: typed.biz_phone,
+          input: (biz_phone) => type({ biz_phone }),
+        })}
+        ${
+          typed.biz_type === 'licensed'
+            ? numberField({
+                label: 'שיעור מע״מ (%)',
+                min: 0,
+                max: 100,
+                value: typed.vat_rate,
+                input: (vat_rate) => type({ vat_rate }),
+              })
+            : nothing
+        }
+      </div>
+      <h3>💰 מחירון</h3>
+      <p class="quiet">
+        המחיר הרגיל לכל סוג מנוי. בכרטיס מתאמן אפשר לקבוע מחיר אחר — והוא זה שיחויב. משמש גם לחידוש האוטומטי.
+      </p>
+      <div class="grid">
+        ${Object.keys(PLAN_MONTHS).map((plan) =>
+          numberField({
+            label: `${plan} (₪)`,
+            whole: true,
+            min: 0,
+            placeholder: '—',
+            value: typed.plan_prices[plan] ?? null,
+            input(price) {
+              const { [plan]: _, ...others } = typed.plan_prices
+              type({ plan_prices: price === null ? others : { ...others, [plan]: price } })
+            },
+          }),
+        )}
+      </div>
+      <p class="quiet">
+        עוסק פטור אינו גובה מע״מ ואינו רשאי להנפיק חשבונית מס — רק קבלה. עוסק מורשה: הקבלה תציג פירוט מע״מ.
+      </p>
+      <button class="button">💾 שמור פרטי עסק</button>
+    </form>`
+}
+
+async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
+  if (!requireEdit()) return
+  const text = (value: string) => value.trim() || null
+  const row = {
+    biz_type: typed.biz_type,
+    biz_number: text(typed.biz_number),
+    biz_address: text(typed.biz_address),
+    biz_phone: text(typed.biz_phone),
+    vat_rate: typed.vat_rate || DEFAULT_VAT,
+    plan_prices: typed.plan_prices,
+  }
+  const fail = (mistake: string) => {
+    form.mistake = mistake
+    changed()
+  }
+  if (!row.biz_number) return fail('מספר עוסק הוא שדה חובה על הקבלה')
+  const answer = await sb.from('coaches').update(row).eq('email', panel.coachEmail).returning('email')
+  const why = refusal(answer)
+  if (why !== null) return fail(`שגיאה: ${why}`)
+  panel.coachPlanPrices = row.plan_prices
+  form.isTouched = false
+  toast('✓ נשמר — יופיע על הקבלות הבאות')
+  await stored.load(form)
+}

@@ -1,0 +1,119 @@
+/** An expense of the business, written down. */
+import { html, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { suggest } from '../../../ui/suggest.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal, requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+
+const CATEGORIES = [
+  'שכירות',
+  'ציוד',
+  'שיווק ופרסום',
+  'תוכנות ומנויים',
+  'רואה חשבון',
+  'רכב ודלק',
+  'מיסים',
+  'השתלמויות',
+  'אחר',
+]
+
+interface Draft {
+  day: string
+  amount: number | null
+  category: string
+  description: string
+  mistake: { of: 'amount' | 'day' | 'save'; text: string } | null
+  once: ReturnType<typeof sendOnce>
+}
+
+export const newExpense = (): Draft => ({
+  day: todayStr(),
+  amount: null,
+  category: '',
+  description: '',
+  mistake: null,
+  once: sendOnce(),
+})
+
+export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult {
+  const type = (change: Partial<Draft>) => {
+    Object.assign(draft, change, { mistake: null })
+    changed()
+  }
+  const wrong = (of: string) => (draft.mistake?.of === of ? draft.mistake.text : null)
+  return html`
+    <form class="stack" novalidate @submit=${press(() => addExpense(draft, saved))}>
+      <div class="grid">
+        ${numberField({
+          label: 'סכום',
+          unit: '₪',
+          value: draft.amount,
+          error: wrong('amount'),
+          input: (amount) => type({ amount }),
+        })}
+        ${dateField({ label: 'תאריך', value: draft.day, error: wrong('day'), change: (day) => type({ day }) })}
+      </div>
+      <div @focusin=${(event: FocusEvent) => offer(event, type)} @input=${(event: Event) => offer(event, type)}>
+        ${textField({
+          label: 'קטגוריה',
+          placeholder: 'שכירות, ציוד, שיווק, רו״ח...',
+          maxLength: 200,
+          value: draft.category,
+          input: (category) => type({ category }),
+        })}
+      </div>
+      ${textField({
+        label: 'תיאור (אופציונלי)',
+        maxLength: 500,
+        value: draft.description,
+        input: (description) => type({ description }),
+      })}
+      ${draft.mistake?.of === 'save' ? html`<p class="error" role="alert">${draft.mistake.text}</p>` : ''}
+      <button class="button main">הוסף הוצאה</button>
+    </form>`
+}
+
+/** Any text will do; these are the usual ones. */
+function offer({ target }: Event, type: (change: Partial<Draft>) => void): void {
+  const input = target as HTMLInputElement
+  const fitting = CATEGORIES.filter((name) => name.includes(input.value.trim()) && name !== input.value)
+  suggest(
+    input,
+    fitting.map((category) => ({ text: category, pick: () => type({ category }) })),
+  )
+}
+
+async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
+  if (!requireEdit()) return
+  const { day, amount, once } = draft
+  const fail = (of: 'amount' | 'day' | 'save', text: string) => {
+    draft.mistake = { of, text }
+    changed()
+  }
+  if (!amount || !(Math.round(amount * 100) > 0)) return fail('amount', 'יש להזין סכום תקין')
+  if (!day) return fail('day', 'יש לבחור תאריך')
+  const row = {
+    coach_email: panel.coachEmail,
+    expense_date: day,
+    category: draft.category.trim() || null,
+    description: draft.description.trim() || null,
+    amount,
+  }
+  const answer = await once(row, (entry) =>
+    sb
+      .from('coach_expenses')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  const why = refusal(answer)
+  if (why !== null) return fail('save', `שגיאה: ${why}`)
+  Object.assign(draft, { amount: null, category: '', description: '' })
+  toast('✓ ההוצאה נרשמה')
+  await saved()
+}

@@ -1,0 +1,68 @@
+/** The profit and loss of a period on paper, to the agora. */
+import { html, type TemplateResult } from 'lit-html'
+import { ACCT_PERIODS, type AcctPeriod, sumOf } from '../../../../domain/accounting.ts'
+import { date } from '../../../ui/dates.ts'
+import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import { panel } from '../../state.ts'
+import paper from './paper.css?inline'
+import { type Expense, type Income, shekels, signed } from './shown.ts'
+
+export function printAccounting(
+  period: AcctPeriod,
+  { income, expenses }: { income: readonly Income[]; expenses: readonly Expense[] },
+): void {
+  const [came, went] = [sumOf(income), sumOf(expenses)]
+  const net = sumOf([{ amount: came }, { amount: -went }])
+  const tone = net < 0 ? 'out' : 'in'
+  openPrintable(
+    {
+      title: 'מאזן רווח והפסד',
+      sheet: paper,
+      content: html`
+        <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
+        <p>תקופה: ${ACCT_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
+        <div class="figures">
+          <p>הכנסות<b class="in">${shekels(came)}</b></p>
+          <p>הוצאות<b class="out">${shekels(went)}</b></p>
+          <p>רווח נקי<b class=${tone}>${shekels(net)}</b></p>
+        </div>
+        <h2>🧾 הכנסות (${income.length})</h2>
+        ${table(
+          ['תאריך', 'לקוח', 'מס׳ קבלה', 'סכום'],
+          income.map((row) => [
+            date(row.receipt_date),
+            row.client_name || '—',
+            html`<bdi dir="ltr">${row.receipt_number}</bdi>`,
+            signed(row.amount),
+          ]),
+          'אין הכנסות',
+        )}
+        <p class="sum">סה״כ הכנסות: ${shekels(came)}</p>
+        <h2>💸 הוצאות (${expenses.length})</h2>
+        ${table(
+          ['תאריך', 'קטגוריה', 'תיאור', 'סכום'],
+          expenses.map((row) => [
+            date(row.expense_date),
+            row.category || 'הוצאה',
+            row.description ?? '',
+            signed(-row.amount),
+          ]),
+          'אין הוצאות',
+        )}
+        <p class="sum">סה״כ הוצאות: ${shekels(went)}</p>
+        <p class=${`sum ${tone}`}>רווח נקי: ${shekels(net)}</p>
+        ${printButton('🖨 הדפס')}`,
+    },
+    'מאזן רווח והפסד',
+  )
+}
+
+const table = (names: readonly string[], rows: readonly unknown[][], none: string): TemplateResult => html`
+  <table>
+    <thead><tr>${names.map((name) => html`<th>${name}</th>`)}</tr></thead>
+    <tbody>${
+      rows.length
+        ? rows.map((cells) => html`<tr>${cells.map((cell) => html`<td>${cell}</td>`)}</tr>`)
+        : html`<tr><td colspan=${names.length}>${none}</td></tr>`
+    }</tbody>
+  </table>`

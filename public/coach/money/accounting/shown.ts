@@ -1,0 +1,20 @@
+/** How amounts and rows of the books are written, on the screen and on paper. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { number } from '../../../ui/numbers.ts'
+
+export type Income = Pick<
+  Tables['receipts']['row'],
+  'id' | 'receipt_number' | 'client_name' | 'amount' | 'receipt_date' | 'description'
+>
+export type Expense = Tables['coach_expenses']['row']
+
+/** "₪" first, and a minus before it: "-₪1,250". */
+export const shekels = (amount: number): TemplateResult =>
+  html`<bdi dir="ltr">${amount < 0 ? '-' : ''}₪${number(Math.abs(amount))}</bdi>`
+
+export const wholeShekels = (amount: number): TemplateResult => shekels(Math.round(amount))
+
+/** "+550 ₪" */
+export const signed = (amount: number): TemplateResult =>
+  html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`

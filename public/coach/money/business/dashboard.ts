@@ -1,0 +1,71 @@
+/** Eight figures of the business at a glance. This month's income leads. */
+import { html, type TemplateResult } from 'lit-html'
+import { sumOf } from '../../../../domain/accounting.ts'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { owed } from '../../../../domain/packages.ts'
+import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { wallet } from '../../../shared/credits/wallet.ts'
+import { leads } from '../../../ui/leads.ts'
+import { number } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { panel } from '../../state.ts'
+import { shekels } from '../accounting/shown.ts'
+
+const sources = reading((_window: object) =>
+  together({
+    receipts: sb
+      .from('receipts')
+      .select('amount,receipt_date')
+      .eq('coach_email', panel.coachEmail)
+      .isNull('cancelled_at'),
+    packages: sb.from('client_packages').select().eq('coach_email', panel.coachEmail),
+  }),
+)
+
+export function openBizDash(): void {
+  const window = {}
+  void sources.load(window)
+  openSheet({ title: 'דשבורד עסקי' }, () =>
+    sources.view(
+      window,
+      'שגיאה בטעינת הנתונים',
+      ({ receipts, packages }) => {
+        const today = todayStr()
+        const first = `${today.slice(0, 7)}-01`
+        const month = new Date().toLocaleDateString('he-IL', { month: 'long' })
+        const debts = sumOf(
+          [...panel.clientDebtMap.values()].map((amount) => ({ amount: Math.max(0, amount) })),
+        )
+        const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
+        const atRisk = panel.churnAlerts.size
+        return html`
+          ${leads({
+            value: shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))),
+            label: `💰 הכנסות ${month}`,
+            giant: true,
+          })}
+          <div class="figures">
+            ${tile('🏦', 'סה"כ הכנסות', shekels(sumOf(receipts)))}
+            ${tile('👥', 'מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
+          </div>
+          <div class="figures">
+            ${tile('⏳', 'חובות פתוחים', panel.moneyRead === 'loaded' ? shekels(debts) : '—', debts ? 'bad' : '')}
+            ${tile('📄', 'יתרת חבילות לגבייה', shekels(due), due ? 'warn' : '')}
+          </div>
+          <div class="figures">
+            ${tile('🚨', 'בסיכון נטישה', panel.churnRead === 'loaded' ? atRisk : '—', atRisk ? 'bad' : '')}
+            ${tile('✨', `חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
+            ${tile('🪙', 'טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
+          </div>
+          <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>`
+      },
+      5,
+    ),
+  )
+}
+
+const known = (count: number): unknown => (panel.clientsRead === 'loaded' ? number(count) : '—')
+
+const tile = (icon: string, label: string, value: unknown, tone = ''): TemplateResult => html`
+  <div class="tile"><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${icon} ${label}</span></div>`

@@ -1,0 +1,109 @@
+/** What a trainee brings over the time he stays, and who of each month's newcomers is still here. */
+import { html, type TemplateResult } from 'lit-html'
+import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts'
+import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { leads } from '../../../ui/leads.ts'
+import { number } from '../../../ui/numbers.ts'
+import { bar } from '../../../ui/progress.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { panel } from '../../state.ts'
+import { wholeShekels } from '../accounting/shown.ts'
+import { beforeAt } from '../leads/leads.ts'
+import './business.css'
+
+const revenues = reading(async (_window: object) => {
+  const { data, error } = await together({
+    sales: sb
+      .from('coach_sales')
+      .select('client_email,plan_price')
+      .eq('coach_email', panel.coachEmail)
+      .in('status', ['paid', 'manual']),
+    orders: sb
+      .from('studio_package_orders')
+      .select('client_email,price')
+      .eq('owner_email', panel.coachEmail)
+      .eq('applied', true),
+  })
+  if (error) return { data: null, error }
+  const rows = [
+    ...data.sales.map(({ client_email, plan_price }) => ({ client_email, amount: plan_price })),
+    ...data.orders.map(({ client_email, price }) => ({ client_email, amount: price })),
+  ]
+  return { data: rows, error: null }
+})
+
+export function openLtvReport(): void {
+  const window = {}
+  void revenues.load(window)
+  openSheet({ title: '📊 דוח LTV + שימור לקוחות', place: 'side' }, () =>
+    revenues.view(window, 'הדוח לא נטען', (rows) => report(lifetimeValue(panel.clients, rows)), 6),
+  )
+}
+
+const percent = (part: number, whole: number): number => (whole ? Math.round((part / whole) * 100) : 0)
+
+function report({
+  trainees,
+  revenue,
+  months,
+  active,
+  cohorts,
+  top,
+}: ReturnType<typeof lifetimeValue>): TemplateResult {
+  const count = trainees.length
+  const stay = percent(active, count)
+  const most = top[0]?.revenue || 1
+  return html`
+    ${leads({ value: wholeShekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
+    <div class="figures">
+      ${tile('הכנסה ממוצעת / חודש-לקוח', wholeShekels(months ? revenue / months : 0))}
+      ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}
+      ${tile('שימור נוכחי (פעילים)', `${stay}%`, stay >= 60 ? 'good' : 'bad')}
+    </div>
+    <p class="quiet">מבוסס על ${count} לקוחות · הכנסה כוללת ${wholeShekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
+    <h3>📅 שימור לפי קוהורט (חודש הצטרפות)</h3>
+    <div class="table">
+      <table class="cohorts">
+        <thead><tr><th>קוהורט</th><th class="only-desk">גודל</th><th>פעילים</th><th>שימור</th><th>הכנסה</th><th>LTV ממוצע</th></tr></thead>
+        <tbody>${cohorts.length ? cohorts.map(cohortRow) : html`<tr><td colspan="6">אין נתוני קוהורט</td></tr>`}</tbody>
+      </table>
+    </div>
+    <h3>🏆 5 הלקוחות המובילים ב-LTV</h3>
+    ${
+      top.length
+        ? html`<ol class="list top-trainees">${top.map(
+            ({ name, email, revenue, isActive }, place) => html`
+            <li class="item">
+              <span class="num quiet">${place + 1}.</span>
+              <span class="text"><b><bdi>${name || beforeAt(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
+              ${bar({ label: name || beforeAt(email), value: revenue, max: most })}
+              <b class="num">${wholeShekels(revenue)}</b>
+            </li>`,
+          )}</ol>`
+        : html`<p>—</p>`
+    }`
+}
+
+const tile = (label: string, value: unknown, tone = ''): TemplateResult => html`
+  <div class="tile"><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${label}</span></div>`
+
+const MOST_DOTS = 10
+
+function cohortRow({ month, size, active, revenue }: Cohort): TemplateResult {
+  const stay = percent(active, size)
+  const name = new Date(`${month}-15T12:00`).toLocaleDateString('he-IL', { month: 'short', year: '2-digit' })
+  return html`
+    <tr>
+      <th>${name}</th>
+      <td class="num only-desk">${size}</td>
+      <td>${
+        size > MOST_DOTS
+          ? html`<span class="num">${active}</span> ${bar({ label: 'פעילים', value: active, max: size })}`
+          : html`<span class="dots" role="img" aria-label=${`${active} מתוך ${size}`}>${'●'.repeat(active)}<i>${'○'.repeat(size - active)}</i></span>`
+      }</td>
+      <td class=${`num tone ${stay >= 70 ? 'good' : stay >= 40 ? 'warn' : 'bad'}`}>${stay}%</td>
+      <td class="num">${wholeShekels(revenue)}</td>
+      <td class="num">${wholeShekels(revenue / size)}</td>
+    </tr>`
+}

@@ -1,0 +1,77 @@
+/** An income that came from no trainee: a workshop, a single consultation. */
+import { html, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+
+interface Draft {
+  description: string
+  amount: number | null
+  day: string
+  mistake: string | null
+}
+
+export function openIncomeModal(saved: () => unknown): void {
+  const draft: Draft = { description: '', amount: null, day: todayStr(), mistake: null }
+  const once = sendOnce()
+  const sheet: Dialog = openSheet({ title: 'הוסף הכנסה' }, () =>
+    form(
+      draft,
+      () => sheet.close(),
+      async () => {
+        draft.mistake = await saveManualIncome(draft, once)
+        if (draft.mistake) return changed()
+        await sheet.close()
+        toast('✓ הכנסה נשמרה!')
+        await saved()
+      },
+    ),
+  )
+}
+
+function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>): TemplateResult {
+  const type = (change: Partial<Draft>) => {
+    Object.assign(draft, change)
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(save)}>
+      ${textField({
+        label: 'תיאור',
+        placeholder: 'למשל: ייעוץ חד-פעמי, תוכנית עצמאית...',
+        maxLength: 200,
+        autofocus: true,
+        value: draft.description,
+        input: (description) => type({ description }),
+      })}
+      ${numberField({
+        label: 'סכום (₪)',
+        placeholder: '0',
+        unit: '₪',
+        value: draft.amount,
+        input: (amount) => type({ amount }),
+      })}
+      ${dateField({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
+      <footer class="buttons">
+        <button type="button" class="button" @click=${close}>ביטול</button>
+        <button class="button main">שמור</button>
+      </footer>
+    </form>`
+}
+
+/** What is wrong, or null when it is stored. */
+async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>): Promise<string | null> {
+  const amount = Math.trunc(draft.amount ?? 0)
+  if (!draft.description.trim()) return 'יש להזין תיאור'
+  if (!(amount >= 1)) return 'יש להזין סכום תקין'
+  const income = { p_description: draft.description.trim(), p_amount: amount, p_day: draft.day || null }
+  const { error } = await once(income, (p_entry) => sb.rpc('add_income', { ...income, p_entry }))
+  return error && 'שגיאה בשמירה'
+}

@@ -1,0 +1,84 @@
+/** Who asked about coaching, and who has paid. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { phoneIcon } from '../../../ui/icons.ts'
+import { leads as figures } from '../../../ui/leads.ts'
+import { money } from '../../../ui/numbers.ts'
+import { succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+
+export type Sale = Tables['coach_sales']['row']
+
+/** Newest first: leads, closed sales, and income typed in by hand. */
+export const sales = reading((_window: object) =>
+  sb
+    .from('coach_sales')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .order('created_at', 'desc')
+    .order('id', 'desc'),
+)
+
+export const loadLeads = sales.load
+
+export const sumOfSales = (rows: readonly Sale[]): number =>
+  rows.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
+
+export const beforeAt = (address: string | null): string => address?.split('@')[0] ?? ''
+
+const IN_SIGHT = 30
+
+export const leadsTab = (window: object): unknown =>
+  sales.view(window, 'הלידים לא נטענו', (rows) => {
+    if (!rows.length) return html`<p class="quiet">אין לידים עדיין — כשלקוח יבחר מסלול הוא יופיע כאן</p>`
+    const paid = rows.filter(({ status }) => status === 'paid')
+    const { shown, more } = firstFew(rows, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    return html`
+      ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות' }, [
+        { value: rows.length, label: 'סה"כ לידים' },
+        { value: paid.length, label: 'נסגרו' },
+      ])}
+      <h3>לידים ועסקאות</h3>
+      <ul class="list">${shown.map((sale) => row(window, sale))}</ul>${more}`
+  })
+
+const lengths: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
+
+function planText({ source, plan_months }: Sale): string {
+  if (source === 'chat') return '💬 מהצ׳אט'
+  return plan_months ? (lengths[plan_months] ?? `${plan_months} חודש`) : 'ליד'
+}
+
+const states: Readonly<Record<string, TemplateResult>> = {
+  paid: html`<span class="tone good">✓ שולם</span>`,
+  lead: html`<span class="tone warn">⏳ ליד</span>`,
+}
+
+function row(window: object, sale: Sale): TemplateResult {
+  const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
+  return entry({
+    title: html`<bdi>${client_name || beforeAt(client_email) || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
+    note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
+    more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
+    actions: [
+      lead_phone
+        ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
+        : nothing,
+      status === 'lead'
+        ? html`<button class="button" @click=${press(() => markPaid(window, sale))}>סמן שולם</button>`
+        : nothing,
+    ],
+  })
+}
+
+async function markPaid(window: object, { id }: Sale): Promise<void> {
+  const change = sb.from('coach_sales').update({ status: 'paid' }).eq('id', id).eq('status', 'lead')
+  succeeded(await change.returning('id'))
+  await loadLeads(window)
+}

@@ -1,0 +1,74 @@
+/** What came in besides the receipts, and how much stands behind it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { date } from '../../../ui/dates.ts'
+import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { leads as figures } from '../../../ui/leads.ts'
+import { money, number } from '../../../ui/numbers.ts'
+import { cardIsOpen, openCard } from '../../card.ts'
+import { panel } from '../../state.ts'
+import { openIncomeModal } from './income.ts'
+import { beforeAt, loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
+
+const plans = reading((_window: object) => {
+  const emails = panel.clients.map(({ email }) => email)
+  const of = (table: 'training_plans' | 'nutrition_plans') =>
+    emails.length
+      ? sb.from(table).select('client_email').in('client_email', emails)
+      : Promise.resolve({ data: [], error: null })
+  return together({ training: of('training_plans'), menus: of('nutrition_plans') })
+})
+
+export const loadStats = (window: object): Promise<unknown> =>
+  Promise.all([loadLeads(window), plans.load(window)])
+
+const IN_SIGHT = 30
+
+export const statsTab = (window: object, toLeads: () => void): unknown =>
+  sales.view(window, 'הנתונים לא נטענו', (rows) => {
+    const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
+    const waiting = rows.filter(({ status }) => status === 'lead').length
+    const known = plans.of(window)
+    const { shown, more } = firstFew(income, income, IN_SIGHT, (left) => `עוד ${left}`)
+    return html`
+      ${figures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
+        { value: number(panel.clients.length), label: 'מתאמנים' },
+        { value: number(income.length), label: 'עסקאות' },
+        { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },
+        { value: known ? number(known.menus.length) : '—', label: 'תפריטי תזונה' },
+      ])}
+      ${
+        waiting
+          ? html`<p>⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<button class="button bare small" @click=${toLeads}>לידים</button></p>`
+          : nothing
+      }
+      <div class="row">
+        <h3 class="grow">כל ההכנסות</h3>
+        ${
+          cardIsOpen() && openCard().isDeputy
+            ? nothing
+            : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(window))}>+ הוסף הכנסה</button>`
+        }
+      </div>
+      ${income.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
+  })
+
+const lengths: Readonly<Record<number, string>> = {
+  0: 'הכנסה מזדמנת',
+  1: 'חודש',
+  3: '3 חודשים',
+  6: '6 חודשים',
+}
+
+function row(sale: Sale): TemplateResult {
+  const { status, client_name, client_email, plan_months, plan_price, created_at } = sale
+  const isManual = status === 'manual'
+  const length = isManual ? '' : lengths[plan_months ?? 0]
+  return entry({
+    title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : beforeAt(client_email))}</bdi>`,
+    note: html`${length ? `${length} · ` : ''}${date(created_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
+    value: money(plan_price ?? 0),
+  })
+}

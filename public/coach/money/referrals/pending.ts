@@ -1,0 +1,75 @@
+/** Trainees who brought a friend: both get a present from their coach. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel, traineeOf } from '../../state.ts'
+import { writeToTrainee } from '../../talk/chat/write.ts'
+import { beforeAt } from '../leads/leads.ts'
+
+type Referral = Tables['referrals']['row']
+
+const pending = reading((_lobby: object) =>
+  sb
+    .from('referrals')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .eq('status', 'pending')
+    .order('created_at', 'desc'),
+)
+
+export const pendingReferrals: Section<object> = {
+  id: 'referrals',
+  load: pending.load,
+  view(lobby) {
+    const rows = pending.of(lobby)
+    if (!rows?.length) return nothing
+    return fold({
+      id: 'referrals',
+      icon: '🎁',
+      title: 'הפניות ממתינות לתגמול',
+      summary: rows.length,
+      asks: true,
+      body: () => html`<ul class="list">${rows.map((referral) => row(lobby, referral))}</ul>`,
+    })
+  },
+}
+
+const nameFor = (email: string): string => traineeOf(email)?.name?.trim() || beforeAt(email)
+
+const row = (lobby: object, referral: Referral): TemplateResult => html`
+  <li class="item">
+    <span class="grow"><b><bdi>${nameFor(referral.referrer_email)}</bdi></b> הזמין את <b><bdi>${referral.referee_name || nameFor(referral.referee_email)}</bdi></b></span>
+    <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>✓ תגמל את שניהם</button>
+  </li>`
+
+async function rewardReferral(lobby: object, { id, referrer_email, referee_email }: Referral): Promise<void> {
+  if (!requireEdit()) return
+  const question = 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
+  const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200 })
+  if (typed === null) return
+  const note = typed.trim()
+  // Only one that still waits: another device may have been quicker, and nobody is thanked twice.
+  const change = sb
+    .from('referrals')
+    .update({ status: 'rewarded', reward_note: note, rewarded_at: new Date().toISOString() })
+    .eq('id', id)
+    .eq('status', 'pending')
+  const isDone = succeeded(await change.returning('id'))
+  pending.change(lobby, (rows) => rows.filter((row) => row.id !== id))
+  if (!isDone) return void pending.load(lobby)
+  const texts = [
+    [referrer_email, `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌`],
+    [referee_email, `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪`],
+  ] as const
+  const told = await Promise.all(texts.map(([email, text]) => writeToTrainee(email, text)))
+  const missed = texts.filter((_, place) => told[place]!.error).map(([email]) => nameFor(email))
+  if (missed.length) toast(`התגמול נרשם, אך ההודעה לא הגיעה אל ${missed.join(' ואל ')}`, 'err')
+  else toast('שני הצדדים תוגמלו ✓')
+}

@@ -1,0 +1,91 @@
+/** The coach's own programme: whether a trainee gets something for a friend, and what. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { switchField, textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { recordOf, type Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal, requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+
+interface Programme {
+  isOn: boolean
+  reward: string
+}
+
+const typedIn = recordOf((_lobby: object) => ({
+  typed: null as Programme | null,
+  mistake: null as string | null,
+}))
+
+const programme = reading(async (_lobby: object) => {
+  const question = sb.from('coaches').select('referral_enabled,referral_reward').eq('email', panel.coachEmail)
+  const answer = await question.maybeOne()
+  if (answer.error) return answer
+  const stored: Programme = {
+    isOn: answer.data?.referral_enabled ?? false,
+    reward: answer.data?.referral_reward ?? '',
+  }
+  return { data: stored, error: null }
+})
+
+export const referralSettings: Section<object> = {
+  id: 'referral-settings',
+  load: programme.load,
+  view: (lobby) =>
+    panel.canEdit
+      ? fold({
+          id: 'referral-settings',
+          icon: '🎁',
+          title: 'חבר מביא חבר',
+          summary: stateOf(programme.of(lobby)),
+          body: () => programme.view(lobby, 'ההגדרות לא נטענו', (stored) => form(lobby, stored)),
+        })
+      : null,
+}
+
+const stateOf = (stored?: Programme): string | undefined => stored && (stored.isOn ? 'פעיל' : 'כבוי')
+
+function form(lobby: object, stored: Programme): TemplateResult {
+  const record = typedIn(lobby)
+  const typed = record.typed ?? stored
+  const type = (change: Partial<Programme>) => {
+    record.typed = { ...typed, ...change }
+    record.mistake = null
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveReferralSettings(lobby, typed))}>
+      <p class="quiet">מוצג למתאמנים רק כשמופעל</p>
+      ${switchField({ label: typed.isOn ? 'פעיל' : 'כבוי', value: typed.isOn, change: (isOn) => type({ isOn }) })}
+      ${textField({
+        label: 'ההטבה לכל חבר שמצטרף',
+        placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',
+        maxLength: 200,
+        value: typed.reward,
+        error: record.mistake,
+        input: (reward) => type({ reward }),
+      })}
+      ${record.typed ? html`<button class="button main">שמור הגדרות</button>` : nothing}
+    </form>`
+}
+
+async function saveReferralSettings(lobby: object, typed: Programme): Promise<void> {
+  if (!requireEdit()) return
+  const record = typedIn(lobby)
+  const fail = (mistake: string) => {
+    record.mistake = mistake
+    changed()
+  }
+  const reward = typed.reward.trim() || null
+  if (typed.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
+  const change = sb.from('coaches').update({ referral_enabled: typed.isOn, referral_reward: reward })
+  const why = refusal(await change.eq('email', panel.coachEmail).returning('email'))
+  if (why !== null) return fail(`שגיאה: ${why}`)
+  record.typed = null
+  programme.change(lobby, () => ({ isOn: typed.isOn, reward: reward ?? '' }))
+  toast('✓ נשמר')
+}

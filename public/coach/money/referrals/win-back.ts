@@ -1,0 +1,56 @@
+/** Trainees who left some weeks ago: one press, and they have an offer to come back. */
+import { html, type TemplateResult } from 'lit-html'
+import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
+import { sb } from '../../../backend.ts'
+import { askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { changeTrainee, nameOf, panel, type Trainee } from '../../state.ts'
+import { writeToTrainee } from '../../talk/chat/write.ts'
+
+/** Whom he sees as a deputy is not his to win back. */
+const winBackList = (): Trainee[] =>
+  panel.clients.filter((trainee) => !trainee._deputy && isWorthWinningBack(trainee))
+
+export const winBack: Section<object> = {
+  id: 'win-back',
+  view() {
+    const trainees = winBackList()
+    if (!trainees.length) return null
+    return fold({
+      id: 'win-back',
+      icon: '🔄',
+      title: 'שווה להחזיר — לקוחות שנטשו',
+      summary: trainees.length,
+      body: () => html`<ul class="list">${trainees.map(row)}</ul>`,
+    })
+  },
+}
+
+const row = (trainee: Trainee): TemplateResult => html`
+  <li class="item">
+    <span class="grow"><b><bdi>${nameOf(trainee)}</bdi></b> <span class="quiet">· סיים לפני ${daysSinceEnd(trainee.coaching_end!)} ימים</span></span>
+    <button class="button small" @click=${press(() => sendWinBack(trainee))}>🔄 שלח הצעת חזרה</button>
+  </li>`
+
+async function sendWinBack(trainee: Trainee): Promise<void> {
+  if (!requireEdit()) return
+  const [firstName = ''] = (trainee.name ?? '').trim().split(/\s+/)
+  const offer = `היי ${firstName}! 👋 מזמן לא התאמנו יחד — התגעגעתי. חזרתי אליך עם הצעה מיוחדת לחזרה לתהליך. מתי נוח לך לדבר? בוא נחזיר אותך לכושר 💪`
+  const text = await askText('הודעת חזרה ללקוח (אפשר לערוך):', { value: offer, rows: 5, required: true })
+  if (text === null) return
+  const { email } = trainee
+  if (!succeeded(await writeToTrainee(email, text))) return
+  const winback_sent_at = new Date().toISOString()
+  await sb
+    .from('clients')
+    .update({ winback_sent_at })
+    .eq('email', email)
+    .eq('coach_email', panel.coachEmail)
+    .returning('email')
+  changeTrainee(email, { winback_sent_at })
+  toast('הצעת חזרה נשלחה ✓')
+}

@@ -1,0 +1,37 @@
+/** The coach's sales: what he offers, who asked for it, and what came in. */
+import { changed } from '../../../ui/draw.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { tabs } from '../../../ui/tabs.ts'
+import { leadsTab, loadLeads } from '../leads/leads.ts'
+import { loadStats, statsTab } from '../leads/stats.ts'
+import { editorTab, loadPlansEditor, mayLeaveEditor } from './editor.ts'
+
+type Tab = 'editor' | 'leads' | 'stats'
+
+/** Kept as long as the page is. */
+let tab: Tab = 'editor'
+
+export function openPlans(): void {
+  const of = {}
+  const loads = { editor: loadPlansEditor, leads: loadLeads, stats: loadStats }
+  const show = (next: Tab) => {
+    tab = next
+    if (next !== 'editor') void loads[next](of) // the editor keeps what is typed
+    changed()
+  }
+  void loadPlansEditor(of)
+  if (tab !== 'editor') void loads[tab](of)
+  openSheet({ title: '💰 מסלולי הליווי שלי', place: 'side', mayClose: () => mayLeaveEditor(of) }, () => [
+    tabs<Tab>({
+      label: 'מסלולים',
+      chosen: tab,
+      choices: [
+        ['editor', '✏️ עריכה'],
+        ['leads', '📋 לידים'],
+        ['stats', '📊 סטטיסטיקות'],
+      ],
+      choose: show,
+    }),
+    tab === 'editor' ? editorTab(of) : tab === 'leads' ? leadsTab(of) : statsTab(of, () => show('leads')),
+  ])
+}

@@ -1,0 +1,113 @@
+/** What part of a trainee's payments a deputy gets. The senior sets it; the deputy reads his own. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { lastChoice } from '../../../session/last-choice.ts'
+import { changed } from '../../../ui/draw.ts'
+import { checkField, numberField } from '../../../ui/field.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Card } from '../../card.ts'
+import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { type Money, money, moneyLine } from '../money.ts'
+
+type Split = Pick<Tables['coaching_splits']['row'], 'deputy_email' | 'deputy_pct' | 'collector' | 'active'>
+
+export const splitSection: Section<Card> = {
+  id: 'split',
+  load: money.load,
+  view(card) {
+    const read = money.of(card)
+    if (card.isDeputy) return read ? mine(card, read) : nothing
+    const split = read && splitOf(card, read)
+    if (!split) return nothing
+    const { deputy_email, active, deputy_pct } = saving.shown(keyOf(card, split), split)
+    return moneyLine(card, {
+      id: 'split',
+      icon: '🤝',
+      title: html`חלוקת הכנסה עם <bdi dir="ltr">${deputy_email}</bdi>`,
+      summary: () => (active ? `${number(deputy_pct)}%` : 'לא פעילה'),
+      body: () => editor(card, split),
+    })
+  },
+}
+
+/** The one that the next receipt carries; else that of the deputy who treats him. */
+function splitOf({ email }: Card, { splits, next_split }: Money): Split | null {
+  const next = splits.find(({ id }) => id === next_split)
+  const deputy_email = next?.deputy_email ?? panel.clientDeputyMap.get(email)?.[0]
+  if (!deputy_email) return null
+  const stored = next ?? splits.find((split) => split.deputy_email === deputy_email)
+  return stored ?? { deputy_email, deputy_pct: 0, collector: 'senior', active: false }
+}
+
+const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
+
+function editor(card: Card, stored: Split): TemplateResult {
+  const key = keyOf(card, stored)
+  const split = saving.shown(key, stored)
+  const save = (change: Partial<Split>) => {
+    if (requireEdit())
+      void saving.choose(key, { ...saving.shown(key, stored), ...change }).then(() => money.load(card))
+    else changed()
+  }
+  return html`
+    <fieldset class="stack" ?disabled=${!mayEdit()}>
+      ${checkField({ label: 'פעילה', name: 'split-on', value: split.active, change: (active) => save({ active }) })}
+      ${numberField({
+        label: 'אחוז לסגן (%)',
+        name: 'split-pct',
+        placeholder: '0',
+        unit: '%',
+        value: split.deputy_pct || null,
+        change(typed) {
+          const deputy_pct = typed ?? 0
+          if (deputy_pct >= 0 && deputy_pct <= 100) return save({ deputy_pct })
+          toast('אחוז חייב להיות בין 0 ל-100', 'err')
+          changed()
+        },
+      })}
+      ${choice({
+        label: 'מי גובה מהמתאמן',
+        chosen: split.collector,
+        choices: [
+          ['senior', 'אני'],
+          ['deputy', 'הסגן'],
+        ],
+        choose: (collector) => save({ collector }),
+      })}
+      <p class="quiet">
+        האחוז מחושב ממה ששולם בפועל, ונשמר על כל קבלה בנפרד — שינוי כאן לא משנה קבלות שכבר הונפקו. ביטול קבלה מוריד את חלקו.
+        ${split.collector === 'deputy' ? 'הסגן גובה — ההפרש ייזקף כחוב שלו אליך.' : nothing}
+      </p>
+    </fieldset>`
+}
+
+/** Each field is stored at once, one after the other, and the last choice stays. */
+const saving = lastChoice(async (key, { deputy_email, deputy_pct, collector, active }: Split) => {
+  const [client_email = ''] = key.split(' ')
+  const row = { client_email, senior_email: panel.coachEmail, deputy_email, deputy_pct, collector, active }
+  const stored = sb.from('coaching_splits').upsert(row, ['client_email', 'deputy_email'])
+  if (succeeded(await stored.returning('id'))) toast('החלוקה נשמרה ✓')
+})
+
+function mine(card: Card, { splits }: Money): TemplateResult {
+  const split = splits.find(({ deputy_email, active }) => active && deputy_email === panel.coachEmail)
+  const byMe = split?.collector === 'deputy'
+  return moneyLine(card, {
+    id: 'split',
+    icon: '🤝',
+    title: 'החלוקה שלי בליווי הזה',
+    summary: () => (split ? `${number(split.deputy_pct)}%` : '—'),
+    body: () =>
+      split
+        ? html`
+          <p>החלק שלי: <b class="num">${number(split.deputy_pct)}%</b> ממה ששולם</p>
+          <p>הגבייה: ${byMe ? 'אני גובה' : 'המאמן גובה'}</p>
+          ${byMe ? html`<p class="tone warn">⚠ אתה גובה מהמתאמן — ההפרש נרשם כחוב שלך למאמן</p>` : nothing}`
+        : html`<p class="quiet">לא הוגדרה חלוקה בליווי הזה.</p>`,
+  })
+}

@@ -1,0 +1,168 @@
+/**
+ * What a senior coach and his deputies owe each other. The database adds it up from the receipts, the same for both;
+ * the senior records what has passed between them.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { pricePerMonth } from '../../../../domain/prices.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { askNumber } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { entry } from '../../../ui/entry.ts'
+import { leads } from '../../../ui/leads.ts'
+import { money, number } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { isOnlyDeputy, nameOf, panel, settlementTitle, traineeOf } from '../../state.ts'
+import './settlement.css'
+
+type Balance = Tables['v_split_balance']['row']
+type Share = Tables['v_split_ledger']['row']
+type Split = Tables['coaching_splits']['row']
+
+const MOST_RECEIPTS = 60
+
+interface Settlement {
+  once: ReturnType<typeof sendOnce>
+}
+
+const settlement = reading((_: Settlement) =>
+  together({
+    balances: sb.from('v_split_balance').select(),
+    ledger: sb.from('v_split_ledger').select().order('receipt_date', 'desc').limit(MOST_RECEIPTS),
+    splits: sb.from('coaching_splits').select().eq('active', true),
+  }),
+)
+
+export function openSettlement(): void {
+  const of: Settlement = { once: sendOnce() }
+  void settlement.load(of)
+  const { icon, text } = settlementTitle()
+  openSheet({ title: `${icon} ${text}`, place: 'side' }, () =>
+    settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, splits }) => [
+      balances.length ? shares(of, balances, ledger) : noShares(),
+      expected(splits),
+    ]),
+  )
+}
+
+const noShares = (): TemplateResult => html`
+  <div class="state">
+    <p><b>עדיין אין קבלות עם חלוקה.</b><small class="quiet">${
+      isOnlyDeputy()
+        ? 'ברגע שהמאמן יגדיר לך אחוז ותונפק קבלה, החלק שלך יופיע כאן.'
+        : 'הגדר אחוז בכרטיס המתאמן, וכל קבלה שתונפק מכאן והלאה תיכנס להתחשבנות.'
+    }</small></p>
+  </div>`
+
+const shares = (
+  of: Settlement,
+  balances: readonly Balance[],
+  ledger: readonly Share[],
+): TemplateResult => html`
+  <p class="quiet">מחושב מקבלות שלא בוטלו, לפי האחוז שנשמר על כל קבלה.</p>
+  ${balances.map((balance) => balanceCard(of, balance))}
+  ${ledger.length ? html`<h3>פירוט קבלות</h3><ul class="list">${ledger.map(receiptRow)}</ul>` : nothing}`
+
+/** Whole shekels: who owes half a shekel owes nothing. */
+const shekels = (amount: number | null): string => money(Math.round(amount ?? 0))
+const BALANCED = 0.5
+
+function balanceCard(of: Settlement, balance: Balance): TemplateResult {
+  const { senior_email, deputy_email, receipts_count, cancelled_count, gross } = balance
+  const isMine = senior_email === panel.coachEmail
+  const net = balance.net ?? 0
+  const iOwe = Math.max(isMine ? net : -net, 0)
+  const owedToMe = Math.max(isMine ? -net : net, 0)
+  const isBalanced = Math.abs(net) < BALANCED
+  const first = isBalanced
+    ? { value: '✓ 0 ₪', label: 'מאוזן', tone: 'good' }
+    : iOwe
+      ? { value: shekels(iOwe), label: 'חוב', tone: 'warn' }
+      : { value: shekels(owedToMe), label: 'זכות', tone: 'good' }
+  return html`
+    <section class="card settlement">
+      <header>
+        <h3><bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi></h3>
+        <small class="quiet">${receipts_count} קבלות · ${shekels(gross)}</small>
+      </header>
+      ${leads(first, [
+        { value: shekels(iOwe), label: 'לשלם' },
+        { value: shekels(owedToMe), label: 'לקבל' },
+      ])}
+      <p class="quiet">
+        מגיע לסגן ${shekels(balance.owed_to_deputy)} · שולם ${shekels(balance.paid_to_deputy)}<br>
+        הסגן גבה וחייב ${shekels(balance.owed_to_senior)} · העביר ${shekels(balance.paid_to_senior)}
+        ${cancelled_count ? html`<br>${cancelled_count} קבלות מבוטלות ירדו מהחישוב` : nothing}
+      </p>
+      ${
+        !isMine
+          ? html`<p class="quiet">רק המאמן הבכיר רושם התחשבנות.</p>`
+          : isBalanced
+            ? nothing
+            : html`
+              <div class="buttons">
+                <button class="button" @click=${press(() => settlePart(of, balance))}>חלקי</button>
+                <button class="button" @click=${press(() => settle(of, balance))}>
+                  ${net > 0 ? `✓ שילמתי לסגן ${shekels(net)}` : `✓ קיבלתי מהסגן ${shekels(-net)}`}
+                </button>
+              </div>`
+      }
+    </section>`
+}
+
+const receiptRow = (share: Share): TemplateResult =>
+  entry({
+    title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
+    note: html`${date(share.receipt_date!)} · ${shekels(share.amount)} · ${number(share.pct ?? 0)}%`,
+    value: shekels(share.deputy_share),
+    tone: share.cancelled ? undefined : share.collector === 'deputy' ? 'warn' : undefined,
+    gone: share.cancelled ?? false,
+  })
+
+/** What the next renewals will bring, should they be paid. */
+function expected(splits: readonly Split[]): unknown {
+  const mine = splits.flatMap((split) => {
+    const trainee = traineeOf(split.client_email)
+    return trainee ? [{ split, trainee }] : []
+  })
+  if (!mine.length) return nothing
+  return html`
+    <h3>צפוי בחידוש הבא</h3>
+    <p class="quiet">לפי המחיר והאחוז שהוגדרו. נכנס להתחשבנות רק כשתונפק קבלה.</p>
+    <ul class="list">${mine.map(({ split, trainee }) => {
+      const price = pricePerMonth(trainee.subscription_price, trainee.plan_type, panel.coachPlanPrices) ?? 0
+      const collects = split.collector === 'deputy' ? ' · הסגן גובה' : ''
+      return entry({
+        title: html`<bdi>${nameOf(trainee)}</bdi>`,
+        note: `${price ? shekels(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
+        value: shekels((price * split.deputy_pct) / 100),
+      })
+    })}</ul>`
+}
+
+async function settlePart(of: Settlement, balance: Balance): Promise<void> {
+  if (!requireEdit()) return
+  const part = await askNumber('סכום חלקי (₪):', { unit: '₪' })
+  if (part !== null) await settle(of, balance, part)
+}
+
+/** All that is open, or a part of it. Where the balance is no longer the one on the screen, nothing is recorded. */
+async function settle(
+  of: Settlement,
+  { deputy_email, net }: Balance,
+  part: number | null = null,
+): Promise<void> {
+  if (!requireEdit()) return
+  if (part !== null && !(Math.round(part * 100) > 0)) return toast('סכום לא תקין', 'err')
+  const work = { p_deputy: deputy_email, p_shown: net, p_part: part }
+  const { data, error } = await of.once(work, (p_entry) => sb.rpc('settle_with_deputy', { ...work, p_entry }))
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
+  else toast('ההתחשבנות נרשמה ✓')
+  await settlement.load(of)
+}

@@ -1,0 +1,367 @@
+/** The coach's brand on his trainees' phones: logo, colours, icon and name. And who he is himself. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { styleMap } from 'lit-html/directives/style-map.js'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { colour, webAddress } from '../../../brand/brand.ts'
+import { applyCoachOwnIcon } from '../../../brand/install.ts'
+import { mark } from '../../../brand/mark.ts'
+import { reading } from '../../../session/reading.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { composeIcon, FRAME, pictureOf, renderIconBlob } from './icon.ts'
+import { personalDetails } from './personal.ts'
+import './branding.css'
+
+const COLUMNS =
+  'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone'
+type Stored = Pick<
+  Tables['coaches']['row'],
+  | 'logo_url'
+  | 'cover_url'
+  | 'brand_color'
+  | 'tagline'
+  | 'app_name'
+  | 'icon_frame_color'
+  | 'app_icon_url'
+  | 'icon_src_url'
+  | 'name'
+  | 'phone'
+>
+
+const ORANGE = '#FF6B00'
+
+const SWATCHES = [
+  ORANGE,
+  '#FF3D85',
+  '#3B82F6',
+  '#8B5CF6',
+  '#10B981',
+  '#F59E0B',
+  '#EF4444',
+  '#06B6D4',
+  '#84CC16',
+  '#FFFFFF',
+]
+const FRAMES = [
+  [FRAME, 'שחור'],
+  [ORANGE, 'כתום'],
+  ['#FFD700', 'זהב'],
+  ['#ffffff', 'לבן'],
+  ['#1e40af', 'כחול'],
+  ['#166534', 'ירוק'],
+] as const
+
+/** A picture: stored, chosen and not stored yet, or none. */
+interface Picture {
+  address: string | null
+  file?: File
+}
+
+type Kind = 'logo' | 'cover' | 'icon'
+
+interface Brand extends Record<Kind, Picture> {
+  color: string
+  frame: string
+  tagline: string
+  app_name: string
+}
+
+/** One opening of the sheet, filled from what is stored then. */
+const formOf = recordOf((_window: object) => ({
+  brand: null as Brand | null,
+  isTouched: false,
+  /** The icon's picture, as soon as it can be drawn. */
+  picture: null as HTMLImageElement | null,
+}))
+
+const stored = reading(async (window: object) => {
+  const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
+  if (answer.error) return answer
+  const form = formOf(window)
+  if (!form.isTouched) {
+    form.brand = brandFrom(answer.data)
+    void showIcon(window)
+  }
+  return answer
+})
+
+const brandFrom = (row: Stored): Brand => ({
+  logo: { address: webAddress(row.logo_url) },
+  cover: { address: webAddress(row.cover_url) },
+  icon: { address: webAddress(row.icon_src_url) },
+  color: colour(row.brand_color) ?? ORANGE,
+  frame: colour(row.icon_frame_color) ?? FRAME,
+  tagline: row.tagline ?? '',
+  app_name: row.app_name ?? '',
+})
+
+async function showIcon(window: object): Promise<void> {
+  const form = formOf(window)
+  const { address } = form.brand!.icon
+  const picture = address ? await pictureOf(address) : null
+  if (form.brand!.icon.address !== address) return
+  form.picture = picture
+  changed()
+}
+
+export function openBranding(): void {
+  const window = {}
+  void stored.load(window)
+  const mayClose = async () =>
+    !formOf(window).isTouched ||
+    ask('המיתוג לא נשמר\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
+  openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
+    stored.view(window, 'המיתוג לא נטען', (row) => view(window, row), 6),
+  )
+}
+
+function view(window: object, row: Stored): TemplateResult {
+  const form = formOf(window)
+  const brand = form.brand!
+  const type = (change: Partial<Brand>) => {
+    Object.assign(brand, change)
+    form.isTouched = true
+    if (change.icon) void showIcon(window)
+    changed()
+  }
+  const name = brand.app_name.trim() || row.name?.trim() || 'Zorvane'
+  return html`
+    ${preview(brand, name)}
+    <div class="surface">
+      ${personalDetails(row, () => stored.load(window))}
+    </div>
+    <div class="surface">
+      ${fold({
+        id: 'brand-logo',
+        icon: '🏷️',
+        title: 'לוגו (מופיע בנב-בר)',
+        summary: brand.logo.address ? '✓ לוגו מוגדר' : undefined,
+        body: () => html`
+          <p class="quiet">מחליף את "ZV" בפינה הימנית של הדשבורד. רקע שקוף מומלץ.</p>
+          ${chooser(brand, 'logo', type)}`,
+      })}
+      ${fold({
+        id: 'brand-cover',
+        icon: '🌄',
+        title: 'תמונת רקע / באנר',
+        summary: brand.cover.address ? '✓ תמונת רקע מוגדרת' : undefined,
+        body: () => html`
+          <p class="quiet">מופיע כרקע הדשבורד של המתאמנים. תמונה כהה / טקסטורה / לוגו גדול.</p>
+          ${chooser(brand, 'cover', type)}`,
+      })}
+      ${fold({
+        id: 'brand-icon',
+        icon: '📱',
+        title: 'אייקון האפליקציה',
+        summary: brand.icon.address ? '✓' : undefined,
+        body: () => iconEditor(brand, form.picture, type),
+      })}
+      ${fold({
+        id: 'brand-colour',
+        icon: '🎨',
+        title: 'צבע מותג',
+        summary: html`<i class="colour-dot" style=${styleMap({ background: brand.color })}></i>`,
+        body: () => html`
+          <p class="quiet">משפיע על כפתורים, הדגשות, כותרות</p>
+          ${colours(
+            'צבע מותג',
+            brand.color,
+            SWATCHES.map((hex) => [hex, hex] as const),
+            (color) => type({ color }),
+          )}`,
+      })}
+      ${fold({
+        id: 'brand-words',
+        icon: '✍️',
+        title: 'שם וסלוגן',
+        summary: html`<bdi>${name}</bdi>`,
+        body: () => html`
+          <div class="stack">
+            ${textField({
+              label: 'סלוגן',
+              placeholder: 'לדוגמה: Train Hard · Be Elite',
+              maxLength: 50,
+              value: brand.tagline,
+              input: (tagline) => type({ tagline }),
+            })}
+            ${textField({
+              label: '📱 שם האפליקציה (במסך הבית של המתאמן)',
+              placeholder: 'לדוגמה: RI Dazededo — האפליקציה שלך',
+              maxLength: 30,
+              hint: 'כשמתאמן מתקין את האתר למסך הבית — זה השם והצבע שיופיעו. האפליקציה תיראה כשלך 📱',
+              value: brand.app_name,
+              input: (app_name) => type({ app_name }),
+            })}
+          </div>`,
+      })}
+    </div>
+    <footer class="buttons">
+      <button class=${`button ${form.isTouched ? 'main' : ''}`} @click=${press(() => saveBranding(window, row))}>💾 שמור מיתוג</button>
+    </footer>`
+}
+
+/** The top of his trainees' app, as it will be. */
+const preview = ({ logo, cover, color, tagline }: Brand, name: string): TemplateResult => html`
+  <section class="brand-preview" aria-label="תצוגה מקדימה" style=${styleMap({ '--accent': color })}>
+    ${cover.address ? html`<img class="behind" src=${cover.address} alt="">` : nothing}
+    ${logo.address ? html`<img class="logo" src=${logo.address} alt="">` : html`<span class="logo mark">${mark()}</span>`}
+    <p><b><i class="colour-dot"></i> <bdi>${name}</bdi></b><small><bdi>${tagline.trim() || 'ליווי אישי'}</bdi></small></p>
+  </section>
+  <p class="quiet">הצבע שהמתאמן יראה · האייקון מעוצב בסקשן "📱 אייקון האפליקציה"</p>`
+
+const MEGABYTE = 1024 * 1024
+const RULES: Readonly<
+  Record<
+    Kind,
+    { accept: string; most: number; tooLarge: string; words: string; note: string; remove: string }
+  >
+> = {
+  logo: {
+    accept: 'image/png,image/svg+xml,image/jpeg,image/webp',
+    most: 2,
+    tooLarge: 'קובץ גדול מדי — מקסימום 2MB',
+    words: 'לחץ להעלאת לוגו',
+    note: 'PNG / SVG / JPG / WebP · עד 2MB',
+    remove: '✕ הסר לוגו',
+  },
+  cover: {
+    accept: 'image/png,image/jpeg,image/webp',
+    most: 5,
+    tooLarge: 'קובץ גדול מדי — מקסימום 5MB',
+    words: 'לחץ להעלאת תמונת רקע',
+    note: 'PNG / JPG / WebP · עד 5MB · מומלץ 1920×1080',
+    remove: '✕ הסר רקע',
+  },
+  icon: {
+    accept: 'image/png,image/jpeg,image/webp,image/svg+xml',
+    most: 3,
+    tooLarge: 'קובץ גדול מדי (עד 3MB)',
+    words: '🖼️ בחר תמונה לאייקון',
+    note: '',
+    remove: '✕ הסר תמונת אייקון',
+  },
+}
+
+type Typing = (change: Partial<Brand>) => void
+
+function chooser(brand: Brand, kind: Kind, type: Typing): TemplateResult {
+  const { address, file } = brand[kind]
+  const { words, note, remove } = RULES[kind]
+  return html`
+    <div class="row wrap">
+      <button class="button grow" @click=${() => choose(brand, kind, type)}>
+        <span>${file ? html`✓ <bdi>${file.name}</bdi>` : words}${note ? html`<br><small class="quiet">${note}</small>` : nothing}</span>
+      </button>
+      ${address ? html`<button class="button bare danger" @click=${() => put(brand, kind, { address: null }, type)}>${remove}</button>` : nothing}
+    </div>`
+}
+
+async function choose(brand: Brand, kind: Kind, type: Typing): Promise<void> {
+  const { accept, most, tooLarge } = RULES[kind]
+  const [file] = await chooseFiles({ accept })
+  if (!file) return
+  if (file.size > most * MEGABYTE) return toast(tooLarge, 'err')
+  put(brand, kind, { address: URL.createObjectURL(file), file }, type)
+}
+
+/** What lay in this device's memory is given back. */
+function put(brand: Brand, kind: Kind, picture: Picture, type: Typing): void {
+  if (brand[kind].file) URL.revokeObjectURL(brand[kind].address!)
+  type({ [kind]: picture })
+}
+
+const iconEditor = (brand: Brand, picture: HTMLImageElement | null, type: Typing): TemplateResult => html`
+  <div class="stack">
+    <p class="quiet">
+      מחליף את אייקון ה-ZV במסך הבית ובלשוניות — אצלך ואצל המתאמנים שלך. בחר צבע מסגרת ותמונה שתופיע בפנים.
+    </p>
+    <canvas
+      class="brand-icon" width="224" height="224" role="img" aria-label="תצוגה מקדימה"
+      ${ref((canvas) => canvas && composeIcon(canvas as HTMLCanvasElement, { frame: brand.frame, picture }))}
+    ></canvas>
+    ${colours('צבע מסגרת / רקע', brand.frame, FRAMES, (frame) => type({ frame }))}
+    ${chooser(brand, 'icon', type)}
+    <p class="quiet">
+      💡 לאחר שמירה — המתאמנים שהתקינו את האפליקציה צריכים להסיר ולהתקין מחדש כדי שמערכת ההפעלה תרענן את האייקון.
+    </p>
+  </div>`
+
+const colours = (
+  label: string,
+  chosen: string,
+  quick: readonly (readonly [hex: string, name: string])[],
+  pick: (hex: string) => void,
+): TemplateResult => html`
+  <div class="colours" role="group" aria-label=${label}>
+    <label><input type="color" aria-label=${label} .value=${chosen.toLowerCase()} @input=${(event: Event) => pick((event.currentTarget as HTMLInputElement).value)}><bdi dir="ltr">${chosen}</bdi></label>
+    ${quick.map(
+      ([hex, name]) =>
+        html`<button class="swatch" title=${name} aria-label=${name} aria-pressed=${hex === chosen} style=${styleMap({ background: hex })} @click=${() => pick(hex)}></button>`,
+    )}
+  </div>`
+
+async function saveBranding(window: object, row: Stored): Promise<void> {
+  if (!requireEdit()) return
+  const form = formOf(window)
+  const brand = form.brand!
+  try {
+    const logo = await upload(brand, 'logo')
+    const cover = await upload(brand, 'cover')
+    const source = await upload(brand, 'icon')
+    const change = {
+      brand_color: brand.color,
+      tagline: brand.tagline.trim() || null,
+      app_name: brand.app_name.trim() || null,
+      icon_frame_color: brand.frame,
+      logo_url: logo,
+      cover_url: cover,
+      icon_src_url: source,
+      app_icon_url: source && (await uploadIcon(source, brand.frame)),
+    }
+    const stored = await sb.from('coaches').update(change).eq('email', panel.coachEmail).returning('email')
+    if (!succeeded(stored)) return
+    form.isTouched = false
+    applyCoachOwnIcon({ ...change, name: row.name })
+    changed()
+    toast('✓ מיתוג נשמר והוחל!')
+  } catch (error) {
+    toast(`שגיאה: ${(error as Error).message}`, 'err')
+  }
+}
+
+/** Each upload has a place of its own: a receipt goes on showing the logo that it was issued with. */
+async function upload(brand: Brand, kind: Kind): Promise<string | null> {
+  const { address, file } = brand[kind]
+  if (!file) return address
+  const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
+  const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
+  URL.revokeObjectURL(address!)
+  brand[kind] = { address: link }
+  return link
+}
+
+async function uploadIcon(source: string, frame: string): Promise<string> {
+  const picture = await pictureOf(source)
+  const icon = picture && (await renderIconBlob(frame, picture))
+  if (!icon) throw new Error('תמונת האייקון לא נטענה. בחר תמונה אחרת.')
+  return store(`app-icon-${Date.now()}.png`, icon)
+}
+
+async function store(name: string, file: Blob): Promise<string> {
+  const bucket = sb.storage('coach-assets')
+  const path = `${panel.coachEmail}/${name}`
+  const { error } = await bucket.upload(path, file, { contentType: file.type, overwrite: true })
+  if (error) throw new Error(error.message)
+  return bucket.publicLink(path)
+}

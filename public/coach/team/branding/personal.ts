@@ -1,0 +1,100 @@
+/** Who the coach is: his name, his phone, and the address by which he signs in and everybody's rows know him. */
+import { html, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../../domain/address.ts'
+import { sb } from '../../../backend.ts'
+import { adminCall } from '../../../session/session.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+
+interface Person {
+  name: string | null
+  phone: string | null
+}
+
+const typedIn = recordOf((person: Person) => ({
+  name: person.name ?? '',
+  phone: person.phone ?? '',
+  email: panel.coachEmail,
+}))
+
+/** `saved`: reads him anew. */
+export const personalDetails = (person: Person, saved: () => unknown): TemplateResult =>
+  fold({
+    id: 'personal-details',
+    icon: '👤',
+    title: 'פרטים אישיים',
+    summary: html`<bdi>${person.name}</bdi>`,
+    body: () => form(person, saved),
+  })
+
+function form(person: Person, saved: () => unknown): TemplateResult {
+  const typed = typedIn(person)
+  const type = (change: Partial<typeof typed>) => {
+    Object.assign(typed, change)
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(async () => (await saveCoachPersonalInfo(typed)) && saved())}>
+      ${textField({
+        label: 'שם מלא / שם עסק',
+        placeholder: 'שם המאמן / העסק',
+        maxLength: 60,
+        value: typed.name,
+        input: (name) => type({ name }),
+      })}
+      ${textField({
+        label: 'מספר טלפון',
+        type: 'tel',
+        placeholder: '050-0000000',
+        maxLength: 20,
+        value: typed.phone,
+        input: (phone) => type({ phone }),
+      })}
+      ${textField({
+        label: 'כתובת מייל (לכניסה למערכת)',
+        type: 'email',
+        placeholder: 'coach@example.com',
+        maxLength: 120,
+        hint: '⚠ שינוי מייל מצריך אישור',
+        value: typed.email,
+        input: (email) => type({ email }),
+      })}
+      <button class="button">💾 שמור פרטים אישיים</button>
+    </form>`
+}
+
+/** His address goes first: name and phone follow under the new one, which all his rows bear by then. */
+async function saveCoachPersonalInfo(typed: Person & { email: string }): Promise<boolean> {
+  if (!requireEdit()) return false
+  const name = typed.name!.trim()
+  const phone = typed.phone!.trim() || null
+  const email = storedAddress(typed.email)
+  const former = panel.coachEmail
+  const fail = (text: string) => {
+    toast(text, 'err')
+    return false
+  }
+  if (!name) return fail('יש להזין שם')
+  if (email && !isAddress(email)) return fail('כתובת מייל לא תקינה')
+  if (email && email !== former) {
+    const question = `שינוי מייל כניסה מ-${former} ל-${email}\nהשינוי ישפיע על כל הנתונים. האם להמשיך?`
+    if (!(await ask(question, { yes: 'המשך', no: 'ביטול', danger: true }))) return false
+    const { error } = await adminCall({ action: 'rename_email', old_email: former, new_email: email })
+    if (error) return fail(`שגיאה: שגיאת Auth: ${error}`)
+  }
+  const change = sb
+    .from('coaches')
+    .update({ name, phone })
+    .eq('email', email || former)
+  if (!succeeded(await change.returning('email'))) return false
+  Object.assign(panel, { coachName: name, coachPhone: phone })
+  toast('✓ פרטים נשמרו')
+  return true
+}

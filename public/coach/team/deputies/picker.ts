@@ -1,0 +1,116 @@
+/** Which trainees a deputy sees, and what part of their payments is his. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { lastChoice } from '../../../session/last-choice.ts'
+import { reading } from '../../../session/reading.ts'
+import { changed } from '../../../ui/draw.ts'
+import { checkField, numberInput } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { type Deputy, nameOf, panel, type Trainee } from '../../state.ts'
+import { loadDeputyState } from './deputies.ts'
+
+type Picker = Pick<Deputy, 'deputy_email'>
+
+/** By trainee. A failed read leaves them empty, and the rest works. */
+const percents = reading(async ({ deputy_email }: Picker) => {
+  const answer = await sb
+    .from('coaching_splits')
+    .select('client_email,deputy_pct')
+    .eq('senior_email', panel.coachEmail)
+    .eq('deputy_email', deputy_email)
+  if (answer.error) return answer
+  return { data: new Map(answer.data.map((row) => [row.client_email, row.deputy_pct])), error: null }
+})
+
+/** Of each trainee the split that his next receipt carries: with two deputies, one goes before the other. */
+const nextSplits = reading((_picker: Picker) => sb.rpc('next_splits'))
+
+export async function openDeputyClients({ deputy_email }: Deputy): Promise<void> {
+  if (!requireEdit()) return
+  const picker = { deputy_email }
+  void percents.load(picker)
+  void nextSplits.load(picker)
+  const sheet = openSheet(
+    {
+      title: `👤 מתאמנים של ${deputy_email}`,
+      note: html`סמן את המתאמנים שהסגן מלווה.<br>מה שלא מסומן — הוא לא רואה כלל.<br>באחוז שלצד כל שם נקבע כמה מגיע לו מההכנסה של אותו מתאמן.`,
+      place: 'side',
+    },
+    () => [
+      view(picker),
+      html`<footer class="buttons"><button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button></footer>`,
+    ],
+  )
+  await loadDeputyState()
+}
+
+function view(picker: Picker): TemplateResult {
+  const mine = panel.clients.filter(
+    ({ _deputy, coach_email }) => !_deputy && coach_email === panel.coachEmail,
+  )
+  return mine.length
+    ? html`<ul class="list">${mine.map((trainee) => row(picker, trainee))}</ul>`
+    : html`<p class="quiet">אין לך מתאמנים להנגיש.</p>`
+}
+
+const isShown = (email: string, deputy: string): boolean =>
+  panel.clientDeputyMap.get(email)?.includes(deputy) ?? false
+
+function row(picker: Picker, trainee: Trainee): TemplateResult {
+  const { deputy_email: deputy } = picker
+  const key = `${deputy} ${trainee.email}`
+  const isOn = shown.shown(key, isShown(trainee.email, deputy))
+  const percent = percents.of(picker)?.get(trainee.email)
+  const next = nextSplits.of(picker)?.find(({ client_email }) => client_email === trainee.email)
+  const isBehind = isOn && percent && next && next.deputy_email !== deputy
+  return html`
+    <li class="item deputy-trainee">
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => shown.choose(key, on) })}
+      <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
+        label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
+        value: percent || null,
+        unit: '%',
+        disabled: !isOn,
+        change: (percent) => setClientPct(picker, trainee.email, percent),
+      })}</span>
+      ${isBehind ? html`<small class="tone warn">הקבלה הבאה נושאת את החלק של <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
+    </li>`
+}
+
+/** The database takes his share with the trainee, and gives it back with him. */
+const shown = lastChoice(async function toggleClientDeputy(key, on: boolean) {
+  const [deputy, email] = key.split(' ') as [string, string]
+  const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
+  if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
+  panel.clientDeputyMap.set(
+    email,
+    (answer.data ?? []).map(({ deputy_email }) => deputy_email),
+  )
+  toast(on ? 'המתאמן הונגש לסגן ✓' : 'ההנגשה הוסרה')
+})
+
+async function setClientPct(picker: Picker, email: string, typed: number | null): Promise<void> {
+  if (!requireEdit()) return changed()
+  const percent = typed ?? 0
+  if (!(percent >= 0 && percent <= 100)) {
+    toast('אחוז חייב להיות בין 0 ל-100', 'err')
+    return changed()
+  }
+  const split = {
+    client_email: email,
+    deputy_email: picker.deputy_email,
+    senior_email: panel.coachEmail,
+    deputy_pct: percent,
+    active: percent > 0,
+  }
+  const answer = await sb
+    .from('coaching_splits')
+    .upsert(split, ['client_email', 'deputy_email'])
+    .returning('id')
+  if (!succeeded(answer)) return changed()
+  percents.change(picker, (known) => new Map(known).set(email, percent))
+  void nextSplits.load(picker)
+  toast(percent ? `נקבע ${percent}% לסגן` : 'החלוקה בוטלה למתאמן הזה')
+}

@@ -1,0 +1,156 @@
+/** The senior's deputies: who they are, whom each of them sees, and a new one. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../../domain/address.ts'
+import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
+import { adminCall } from '../../../session/session.ts'
+import { isTooShort } from '../../../shared/profile/profile.ts'
+import { ask, askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { status } from '../../../ui/loading.ts'
+import { menuButton } from '../../../ui/menu.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { type Deputy, panel } from '../../state.ts'
+import { openApprovals } from '../proposals/approvals.ts'
+import { loadDeputyState } from './deputies.ts'
+import { openDeputyClients } from './picker.ts'
+import './deputies.css'
+
+interface NewDeputy {
+  email: string
+  note: string
+  /** What the last press came to, where it stands beside the form. */
+  status: { text: string; kind: 'warn' | 'err' } | null
+  /** Sent, and no answer came: he may be in the list already. */
+  unanswered: string
+}
+
+export async function openDeputies(): Promise<void> {
+  if (!requireEdit()) return
+  const draft: NewDeputy = { email: '', note: '', status: null, unanswered: '' }
+  openSheet(
+    {
+      title: '👥 סגנים',
+      note: html`סגן רואה רק את המתאמנים שתנגיש לו (👤) ויכול להציע בהם שינויים.<br>שום שינוי לא נכנס לתוקף עד שתאשר אותו.`,
+      place: 'side',
+    },
+    () => view(draft),
+  )
+  await loadDeputyState()
+}
+
+const view = (draft: NewDeputy): unknown => {
+  const { pendingForMe, myDeputies } = panel
+  return html`
+    <button class="item deputy-proposals" @click=${openApprovals}>
+      <span class="grow">📝 שינויים שהסגן הציע</span>
+      <span class=${`chip ${pendingForMe.length ? 'accent' : ''}`}>${pendingForMe.length ? `${pendingForMe.length} ממתינים` : 'אין ממתינים'}</span>
+    </button>
+    ${
+      myDeputies.length
+        ? html`<ul class="list deputies">${myDeputies.map(row)}</ul>`
+        : html`<p class="quiet">עדיין לא הוגדרו סגנים.</p>`
+    }
+    ${fold({ id: 'new-deputy', icon: '➕', title: 'סגן חדש', asks: !myDeputies.length, body: () => form(draft) })}`
+}
+
+function row(deputy: Deputy): TemplateResult {
+  const { deputy_email, note, active, agreed_at } = deputy
+  const state = agreed_at ? (active ? 'פעיל' : 'מושהה') : 'ממתין לאישורו'
+  return html`
+    <li class=${`item ${active ? '' : 'paused'}`}>
+      <span class="text">
+        <b><bdi dir="ltr">${deputy_email}</bdi></b>
+        <small>${note ? html`<bdi>${note}</bdi> · ` : nothing}<span class=${agreed_at && active ? 'tone good' : 'quiet'}>${state}</span></small>
+      </span>
+      <button
+        class="button small" title="בחר אילו מתאמנים הוא מלווה" aria-label=${`בחר אילו מתאמנים ${deputy_email} מלווה`}
+        @click=${() => openDeputyClients(deputy)}
+      >👤 ${countAssigned(deputy_email)}</button>
+      ${menuButton(`פעולות: ${deputy_email}`, () => [
+        { icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) },
+        active
+          ? { icon: '⏸', label: 'השהה', run: () => void toggleDeputy(deputy) }
+          : { icon: '▶', label: 'הפעל', run: () => void toggleDeputy(deputy) },
+        { icon: '🗑', label: 'הסר', danger: true, run: () => void removeDeputy(deputy) },
+      ])}
+    </li>`
+}
+
+const countAssigned = (deputy: string): number =>
+  [...panel.clientDeputyMap.values()].filter((deputies) => deputies.includes(deputy)).length
+
+const form = (draft: NewDeputy): TemplateResult => html`
+  <form class="stack" novalidate @submit=${press(() => addDeputy(draft))}>
+    ${textField({
+      label: 'מייל הסגן',
+      type: 'email',
+      placeholder: 'deputy@example.com',
+      value: draft.email,
+      input: (email) => {
+        draft.email = email
+      },
+    })}
+    ${textField({
+      label: 'הערה',
+      placeholder: 'לא חובה',
+      maxLength: 200,
+      value: draft.note,
+      input: (note) => {
+        draft.note = note
+      },
+    })}
+    ${draft.status ? status(draft.status.text, draft.status.kind) : nothing}
+    <button class="button main">+ הוסף סגן</button>
+  </form>`
+
+async function addDeputy(draft: NewDeputy): Promise<void> {
+  const tell = (text: string, kind: 'warn' | 'err' = 'err') => {
+    draft.status = { text, kind }
+    changed()
+  }
+  const email = storedAddress(draft.email)
+  if (!isAddress(email)) return tell('כתובת מייל לא תקינה')
+  if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
+  const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
+  const { error } = await sb.from('coach_deputies').insert(row)
+  if (error && isPassing(error)) draft.unanswered = email
+  const isThere = error?.code === '23505'
+  if (isThere && draft.unanswered !== email) return tell('הסגן כבר מוגדר')
+  if (error && !isThere) return tell(`שגיאה: ${error.message}`)
+
+  const access = await sb.rpc('activate_deputy_coach', { p_email: email })
+  Object.assign(draft, { email: '', note: '', status: null, unanswered: '' })
+  if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
+  else if (access.data === 'waiting') toast('הסגן נוסף ✓ — הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
+  else toast('הסגן נוסף ✓ — קבע לו סיסמה כדי שיוכל להיכנס')
+  await loadDeputyState()
+}
+
+async function setDeputyPassword({ deputy_email: email }: Deputy): Promise<void> {
+  const question = `סיסמה חדשה עבור ${email}\nלפחות 6 תווים. אותיות, מספרים או שילוב.`
+  const password = await askText(question, { rows: 1 })
+  if (password === null) return
+  if (isTooShort(password)) return toast('הסיסמה חייבת להיות באורך 6 תווים לפחות', 'err')
+  const { error } = await adminCall({ action: 'set_password', email, password })
+  if (error) toast(`שגיאה: ${error}`, 'err')
+  else toast(`הסיסמה נקבעה ✓ מסור אותה ל-${email}`)
+}
+
+async function toggleDeputy({ id, active }: Deputy): Promise<void> {
+  const change = sb.from('coach_deputies').update({ active: !active }).eq('id', id)
+  succeeded(await change.returning('id'))
+  await loadDeputyState()
+}
+
+async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
+  const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.`
+  if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
+  if (succeeded(await sb.from('coach_deputies').delete().eq('id', id).returning('id'))) toast('הוסר')
+  await loadDeputyState()
+}

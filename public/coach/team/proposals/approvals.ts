@@ -1,0 +1,37 @@
+/** What deputies propose for the trainees' plans and menus: the senior looks, and approves or rejects. */
+import { html, type TemplateResult } from 'lit-html'
+import { dayMonth, time } from '../../../ui/dates.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { type Proposal, panel } from '../../state.ts'
+import { loadDeputyState } from '../deputies/deputies.ts'
+import { decisions } from './decide.ts'
+import { previewChange } from './preview.ts'
+import './approvals.css'
+
+const KINDS: Readonly<Record<string, string>> = {
+  training_plan: '🏋️ תוכנית אימון',
+  nutrition_plan: '🥗 תפריט תזונה',
+}
+
+export async function openApprovals(): Promise<void> {
+  openSheet({ title: '📝 שינויים ממתינים לאישור', place: 'side' }, () =>
+    panel.pendingForMe.length
+      ? html`<ul class="approvals">${panel.pendingForMe.map((proposal, place) => row(proposal, !place))}</ul>`
+      : empty({ text: '✅ אין שינויים ממתינים' }),
+  )
+  await loadDeputyState()
+}
+
+const row = (proposal: Proposal, leads: boolean): TemplateResult => html`
+  <li class="card">
+    <b>${KINDS[proposal.kind] ?? proposal.kind}</b>
+    <p><bdi>${proposal.summary}</bdi></p>
+    <small class="quiet">
+      מאת <bdi dir="ltr">${proposal.deputy_email}</bdi> · ${dayMonth(proposal.created_at)}, ${time(proposal.created_at)}
+    </small>
+    <div class="buttons">
+      <button class="button" @click=${() => previewChange(proposal)}>👁 הצג</button>
+      ${decisions(proposal, { leads })}
+    </div>
+  </li>`

@@ -1,0 +1,61 @@
+/** The senior's decision on what a deputy proposed. What it replaces goes to the archive. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { together } from '../../../session/reading.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal } from '../../edit-rights.ts'
+import { selectClient } from '../../panel/card/select-client.ts'
+import { type Proposal, panel } from '../../state.ts'
+import { loadDeputyState } from '../deputies/deputies.ts'
+
+/** `leads`: approving is the next step on this screen. */
+export const decisions = (
+  proposal: Proposal,
+  { leads, decided }: { leads: boolean; decided?: () => unknown },
+): TemplateResult => html`
+  <button class="button" @click=${press(() => decideChange(proposal, false).then(decided))}>✕ דחה</button>
+  <button class=${`button ${leads ? 'main' : ''}`} @click=${press(() => decideChange(proposal, true).then(decided))}>✓ אשר והחל</button>`
+
+/** The plan that a proposal would replace, and since when it stands. */
+export const standingPlan = ({ kind, client_email }: Proposal) =>
+  sb
+    .from(kind === 'training_plan' ? 'training_plans' : 'nutrition_plans')
+    .select('plan,updated_at')
+    .eq('client_email', client_email)
+    .maybeOne()
+
+/** Somebody has stored another plan since the deputy sent his: it would go to the archive, with what is new in it. */
+export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } | null): boolean =>
+  !!stored && Date.parse(stored.updated_at) > Date.parse(proposal.created_at)
+
+async function decideChange(proposal: Proposal, approve: boolean): Promise<void> {
+  const { id, client_email } = proposal
+  let seen: string | null = null
+  if (approve) {
+    const { data, error } = await together({
+      standing: standingPlan(proposal),
+      open: sb.from('pending_changes').select('id').eq('id', id).eq('status', 'pending').maybeOne(),
+    })
+    if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
+    // One that was decided meanwhile asks nothing: below it is told that somebody was quicker.
+    if (data.open && isOvertaken(proposal, data.standing) && !(await isSureOfOlder())) return
+    seen = data.standing?.updated_at ?? null
+  }
+  const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
+  const why = refusal(answer)
+  if (why !== null) return toast(`שגיאה בהחלה: ${why}`, 'err')
+  if (answer.data === 'changed') return decideChange(proposal, true) // stored in this moment: he is asked about that one
+  if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
+  else toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
+  await loadDeputyState()
+  if (approve && panel.activeEmail === client_email) void selectClient(client_email)
+}
+
+const isSureOfOlder = (): Promise<boolean> =>
+  ask('התוכנית השתנתה מאז שההצעה נשלחה\nאישור יחליף אותה בהצעה. הגרסה הנוכחית תישמר בארכיון.', {
+    yes: 'אשר והחל',
+    no: 'חזרה',
+    danger: true,
+  })

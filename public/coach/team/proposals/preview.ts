@@ -1,0 +1,56 @@
+/** A proposal as it would stand, with what is new, changed or gone in it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
+import { sb } from '../../../backend.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import type { Proposal } from '../../state.ts'
+import { decisions, isOvertaken, standingPlan } from './decide.ts'
+
+const compared = reading((proposal: Proposal) =>
+  together({
+    proposed: sb.from('pending_changes').select('payload').eq('id', proposal.id).one(),
+    standing: standingPlan(proposal),
+  }),
+)
+
+export function previewChange(proposal: Proposal): void {
+  const of = { ...proposal } // each opening reads anew: the plan may have changed
+  void compared.load(of)
+  const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, place: 'side' }, () => [
+    compared.view(of, 'ההצעה לא נטענה', ({ proposed, standing }) => [
+      isOvertaken(proposal, standing)
+        ? html`<p class="tone warn">⚠️ התוכנית השתנתה מאז שההצעה נשלחה.</p>`
+        : nothing,
+      partsView(proposedParts(proposal.kind, proposed.payload, standing?.plan)),
+    ]),
+    html`
+      <footer class="buttons">
+        <button class="button bare" @click=${() => sheet.close()}>← חזרה</button>
+        ${compared.of(of) ? decisions(proposal, { leads: true, decided: () => sheet.close() }) : nothing}
+      </footer>`,
+  ])
+}
+
+const partsView = (parts: readonly ProposedPart[]): unknown =>
+  parts.length
+    ? parts.map(
+        ({ title, lines, is }) => html`
+        <section class=${`proposed ${is ?? ''}`}>
+          <h3>${title || '—'}${is ? mark(is) : nothing}</h3>
+          <ul>${lines.map((line) => lineView(line))}</ul>
+        </section>`,
+      )
+    : html`<p class="quiet">ריק</p>`
+
+const words = { new: 'חדש', changed: 'השתנה', gone: 'יורד' }
+const tones = { new: 'good', changed: 'warn', gone: 'bad' }
+
+const mark = (is: keyof typeof words): TemplateResult =>
+  html` <span class=${`chip ${tones[is]}`}>${words[is]}</span>`
+
+const lineView = ({ name, amount, is, was }: ProposedLine): TemplateResult => html`
+  <li class=${is ?? ''}>
+    · <bdi>${name}</bdi>${amount ? html` — <bdi dir="auto">${amount}</bdi>` : nothing}
+    ${is === 'changed' ? html`<del class="quiet"><bdi dir="auto">${was || 'ללא'}</bdi></del>` : nothing}${is ? mark(is) : nothing}
+  </li>`

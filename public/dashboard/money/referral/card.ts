@@ -1,0 +1,63 @@
+/** A friend who comes along: both get something, if the coach has promised it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { chatLink } from '../../../../domain/phone.ts'
+import { traineeCode } from '../../../../domain/referrals.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { ownCode } from '../../../shared/referral/own-code.ts'
+import { press } from '../../../ui/button.ts'
+import { copyText } from '../../../ui/copy.ts'
+import { skeleton } from '../../../ui/loading.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { app, asHim } from '../../state.ts'
+import { isReferring } from './programme.ts'
+
+const code = reading((_app: typeof app) =>
+  ownCode({
+    read: () => asHim((email) => sb.from('clients').select('referral_code').eq('email', email).maybeOne()),
+    write: (referral_code) =>
+      asHim((email) =>
+        sb
+          .from('clients')
+          .update({ referral_code })
+          .eq('email', email)
+          .isNull('referral_code')
+          .returning('email'),
+      ),
+    make: () => traineeCode(app.currentEmail),
+  }),
+)
+
+export const referralCard: Place = {
+  id: 'referral-card',
+  view() {
+    if (!isReferring()) return null
+    const own = code.of(app)
+    if (own === undefined && !code.failure(app)) void code.load(app)
+    if (own === null || code.failure(app)) return nothing
+    return own ? view(own) : html`<section id="referral-card" class="card">${skeleton(3)}</section>`
+  },
+}
+
+const reward = (): string => app.coach?.referral_reward?.trim() || 'מתנה מהמאמן'
+
+const view = (own: string): TemplateResult => html`
+  <section id="referral-card" class="card stack">
+    <h2>🎁 הזמן חבר — ושניכם מרוויחים</h2>
+    <p>שתף את הקוד האישי שלך. חבר שיצטרף — שניכם מקבלים: <b><bdi>${reward()}</bdi></b></p>
+    <button class="button tall" @click=${press(() => copyReferralCode(own))}>
+      <span><small class="quiet">הקוד שלי (לחץ להעתקה)</small><br><b class="num big" dir="ltr">${own}</b></span>
+    </button>
+    <button class="button main" @click=${() => shareReferral(own)}>📲 שתף בוואטסאפ</button>
+  </section>`
+
+async function copyReferralCode(own: string): Promise<void> {
+  toast((await copyText(own)) ? 'הקוד הועתק ✓' : own)
+}
+
+function shareReferral(own: string): void {
+  const text = `היי! אני מתאמן/ת בליווי אישי והתוצאות מדברות 💪 בוא/י להצטרף — תגיד/י שהקוד שלי הוא ${own} ושנינו נקבל ${reward()}! 🎁`
+  if (navigator.share) navigator.share({ text }).catch(() => {})
+  else open(chatLink('', text), '_blank', 'noopener')
+}

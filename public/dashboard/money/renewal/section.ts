@@ -1,0 +1,85 @@
+/** What his coach offers to those who renew. A choice reaches him as a request, and opens a chat about it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
+import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { reading } from '../../../session/reading.ts'
+import { settings } from '../../../settings.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { contentIsLocked } from '../../app/coaching/period.ts'
+import type { Place } from '../../place.ts'
+import { app } from '../../state.ts'
+import { renewal } from './renewal.ts'
+import './renewal.css'
+
+const coach = reading((_showing: object) =>
+  sb
+    .from('coaches')
+    .select('plans,phone')
+    .eq('email', app.clientData?.coach_email ?? '')
+    .maybeOne(),
+)
+
+/** Offers that were asked for: by length and price, whatever else changes in them. */
+const sent = new Set<string>()
+const once = sendOnce()
+const keyOf = ({ months, price }: SalePlan): string => `${months} ${price}`
+
+export const renewalSection: Place = {
+  id: 'renewal-section',
+  view() {
+    const showing = renewal.showing()
+    if (!showing) return null
+    if (coach.of(showing) === undefined && !coach.failure(showing)) void coach.load(showing)
+    return html`
+      <section id="renewal-section" class="card stack">
+        <h2>🔄 חידוש מנוי</h2>
+        <p class="quiet">${contentIsLocked() ? 'תקופת הליווי הסתיימה — ' : nothing}בחר מסלול להמשך:</p>
+        ${coach.view(showing, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
+        ${sent.size ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
+      </section>`
+  },
+}
+
+const offers = (plans: readonly SalePlan[], phone: string | null | undefined): unknown =>
+  plans.length
+    ? html`<ul class="renewal-offers">${plans.map((plan) => offer(plan, phone))}</ul>`
+    : html`<p>המאמן עדיין לא הגדיר מסלולים — צור קשר ישירות.</p>`
+
+function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult {
+  const { price, months, desc, featured } = plan
+  const isSent = sent.has(keyOf(plan))
+  return html`
+    <li class=${`card ${featured ? 'featured' : ''}`}>
+      ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
+      <p><b class="num huge">${price} ₪</b> <span class="quiet">${periodLabel(months)}</span></p>
+      ${desc ? html`<p class="lines"><bdi>${desc}</bdi></p>` : nothing}
+      <button class=${`button ${featured && !sent.size ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
+        ${isSent ? '✓ נשלח' : '💳 בחר מסלול'}
+      </button>
+    </li>`
+}
+
+/** The chat opens in the press itself: a window that waited for an answer would be blocked. */
+async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefined): Promise<void> {
+  const { months, price } = plan
+  const name = app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
+  const text = `שלום, אני ${name} ומעוניין לחדש מנוי ל${periodLabel(months)} (${price} ₪). אשמח לתיאום 🙏`
+  const number = internationalPhone(phone) || settings.supportPhone
+  if (number) open(chatLink(number, text), '_blank', 'noopener')
+  const lead = {
+    coach_email: app.clientData!.coach_email!,
+    client_email: app.currentEmail,
+    client_name: name,
+    plan_months: months,
+    plan_price: price,
+    status: 'lead',
+  }
+  const { error } = await once(lead, (entry) => sb.from('coach_sales').insert({ ...lead, entry }))
+  if (error) return toast('הבקשה לא נרשמה אצל המאמן. נסה שוב.', 'err')
+  sent.add(keyOf(plan))
+  changed()
+}

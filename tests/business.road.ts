@@ -1,0 +1,65 @@
+/** What a coach earns: his books, and the offers that bring trainees back. */
+import { expect, loseAnswer, notice, test } from './road.ts'
+
+test('an expense whose answer got lost is written once, and the month shows what is left', async ({
+  panel,
+  sql,
+}) => {
+  await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
+  const books = panel.getByRole('dialog')
+  const spent = books.locator('.leads p').filter({ hasText: 'הוצאות' })
+  await expect(spent).toContainText('₪')
+  const before = await spent.textContent()
+  await books.getByText('רישום הוצאה חדשה').click()
+  await books.getByLabel('סכום', { exact: true }).fill('1,250.50')
+  await books.getByLabel('קטגוריה').fill('ציו')
+  await books.getByRole('option', { name: 'ציוד' }).click()
+
+  const mend = await loseAnswer(panel, 'coach_expenses/insert')
+  const add = books.getByRole('button', { name: 'הוסף הוצאה' })
+  await add.click()
+  await expect(books.getByRole('alert')).toBeVisible()
+  mend()
+  await add.click()
+  await notice(panel, '✓ ההוצאה נרשמה')
+  const [{ count, amount }] = (await sql`
+    select count(*)::int, max(amount)::float as amount from coach_expenses where category = 'ציוד' and amount > 1000`) as unknown as [
+    { count: number; amount: number },
+  ]
+  expect({ count, amount }).toEqual({ count: 1, amount: 1250.5 })
+  await expect(books.getByRole('listitem').filter({ hasText: '1,250.5' })).toBeVisible()
+  expect(await spent.textContent()).not.toBe(before)
+})
+
+test('a price that the coach sets is offered to whose coaching has ended, and his choice is one request', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  await sql`update clients set coaching_end = current_date - 3 where email = 'uri@example.test'`
+  await panel
+    .getByRole('navigation', { name: 'ניהול', exact: true })
+    .getByRole('button', { name: 'מסלולים' })
+    .click()
+  const plans = panel.getByRole('dialog')
+  await plans.getByText('חודש אחד').click()
+  await plans.getByLabel('מחיר (₪)').fill('777')
+  await plans.getByRole('button', { name: '💾 שמור מסלולים' }).click()
+  await notice(panel, '✓ המסלולים נשמרו!')
+
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '🔄 חדש ליווי' }).first().click()
+  const offer = app.getByRole('listitem').filter({ hasText: '777 ₪' })
+  const chat = app.context().waitForEvent('request', (request) => request.url().startsWith('https://wa.me/'))
+  await offer.getByRole('button', { name: '💳 בחר מסלול' }).dblclick()
+  expect(decodeURIComponent((await chat).url())).toContain('777 ₪')
+  await expect(offer.getByRole('button', { name: '✓ נשלח' })).toBeDisabled()
+  const requests = await sql`select status, plan_months from coach_sales where plan_price = 777`
+  expect(requests.map((row) => ({ ...row }))).toEqual([{ status: 'lead', plan_months: 1 }])
+
+  await plans.getByRole('tab', { name: '📋 לידים' }).click()
+  const lead = plans.getByRole('listitem').filter({ hasText: '777 ₪' })
+  await lead.getByRole('button', { name: 'סמן שולם' }).click()
+  await expect(lead.getByText('✓ שולם')).toBeVisible()
+})

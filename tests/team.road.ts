@@ -1,0 +1,93 @@
+/** A senior coach and his deputies: what they propose, whom they see, and what they share. */
+import type { Page } from '@playwright/test'
+import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+
+const way = (panel: Page, name: string) =>
+  panel.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
+
+const deputy = 'yael@example.test'
+
+test('two panels approve one proposal at once: it is decided once, and one older plan is archived', async ({
+  panel,
+  sql,
+}) => {
+  const plan = async () => {
+    const [row] = await sql`select plan from training_plans where client_email = 'zehava@example.test'`
+    return row!.plan
+  }
+  const before = await plan()
+  await expect(panel.getByRole('button', { name: 'שינויים ממתינים לאישורך' })).toBeVisible()
+  const panels = [panel, await secondTab(panel)]
+  const lists = panels.map((page) =>
+    page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'זהבה פרידמן' }),
+  )
+  for (const page of panels) await page.getByRole('button', { name: 'שינויים ממתינים לאישורך' }).click()
+  for (const list of lists) await expect(list).toBeVisible()
+
+  await lists[0]!.getByRole('button', { name: '👁 הצג' }).click()
+  const preview = panel.getByRole('dialog', { name: '👁 תצוגה מקדימה' })
+  await expect(preview.getByText('חדש')).toBeVisible()
+  await expect(preview.getByText('יורד')).toBeVisible()
+  await preview.getByRole('button', { name: '← חזרה' }).click()
+
+  await Promise.all(lists.map((list) => list.getByRole('button', { name: '✓ אשר והחל' }).click()))
+  for (const list of lists) await expect(list).toBeHidden()
+  const after = await plan()
+  expect(after.archive.length).toBe((before.archive?.length ?? 0) + 1)
+  expect(after.archive.at(-1).days).toEqual(before.active)
+  expect(JSON.stringify(after.active)).toContain('היפ טראסט')
+})
+
+test('a settlement whose answer got lost is recorded once, and both sides read the same balance', async ({
+  panel,
+  panelOf,
+  sql,
+}) => {
+  await way(panel, 'התחשבנות')
+  const window = panel.getByRole('dialog')
+  const settled = window.getByRole('button', { name: '✓ קיבלתי מהסגן' })
+  const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
+  const recorded = () => sql`select from split_settlements where direction = 'to_senior'`
+  await settled.click()
+  await expect.poll(async () => (await recorded()).length).toBe(1)
+  await expect(settled).toBeEnabled()
+  mend()
+  await settled.click()
+  await expect(window.getByText('מאוזן')).toBeVisible()
+  expect(await recorded()).toHaveLength(1)
+
+  const hers = await panelOf('deputy')
+  await way(hers, 'הרווחים שלי')
+  await expect(hers.getByRole('dialog').getByText('מאוזן')).toBeVisible()
+})
+
+test('a deputy gets a trainee with a share, and loses both when another treats him', async ({
+  panel,
+  sql,
+}) => {
+  const split = async () => {
+    const [row] = await sql`
+      select deputy_pct::float as pct, active from coaching_splits
+      where client_email = 'itamar@example.test' and deputy_email = ${deputy}`
+    return row && { ...row }
+  }
+  await way(panel, 'סגנים')
+  await panel.getByRole('button', { name: `בחר אילו מתאמנים ${deputy} מלווה` }).click()
+  const line = panel.getByRole('listitem').filter({ hasText: 'איתמר לב־ארי' })
+  await expect(line.getByRole('textbox')).toBeDisabled()
+  await line.getByRole('checkbox').click()
+  await notice(panel, 'המתאמן הונגש לסגן ✓')
+  await line.getByRole('textbox').fill('12,5')
+  await line.getByRole('textbox').press('Tab')
+  await notice(panel, 'נקבע 12.5% לסגן')
+  expect(await split()).toEqual({ pct: 12.5, active: true })
+
+  await panel.reload()
+  await openTrainee(panel, 'איתמר לב־ארי')
+  await unfold(panel, 'פרופיל ומנוי')
+  const choice = panel.getByLabel('סגן מטפל')
+  await expect(choice).toHaveValue(deputy)
+  await choice.selectOption('— אין —')
+  await notice(panel, 'ההצמדה הוסרה')
+  expect(await split()).toEqual({ pct: 12.5, active: false })
+})
