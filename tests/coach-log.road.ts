@@ -1,4 +1,5 @@
 /** What a coach does with the workouts of his trainees: parts of one, lighter weeks, lost films, and a report. */
+import { todayStr } from '../domain/calendar.ts'
 import { expect, loseAnswer, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 const lior = 'lior@example.test'
@@ -99,4 +100,20 @@ test('a report is sent once, also when the answer got lost; what is no report is
   await notice(panel, 'הדוח נשלח ללקוח ✓')
   await expect(panel.getByText('📊 דוח נשלח לפני 0 ימים ✓')).toBeVisible()
   expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test' }])
+})
+
+test('what a trainee ate is read meal by meal, and water is no meal', async ({ panel, sql }) => {
+  const client_email = 'ben@example.test'
+  await sql`delete from food_logs where client_email = ${client_email}`
+  const row = { client_email, log_date: todayStr(), protein: 10, carbs: 20, fat: 5 }
+  await sql`insert into food_logs ${sql([
+    { ...row, meal_type: 'plan__ארוחת בוקר', food_name: 'ביצה', grams: 120, calories: 172 },
+    { ...row, meal_type: 'ערב', food_name: 'קוטג׳', grams: 100, calories: 95 },
+    { ...row, meal_type: 'מים', food_name: 'מים', grams: 500, calories: 0 },
+  ])}`
+  await openTrainee(panel, 'בן רביבו')
+  const eaten = panel.locator('#eaten')
+  await expect(eaten).toContainText('היום 267 קל׳')
+  await eaten.getByRole('button', { name: 'מה נאכל' }).click()
+  await expect(eaten.locator('dl')).toHaveText(/ערב 95\s*קוטג׳ 100\sג׳\s*ארוחת בוקר 172\s*ביצה 120\sג׳/)
 })

@@ -16,6 +16,7 @@ import type { Card } from './card.ts'
 import { cardioSection } from './daily/cardio/section.ts'
 import { checkinsSection } from './daily/checkins/section.ts'
 import { habitsSection } from './daily/habits/section.ts'
+import { eatenSection } from './food/eaten/section.ts'
 import { menuSection } from './food/menu/section.ts'
 import { debtsSection } from './money/debts/section.ts'
 import { packageSection } from './money/packages/section.ts'
@@ -45,7 +46,7 @@ export const sections: readonly (readonly Section<Card>[])[] = [
   [injuriesSection, freezeSection, notesSection, profileSection],
   [paymentsSection, packageSection, debtsSection, receiptsSection, splitSection],
   [peakWeekSection],
-  [trainingSection, menuSection, logSection, cardioSection],
+  [trainingSection, menuSection, eatenSection, logSection, cardioSection],
   [cycleSection, progressSection, measurementsSection, albumSection],
   [chatSection, checkinsSection, meetingsSection],
 ]

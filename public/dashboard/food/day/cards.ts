@@ -1,5 +1,7 @@
 /** What he ate today, meal by meal and then as a whole, in his coach's colours. */
+
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
+import { type EatenMeal, nbdGroups } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth } from '../../../ui/dates.ts'
@@ -12,7 +14,7 @@ import './cards.css'
 import type { FoodRow } from './rows.ts'
 import { takeBack } from './save.ts'
 import { unsavedLine } from './unsaved.ts'
-import { type Group, nbdBrand, nbdFmt, nbdGroups, nbdPct } from './values.ts'
+import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
 
 interface CardRow extends Values {
   name: string
@@ -40,7 +42,7 @@ export function nbdCards({ date }: Today, rows: readonly FoodRow[]): TemplateRes
 
 const parts = (rows: readonly unknown[]): string => `${rows.length} מרכיבים`
 
-const mealCard = ({ title, fromMenu, rows }: Group): TemplateResult =>
+const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult =>
   nbdCard(
     rows.map((row) => ({
       name: row.food_name,

@@ -2,12 +2,14 @@
  * Today's rows of his food log: read once for the water card, the today card and the nutrition tab, and again when the
  * app is looked at again, for other pages and devices write them too.
  */
+
 import type { Tables } from '../../../../backend/client/client.ts'
+import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { app, asHim, type Reading, type Today } from '../../state.ts'
-import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow, WATER } from './rows.ts'
+import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
 
 const day = reading(async ({ date }: Today) => {

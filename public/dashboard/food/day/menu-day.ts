@@ -1,4 +1,5 @@
 /** The menu of the open day: its tiles, what he chooses in them, and what he marks as eaten. */
+import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -8,7 +9,7 @@ import { dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
 import { lookFor } from './libraries.ts'
-import { foodRows, PLAN_PREFIX } from './rows.ts'
+import { foodRows } from './rows.ts'
 import { addFood, takeBack } from './save.ts'
 import { rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
 

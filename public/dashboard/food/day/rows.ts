@@ -8,14 +8,6 @@ import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
 
-/** The free meals, in the order of a day. */
-export const MEAL_TYPES = ['בוקר', 'ביניים', 'צהריים', 'ערב', 'אחרי אימון'] as const
-
-/** Before the name of a menu meal that was marked as eaten. */
-export const PLAN_PREFIX = 'plan__'
-
-export const WATER = 'מים'
-
 export interface NewFood extends Values {
   /** The day of the press, whenever it is stored. */
   log_date: string

@@ -2,23 +2,16 @@
  * Stores what he logged, and takes it back. Each row has a name of its own from the press on, so that one whose answer
  * got lost is the same row when it is sent again.
  */
+
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
+import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
 import { newEntry } from '../../../session/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import { asHim } from '../../state.ts'
-import {
-  changeRows,
-  type FoodRow,
-  heldRows,
-  hold,
-  isSameRow,
-  type NewFood,
-  PLAN_PREFIX,
-  storedRow,
-} from './rows.ts'
+import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood, storedRow } from './rows.ts'
 
 /** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
 type Outcome = 'stored' | 'later' | 'refused'

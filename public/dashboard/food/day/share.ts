@@ -1,5 +1,7 @@
 /** The last tile sums up the day, and makes a picture of it for phone stories. */
+
 import { html, type TemplateResult } from 'lit-html'
+import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -11,7 +13,7 @@ import { nutritionPlanLocal } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { eatenOf } from './eaten.ts'
-import { foodRows, PLAN_PREFIX } from './rows.ts'
+import { foodRows } from './rows.ts'
 import { nutriStreakDays } from './streak.ts'
 import type { Tile } from './tiles.ts'
 

@@ -4,6 +4,7 @@
  */
 
 import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
+import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
@@ -15,7 +16,7 @@ import {
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
 import { entryAbout } from '../../../session/once.ts'
-import { type FoodRow, type NewFood, PLAN_PREFIX } from './rows.ts'
+import type { FoodRow, NewFood } from './rows.ts'
 
 /** Another food in an item's place, in the same weight. */
 export interface Swap extends Values {

@@ -1,5 +1,7 @@
 /** His day against the values that his coach set, and foods beside the menu. */
+
 import { html, type TemplateResult } from 'lit-html'
+import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -13,7 +15,6 @@ import type { Today } from '../../state.ts'
 import { nbdCards } from './cards.ts'
 import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
 import { manualFood } from './manual-food.ts'
-import { MEAL_TYPES } from './rows.ts'
 import { searchRow } from './search-row.ts'
 import './track.css'
 import { typed } from './typed.ts'

@@ -1,7 +1,7 @@
 /** What he is typing into the forms of the tab. Only adding the food empties them. */
+import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
-import { MEAL_TYPES } from './rows.ts'
 
 type Amounts = Record<keyof Values, number | null>
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FoodRow } from './rows.ts'
-import { nbdBrand, nbdFmt, nbdGroups, nbdPct } from './values.ts'
+import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
 
 test('shares of the energy always add up to 100, and none is below 0', () => {
   const shares = (protein: number, carbs: number, fat: number) => nbdPct({ protein, carbs, fat })
@@ -14,18 +13,6 @@ test('shares of the energy always add up to 100, and none is below 0', () => {
       const all = shares(protein, carbs, 0.01)
       expect([all.reduce((sum, share) => sum + share), Math.min(...all) >= 0]).toEqual([100, true])
     }
-})
-
-test('free meals come in the order of the day, then the others as they were logged, and no water', () => {
-  const types = ['plan__ערב שישי', 'מים', 'ערב', '', 'ארוחת בוקר', 'בוקר', 'plan__ערב שישי']
-  const groups = nbdGroups(types.map((meal_type) => ({ meal_type }) as FoodRow))
-  expect(groups.map(({ title, fromMenu, rows }) => [title, fromMenu, rows.length])).toEqual([
-    ['בוקר', false, 1],
-    ['ערב', false, 1],
-    ['ערב שישי', true, 2],
-    ['אחר', false, 1],
-    ['ארוחת בוקר', false, 1],
-  ])
 })
 
 test('carbohydrates and fat keep away from the colour of the coach', () => {

@@ -1,29 +1,5 @@
 /** Shares, colours and figures of the nutrition cards: rules without a screen. */
 import type { Values } from '../../../../domain/nutrition/menu.ts'
-import { type FoodRow, MEAL_TYPES, PLAN_PREFIX, WATER } from './rows.ts'
-
-export interface Group {
-  title: string
-  fromMenu: boolean
-  rows: FoodRow[]
-}
-
-/** The free meals in the order of a day, then whatever else he logged, as it came. */
-export function nbdGroups(rows: readonly FoodRow[]): Group[] {
-  const groups = new Map<string, Group>(
-    MEAL_TYPES.map((title) => [title, { title, fromMenu: false, rows: [] }]),
-  )
-  for (const row of rows) {
-    const { meal_type } = row
-    if (meal_type === WATER) continue
-    const fromMenu = meal_type.startsWith(PLAN_PREFIX)
-    const title = (fromMenu ? meal_type.slice(PLAN_PREFIX.length) : meal_type) || 'אחר'
-    const group = groups.get(meal_type) ?? { title, fromMenu, rows: [] }
-    group.rows.push(row)
-    groups.set(meal_type, group)
-  }
-  return [...groups.values()].filter(({ rows }) => rows.length)
-}
 
 /** At most one decimal, and none for a whole number. */
 export const nbdFmt = (value: number): string => String(Math.round(value * 10) / 10)

@@ -1,12 +1,14 @@
 /** How much he drank today, in portions: each press is one. */
+
 import { html, type TemplateResult } from 'lit-html'
+import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { press } from '../../../ui/button.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import './water.css'
-import { type FoodRow, foodRows, WATER } from './rows.ts'
+import { type FoodRow, foodRows } from './rows.ts'
 import { addFood, takeBack } from './save.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 

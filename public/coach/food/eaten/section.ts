@@ -1,0 +1,92 @@
+/** What the trainee logged as eaten in the last days, meal by meal. */
+import { html, nothing } from 'lit-html'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { type EatenMeal, nbdGroups, WATER } from '../../../../domain/nutrition/eaten.ts'
+import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { weekdayDate } from '../../../ui/dates.ts'
+import { fold } from '../../../ui/fold.ts'
+import { number } from '../../../ui/numbers.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { trend } from '../../../ui/trend.ts'
+import type { Card } from '../../card.ts'
+import './eaten.css'
+
+const DAYS = 7
+
+const foods = reading(({ email }: Card) =>
+  sb
+    .from('food_logs')
+    .select('log_date,meal_type,food_name,grams,calories,protein,carbs,fat')
+    .eq('client_email', email)
+    .gte('log_date', addDays(todayStr(), 1 - DAYS))
+    .order('created_at'),
+)
+type Food = NonNullable<ReturnType<typeof foods.of>>[number]
+
+/** His coach reads it, a deputy doesn't. */
+export const eatenSection: Section<Card> = {
+  id: 'eaten',
+  view(card) {
+    if (card.isDeputy) return null
+    const days = daysOf(foods.of(card) ?? [])
+    const today = days.get(todayStr())
+    return fold({
+      id: 'eaten',
+      icon: '🍽️',
+      title: 'מה נאכל',
+      summary: foods.failure(card)
+        ? 'לא נטען'
+        : today
+          ? html`היום <b class="num">${calories(today)}</b> קל׳`
+          : foods.of(card) && 'היום עוד לא נרשם',
+      trend: trend([...days.values()].map((rows) => sum(rows).calories).reverse(), 'bars'),
+      body: () => foods.view(card, 'יומן האכילה לא נטען', () => list(days)),
+    })
+  },
+  load: foods.load,
+}
+
+/** The newest day first. Water alone is no day of eating. */
+function daysOf(rows: readonly Food[]): ReadonlyMap<string, readonly Food[]> {
+  const eaten = rows.filter(({ meal_type }) => meal_type !== WATER)
+  const days = [...new Set(eaten.map(({ log_date }) => log_date))].sort().reverse()
+  return new Map(days.map((day) => [day, eaten.filter(({ log_date }) => log_date === day)]))
+}
+
+const list = (days: ReadonlyMap<string, readonly Food[]>) =>
+  days.size
+    ? [...days].map(([day, rows], place) =>
+        fold({
+          id: `eaten-${day}`,
+          level: 3,
+          title: weekdayDate(day),
+          summary: html`<b class="num">${calories(rows)}</b> קל׳`,
+          asks: !place, // the newest one is open
+          body: () =>
+            html`<div class="eaten-day"><p>${values(rows)}</p><dl>${nbdGroups(rows).map(meal)}</dl></div>`,
+        }),
+      )
+    : html`<p class="quiet">המתאמן לא רשם מה אכל ב־${DAYS} הימים האחרונים</p>`
+
+const meal = ({ title, rows }: EatenMeal<Food>) => html`
+  <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
+  <dd>${rows.map(
+    ({ food_name, grams }, place) =>
+      html`${place ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
+  )}</dd>`
+
+const sum = (rows: readonly Food[]): Values =>
+  macroSum(
+    rows.map(
+      (row) => Object.fromEntries(VALUES.map((value) => [value, row[value] ?? 0])) as unknown as Values,
+    ),
+  )
+const calories = (rows: readonly Food[]): string => number(Math.round(sum(rows).calories))
+
+function values(rows: readonly Food[]) {
+  const { protein, carbs, fat } = sum(rows)
+  const grams = (value: number) => number(Math.round(value))
+  return html`<b class="num">${calories(rows)}</b> קל׳ · חלבון ${grams(protein)} · פחמימה ${grams(carbs)} · שומן ${grams(fat)}`
+}
