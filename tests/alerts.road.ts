@@ -107,6 +107,28 @@ test('the bell is read when it is opened, and a finished workout leads to that w
   await expect(bell).toHaveText('')
 })
 
+test('each other notice leads to the section where it stands in full', async ({ panel, sql }) => {
+  const about = {
+    debts: { kind: 'payment_claim', amount: 111, method: 'ביט' },
+    profile: { kind: 'renewal_due', reason: 'period_ended' },
+    package: { kind: 'renewal_due', reason: 'low_card', sessions_remaining: 1 },
+  }
+  const notices = Object.values(about).map((data) => ({
+    coach_email: 'roni@example.test',
+    client_email: 'uri@example.test',
+    data,
+  }))
+  await sql`insert into coach_notifications ${sql(notices)}`
+  const words = { debts: '111', profile: 'תקופת הליווי הסתיימה', package: 'נשאר אימון אחד בכרטיסייה' }
+  for (const [section, name] of Object.entries(words)) {
+    await panel.getByRole('button', { name: 'התראות' }).click()
+    await panel.getByRole('dialog').getByRole('button', { name }).click()
+    const line = panel.locator(`#${section}`)
+    await expect(line.getByRole('button').first()).toHaveAttribute('aria-expanded', 'true')
+    await expect(line).toBeInViewport()
+  }
+})
+
 test('a questionnaire goes from payment to work, and from then on no tab gives the money back', async ({
   panelOf,
   sql,

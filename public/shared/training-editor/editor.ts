@@ -27,8 +27,9 @@ export function planGist(plan: EditedPlan): unknown {
   const { active } = plan.now
   if (!active.length) return 'אין תוכנית'
   const exercises = active.reduce((sum, day) => sum + day.exercises.length, 0)
-  const days = active.length === 1 ? 'יום אחד' : html`<b class="num">${active.length}</b> ימים`
-  return html`${days} · <b class="num">${exercises}</b> תרגילים`
+  const counted = (count: number, one: string, many: string) =>
+    count === 1 ? one : html`<b class="num">${count}</b> ${many}`
+  return html`${counted(active.length, 'יום אחד', 'ימים')} · ${counted(exercises, 'תרגיל אחד', 'תרגילים')}`
 }
 
 /** `more`: what stands below the days. The way to save stays in reach from there too. */

@@ -92,8 +92,16 @@ function wayOn(notice: Notice): (() => unknown) | null {
   if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
   if (!traineeOf(email)) return null
   if (kind === 'payment_claim') return () => openClaims(email)
-  if (kind === 'renewal_due') return () => selectSection(email, 'profile')
-  return kind ? () => selectClient(email) : () => openFinishedWorkout(notice)
+  if (!kind) return () => openFinishedWorkout(notice)
+  const section = toldIn(dataOf(notice))
+  return () => (section ? selectSection(email, section) : selectClient(email))
+}
+
+/** The card's section where it stands in full. */
+function toldIn({ kind, reason }: ReturnType<typeof dataOf>): string | null {
+  if (kind === 'payment_claim') return 'debts'
+  if (kind === 'renewal_due') return reason === 'low_card' ? 'package' : 'profile'
+  return null
 }
 
 async function openFinishedWorkout(notice: Notice): Promise<void> {
