@@ -122,7 +122,7 @@ test('each other notice leads to the section where it stands in full', async ({ 
   const words = { debts: '111', profile: 'תקופת הליווי הסתיימה', package: 'נשאר אימון אחד בכרטיסייה' }
   for (const [section, name] of Object.entries(words)) {
     await panel.getByRole('button', { name: 'התראות' }).click()
-    await panel.getByRole('dialog').getByRole('button', { name }).click()
+    await panel.getByRole('dialog').getByRole('button', { name }).first().click()
     const line = panel.locator(`#${section}`)
     await expect(line.getByRole('button').first()).toHaveAttribute('aria-expanded', 'true')
     await expect(line).toBeInViewport()
