@@ -22,19 +22,28 @@ const workoutStreak = (today: Today): number =>
 function view(today: Today): TemplateResult {
   const hasTrained = workoutLogs().some(({ log_date }) => log_date === today.date)
   const left = caloriesLeft(today)
-  const tiles = [workout(hasTrained), food(left), steps(), streak(workoutStreak(today))]
+  const tiles = [food(left), steps(), streak(workoutStreak(today))]
   return html`
     <section id="today-card" class="card glow">
       <header><h2>${greeting()}</h2><span class="quiet">${longDate(today.date)}</span></header>
       <div class="figures">
-        ${tiles.map(
-          ([label, value, more, tone]) => html`
-          <div class=${`tile ${tone}`}><span>${label}</span><b class="num">${value}</b><span>${more}</span></div>`,
-        )}
+        ${workoutTile(workout(hasTrained))}
+        ${tiles.map((tile) => html`<div class=${`tile ${tile[3]}`}>${words(tile)}</div>`)}
       </div>
       ${next(hasTrained, left)}
     </section>`
 }
+
+const words = ([label, value, more]: Tile) =>
+  html`<span>${label}</span><b class="num">${value}</b><span>${more}</span>`
+
+/** The plan stands far below it: a press leads there. */
+const workoutTile = (tile: Tile): TemplateResult =>
+  hasPlan()
+    ? html`<button type="button" class=${`tile ${tile[3]}`} @click=${showPlan}>${words(tile)}</button>`
+    : html`<div class=${`tile ${tile[3]}`}>${words(tile)}</div>`
+
+const showPlan = (): void => showSection('plan-training-section')
 
 function greeting(): string {
   const hour = new Date().getHours()
@@ -84,7 +93,7 @@ function streak(days: number): Tile {
 }
 
 function next(hasTrained: boolean, left: number | null): TemplateResult | typeof nothing {
-  if (!hasTrained && hasPlan()) return button('▶ לאימון של היום', () => showSection('plan-training-section'))
+  if (!hasTrained && hasPlan()) return button('▶ לאימון של היום', showPlan)
   return left !== null && left > 0 ? button('🍽️ מה עוד לאכול היום?', () => switchTab('nutrition')) : nothing
 }
 
