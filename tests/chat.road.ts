@@ -56,7 +56,7 @@ test('a held file and a slow message stay with the trainee they were meant for, 
   await expect(withDana.getByRole('article').filter({ hasText: 'לדנה' })).toHaveCount(1)
   await expect(field(page)).toHaveValue('')
 
-  const link = withDana.getByRole('link', { name: '📎 בדיקה.pdf' })
+  const link = withDana.getByRole('link', { name: 'בדיקה.pdf' })
   expect((await page.request.get((await link.getAttribute('href'))!)).status()).toBe(200)
   const files =
     await sql`select path from storage.files where bucket = 'client-files' and path like 'messages/%'`

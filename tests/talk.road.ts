@@ -68,3 +68,38 @@ test('a deputy writes to the group of his senior in his own name', async ({ pane
   const [row] = await sql`select coach_email, sender_email from group_messages order by id desc limit 1`
   expect(row).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
 })
+
+test('what is read late is no news; who reads back keeps his place, and what was written without a line comes', async ({
+  pageOf,
+  panel,
+}) => {
+  const uri = await pageOf('trainee')
+  await uri.route(/messages\/select/, (route) => route.abort())
+  await uri.goto('/dashboard/')
+  const button = uri.locator('#chat-button')
+  await expect(button).toBeVisible()
+  await uri.waitForTimeout(1000)
+  await uri.unrouteAll()
+  const read = uri.waitForResponse(/\/messages\/select/)
+  await uri.evaluate(() => dispatchEvent(new Event('online')))
+  await read
+  await expect(button).toHaveText('💬')
+
+  await chatOf(uri)
+  await openTrainee(panel, URI)
+  await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
+  const log = uri.getByRole('log', { name: 'המאמן שלי' })
+  await log.evaluate((list) => list.scrollTo(0, 40))
+  await expect(uri.getByRole('button', { name: 'להודעות האחרונות' })).toBeVisible()
+  await write(panel, 'קרא גם את זה')
+  await expect(bubble(uri, 'קרא גם את זה')).toBeAttached()
+  expect(await log.evaluate((list) => list.scrollTop)).toBe(40)
+  await uri.getByRole('button', { name: 'להודעות האחרונות' }).click()
+  await expect(bubble(uri, 'קרא גם את זה')).toBeInViewport()
+
+  await uri.context().setOffline(true)
+  await write(panel, 'נכתב בזמן המנהרה')
+  await expect(bubble(panel, 'נכתב בזמן המנהרה')).toBeVisible()
+  await uri.context().setOffline(false)
+  await expect(bubble(uri, 'נכתב בזמן המנהרה')).toBeInViewport({ timeout: 30_000 })
+})

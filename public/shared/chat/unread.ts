@@ -2,7 +2,7 @@
 import { recordOf } from '../../ui/sections.ts'
 import { messages, type Thread } from './thread.ts'
 
-/** The newest line that was seen. Null: nothing counts yet. */
+/** The newest line that was seen. Null: nothing was read yet. */
 const seenOf = recordOf((_thread: Thread): { newest: number | null } => ({ newest: null }))
 
 /** What is there now counts as seen: only what comes from here on is new. */
@@ -11,8 +11,10 @@ export function seeAll(thread: Thread): void {
 }
 
 export function unreadIn(thread: Thread): number {
-  const { newest } = seenOf(thread)
-  if (newest === null) return 0
-  const rows = messages.of(thread) ?? []
+  const rows = messages.of(thread)
+  if (!rows) return 0
+  // What is there when it is first read is no news, however late that comes.
+  if (seenOf(thread).newest === null) seeAll(thread)
+  const newest = seenOf(thread).newest!
   return rows.filter(({ id, sender_email }) => id > newest && sender_email !== thread.me).length
 }

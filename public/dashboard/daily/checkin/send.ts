@@ -14,6 +14,7 @@ import { coachFreezeBlockedAsync, coachWaNumber } from '../../app/coaching/coach
 import { entries, loadProgressEntries, progress, writeEntry } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
+import { openChat } from '../../talk/chat/button.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 import { type Draft, draftOf, forgetDraft, isUnfinished, markUnfinished } from './draft.ts'
 import { type Checkin, readCheckin, checkin as sentOf } from './week.ts'
@@ -89,7 +90,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
     : { count: 0, isStored: false }
   const inAlbum = isStored ? count : 0
   show(today, { ...row, photo_count: inAlbum })
-  toast('✓ העדכון נשלח למאמן!')
+  toast('✓ העדכון נשלח למאמן!', 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
   await tellCoach(row, inAlbum)
 }
 

@@ -1,7 +1,7 @@
 /** The trainee's two conversations: with his coach, and in his coach's group. They live as long as the app is open. */
 import { sb } from '../../../backend.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
-import { seeAll, unreadIn } from '../../../shared/chat/unread.ts'
+import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app } from '../../state.ts'
@@ -69,12 +69,11 @@ const groupThread = (coach: string): Thread => ({
 
 const listening = recordOf((_threads: Threads) => ({ isOn: false }))
 
-/** At the start: what is there counts as seen, only what comes from then on is new. */
+/** At the start, and on each new day. */
 export async function loadMessages(): Promise<void> {
   const threads = chats()
   if (!threads) return
   await refreshChatMessages()
-  for (const thread of Object.values(threads)) seeAll(thread)
   if (listening(threads).isOn) return
   listening(threads).isOn = true
   const coach = app.clientData!.coach_email!
