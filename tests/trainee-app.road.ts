@@ -1,7 +1,7 @@
 /** The trainee's app, from its start to each of the screens on which that can end. */
 import type { Page, Request } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
-import { expect, notice, test } from './road.ts'
+import { expect, hang, notice, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
 const renewCard = (page: Page) => page.locator('#hl-renew')
@@ -111,6 +111,24 @@ test('what could not be read is said to be missing, and comes by itself when the
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await expect(page.getByText('התוכנית לא נטענה')).toBeVisible()
   await page.unrouteAll()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
+})
+
+test('a question that hangs holds up neither the start nor the other screens, and is answered after all', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  await page.clock.install()
+  await page.route('**/rest/v1/clients/select', () => {}, { times: 1 })
+  const mend = await hang(page, 'training_plans/select')
+  await page.goto('/dashboard/')
+  await expect(home(page)).toBeVisible()
+  await expect(page.locator('#hl-weigh')).toContainText('84.9')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.clock.runFor(31_000)
+  await expect(page.getByText('התוכנית לא נטענה')).toBeVisible()
+  mend()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
 })

@@ -31,12 +31,17 @@ export function soon(id: string, bring: () => Promise<Place>): Place {
 const missing = (awaited: Coming): unknown =>
   loadFailed(() => (navigator.onLine ? location.reload() : fetch(awaited)), 'החלק הזה לא נטען')
 
+/** In seconds. */
+const PATIENCE = 30
+
 /** A press on a way to what opens above the page: its code comes with the first press, and needs a line for that. */
-export const opens = (bring: () => Promise<() => unknown>) => async (): Promise<void> => {
-  const open = await bring().catch(() => null)
-  if (open) open()
-  else toast('אין חיבור לשרת', 'err')
-}
+export const opens =
+  (bring: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
+  async (): Promise<void> => {
+    const open = await within(PATIENCE, bring()).catch(() => null)
+    if (open) open()
+    else toast(missing, 'err', { seconds: 4 })
+  }
 
 /** Each as far as it has come. */
 export const arrived = (places: readonly Place[]): Place[] =>
@@ -51,8 +56,6 @@ export async function bring(id: string): Promise<void> {
 export async function bringAll(): Promise<void> {
   for (const awaited of coming.values()) await fetch(awaited)
 }
-
-const PATIENCE = 30
 
 /** One that hangs holds back no other. It may still come. */
 async function fetch(awaited: Coming): Promise<void> {

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { queueLoad } from './load-queue.ts'
 import { errLine, loadRow } from './load-row.ts'
 
+vi.mock('../settings.ts', () => ({ settings: {} }))
+
 describe('reading the coach row', () => {
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
@@ -41,6 +43,14 @@ describe('reading the coach row', () => {
     ['a token that goes bad later is not renewed', [slow, expired], '0 0.6 1.8 row'],
   ])('%s', async (_rule, answers, story) => {
     expect(await told(...answers)).toBe(story)
+  })
+
+  test('a question that gets lost on its way is asked once more beside it', async () => {
+    const lost = new Promise<never>(() => {})
+    const asked = vi.fn().mockReturnValueOnce(lost).mockResolvedValue({ data: 'row', error: null })
+    const row = loadRow(asked, async () => {})
+    await vi.advanceTimersByTimeAsync(5000)
+    expect((await row).data).toBe('row')
   })
 
   test('its failure is told in one short line', () => {

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import type { Place } from '../../place.ts'
+import { opens } from '../../soon.ts'
 import './banner.css'
 import { declarationIsMissing } from './signed.ts'
 
@@ -22,4 +23,4 @@ const banner = (): TemplateResult => html`
     </div>
   </section>`
 
-const open = async (): Promise<void> => (await import('./sign.ts')).openHealthDecl()
+const open = opens(async () => (await import('./sign.ts')).openHealthDecl)

@@ -10,7 +10,7 @@ import { empty, loading } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
-import { toast } from '../../../ui/toast.ts'
+import { opens } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { nbdCards } from './cards.ts'
 import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
@@ -77,10 +77,10 @@ function bars(today: Today, sum: Values): TemplateResult {
     </div>`
 }
 
-/** Its code comes when it is first opened. What is left of the day can be told once the day was read. */
+/** What is left of the day can be told once the day was read. */
 async function openChat(today: Today): Promise<void> {
-  const code = await import('../food-chat/chat.ts').catch(() => null)
   if (foodReading(today) !== 'read') await loadFoodDay(today)
-  if (code) code.openAiChat()
-  else toast('אין חיבור לשרת', 'err')
+  await openAiChat()
 }
+
+const openAiChat = opens(async () => (await import('../food-chat/chat.ts')).openAiChat)

@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { toast } from '../../../ui/toast.ts'
 import type { Place } from '../../place.ts'
+import { opens } from '../../soon.ts'
 import { mayCancel } from './cancel.ts'
 import { clearActiveWorkout, getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
 import { live } from './live.ts'
@@ -29,11 +29,10 @@ function view(): TemplateResult | null {
 }
 
 /** Its code came right after the home screen. A page that is still starting may not have it yet. */
-async function resume(): Promise<void> {
-  const code = await import('./open.ts').catch(() => null)
-  if (code) code.resumeWorkout()
-  else toast('אין חיבור לשרת. האימון שמור במכשיר', 'err', { seconds: 4 })
-}
+const resume = opens(
+  async () => (await import('./open.ts')).resumeWorkout,
+  'אין חיבור לשרת. האימון שמור במכשיר',
+)
 
 async function cancelActiveWorkout(): Promise<void> {
   if (!(await mayCancel())) return
