@@ -1,0 +1,112 @@
+/**
+ * Weeks, keys and hours of a studio. They are Israel's, wherever the browser stands: a class at 18:30 begins at 18:30
+ * in Tel Aviv. Days are texts, "YYYY-MM-DD"; a week is named by its Sunday.
+ */
+import { _dnoon, addDays } from '../calendar.ts'
+import { weekStartSunday } from '../week.ts'
+
+type Moment = Date | string
+
+const HOUR = 3_600_000
+const wall = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: 'Asia/Jerusalem',
+  dateStyle: 'short',
+  timeStyle: 'short',
+})
+/** "2026-12-22 18:30" */
+const onTheWall = (at: Moment): string => wall.format(new Date(at))
+
+/** The day in the studio: "2026-12-22". */
+export const studioDay = (at: Moment = new Date()): string => onTheWall(at).slice(0, 10)
+
+/** The hour on the studio's wall: "18:30". */
+export const studioTime = (at: Moment): string => onTheWall(at).slice(11)
+
+/** When the studio's clock shows this hour of this day. An hour that is skipped in spring is the one after it. */
+export function studioMoment(day: string, time = '00:00'): Date {
+  const [hours, minutes] = time.split(':').map((part) => Number(part) || 0)
+  const shown = Date.parse(`${day}T00:00:00Z`) + (hours! * 60 + (minutes ?? 0)) * 60_000
+  // Israel is three hours ahead of universal time in summer, and two in winter.
+  const summer = new Date(shown - 3 * HOUR)
+  return onTheWall(summer) === new Date(shown).toISOString().slice(0, 16).replace('T', ' ')
+    ? summer
+    : new Date(shown - 2 * HOUR)
+}
+
+/** The Sunday that names the studio's week. */
+export const weekStartOf = (at: Moment = new Date()): string => weekStartSunday(studioDay(at))
+
+/** Sunday to Saturday. */
+export const daysOfWeek = (sunday: string): string[] =>
+  Array.from({ length: 7 }, (_, weekday) => addDays(sunday, weekday))
+
+/** What begins at `from` or later, and before `to`, belongs to these days. */
+export const spanOf = (first: string, days = 7): { from: string; to: string } => ({
+  from: studioMoment(first).toISOString(),
+  to: studioMoment(addDays(first, days)).toISOString(),
+})
+
+interface Dated {
+  recurring_id: number | null
+  slot_start: string
+}
+
+/** One class for each row of the template and day: the database holds the same rule. */
+export const recurringSlotKey = ({ recurring_id, slot_start }: Dated): string =>
+  `${recurring_id}|${studioDay(slot_start)}`
+
+interface Template {
+  id: number
+  class_type_id: number | null
+  /** 0 is Sunday. */
+  weekday: number
+  /** "18:30" */
+  start_time: string
+  duration_min: number
+  coach_email: string | null
+  max_trainees: number
+}
+
+interface ClassType {
+  id: number
+  name: string
+  default_coach_email: string | null
+}
+
+/** The template's classes that a week lacks, ready to be stored. One that was done, hidden or deleted is not lacking. */
+export function missingClasses(
+  sunday: string,
+  template: readonly Template[],
+  types: readonly ClassType[],
+  present: readonly Dated[],
+) {
+  const keys = new Set(present.filter(({ recurring_id }) => recurring_id).map(recurringSlotKey))
+  return template
+    .map((row) => {
+      const type = types.find(({ id }) => id === row.class_type_id)
+      const start = studioMoment(addDays(sunday, row.weekday), row.start_time || '08:00')
+      return {
+        recurring_id: row.id,
+        class_type_id: row.class_type_id,
+        coach_email: row.coach_email || type?.default_coach_email || null,
+        max_trainees: row.max_trainees,
+        slot_start: start.toISOString(),
+        slot_end: endOf(start, row.duration_min),
+        title: type?.name ?? null,
+      }
+    })
+    .filter((row) => !keys.has(recurringSlotKey(row)))
+}
+
+export const endOf = (start: Date, minutes: number | null | undefined): string =>
+  new Date(start.getTime() + (minutes || 60) * 60_000).toISOString()
+
+/**
+ * May the owner add a class on this day? Not when it is over; and a later week opens on the Thursday before,
+ * when this one is nearly done.
+ */
+export function canEditDay(day: string, now: Moment = new Date()): boolean {
+  const today = studioDay(now)
+  const isLaterWeek = weekStartSunday(day) > weekStartSunday(today)
+  return day >= today && !(isLaterWeek && _dnoon(today).getDay() < 4)
+}
