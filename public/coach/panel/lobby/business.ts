@@ -50,6 +50,7 @@ function view(): TemplateResult {
       </div>
       <button class="way" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
       <button class="way" @click=${press(openLtvReport)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
+      <button class="way" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
       ${
         hasFailed
           ? html`<p class="missing" role="alert">
@@ -61,6 +62,7 @@ function view(): TemplateResult {
     </section>`
 }
 
+const openCommunity = async () => (await import('../../talk/community/community.ts')).openCoachCommunity()
 const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()
 const openLtvReport = async () => (await import('../../money/business/lifetime-value.ts')).openLtvReport()
 

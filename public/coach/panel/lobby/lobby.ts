@@ -6,7 +6,6 @@ import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
-import { communityWay } from '../../talk/community/way.ts'
 import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
@@ -19,7 +18,7 @@ const growthSection: Section<object> = {
 
 /** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
 const groups: readonly (readonly Section<object>[])[] = [
-  [businessSection, communityWay],
+  [businessSection],
   [intakeSection],
   [painSection],
   [attentionSection],

@@ -77,15 +77,15 @@ const writing = () => html`
       },
     })}
     <div class="row">
-      <button type="button" class=${`button grow clip ${draft.photo ? 'tone good' : ''}`} @click=${press(attachFeedPhoto)}>
-        📷 <bdi>${draft.photo ? inShort(draft.photo.file.name) : 'תמונה'}</bdi>
+      <button type="button" class=${`button photo ${draft.photo ? 'held' : ''}`} @click=${press(attachFeedPhoto)}>
+        📷 <bdi class="clip">${draft.photo ? inShort(draft.photo.file.name) : 'תמונה'}</bdi>
       </button>
       ${
         draft.photo
           ? html`<button type="button" class="button bare icon" aria-label="הסר את התמונה" @click=${() => holdPhoto(null)}>${closeIcon}</button>`
           : nothing
       }
-      <button class="button main grow">פרסם</button>
+      <button class="button main">פרסם</button>
     </div>
     <small class="quiet">
       בפרסום בקהילה אתה מאשר את <a href="/terms/" target="_blank">תנאי השימוש</a>. תוכן פוגעני, מטריד או מסחרי אסור
