@@ -24,3 +24,10 @@ export const CREDIT_PACKS: readonly CreditPack[] = [
 
 /** For each coach whom he brought, once that one is active. */
 export const COACH_REFERRAL_REWARD = 500
+
+/** Hours of automatic replies: so much each, and so much for every purchase. */
+export const AUTOPILOT_RATE = 10
+export const AUTOPILOT_ACTIVATION = 10
+export const AUTOPILOT_MOST_HOURS = 720
+export const autopilotCost = (hours: number): number =>
+  hours > 0 ? hours * AUTOPILOT_RATE + AUTOPILOT_ACTIVATION : 0

@@ -9,6 +9,7 @@ import type { Sql, TransactionSql } from 'postgres'
 import { createAccount } from '../backend/identity/accounts.ts'
 import type { Settings } from '../backend/settings.ts'
 import { alerts } from './alerts.ts'
+import { automaticReply } from './automatic-reply.ts'
 import { weighIns } from './bodies.ts'
 import { bodyPhotos } from './body-photos.ts'
 import { cardTools } from './card-tools.ts'
@@ -69,6 +70,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   bodyPhotos,
   alerts,
   questionnaires,
+  automaticReply,
 ]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {

@@ -7,7 +7,15 @@ import { type BarItem, bottomBar, countMark } from '../../../ui/nav.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
-import { type BottomBarItem, type ChromeItem, home, inBottomBar, inLibraries, inManagement } from './items.ts'
+import {
+  type BottomBarItem,
+  type ChromeItem,
+  home,
+  inBottomBar,
+  inLibraries,
+  inManagement,
+  onMark,
+} from './items.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
@@ -54,7 +62,7 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
     html`<div class="grid ways">${items.map(
       (item) => html`
       <button class="door" @click=${() => choose(item)}>
-        <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}</span>${item.label}
+        <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}${onMark(item.on?.())}</span>${item.label}
       </button>`,
     )}</div>`,
   )

@@ -3,7 +3,9 @@
  * exist yet has none, so that no button stands that does nothing.
  */
 
+import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
+import { autopilotIsLive, hoursLeftText, toggleAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
@@ -15,6 +17,10 @@ export interface ChromeItem {
   run(): unknown
   /** What waits there. */
   count?(): number
+  /** It is on: for how long, in a word. */
+  on?(): string | null
+  /** What it does, for whoever rests on it. */
+  hint?: string
   /** Not for everybody, or not yet. */
   shown?(): boolean
 }
@@ -39,6 +45,13 @@ const group: ChromeItem = {
   label: 'קבוצה',
   run: async () => (await import('../../talk/group/group.ts')).openGroupChat(),
   count: () => groupUnread(),
+}
+const automaticReply: ChromeItem = {
+  icon: '🤖',
+  label: 'מאמן אוטומטי',
+  hint: 'מאמן אוטומטי — AI עונה ללקוחות כשאתה לא זמין',
+  run: toggleAutopilot,
+  on: () => (autopilotIsLive() ? hoursLeftText() : null),
 }
 /** The boards, and the league behind them. */
 const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
@@ -73,6 +86,7 @@ const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [
+  automaticReply,
   group,
   { icon: '🏆', label: 'שיאים', run: openRecords },
   plans,
@@ -90,12 +104,16 @@ const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []
 const manageItems: readonly ChromeItem[] = [
+  automaticReply,
   { ...plans, label: 'מסלולים לחידוש' },
   branding,
   deputies,
   settlement,
   signOut,
 ]
+
+export const onMark = (on: string | null | undefined) =>
+  on ? html`<span class="chip accent">${on}</span>` : nothing
 
 const shown =
   <Item extends ChromeItem>(items: readonly Item[]) =>

@@ -7,7 +7,7 @@ import { countMark } from '../../../ui/nav.ts'
 import { tokensBadge } from '../../money/credits/credits.ts'
 import { panel } from '../../state.ts'
 import { bellButton } from '../bell/bell.ts'
-import { type ChromeItem, inTopBar } from './items.ts'
+import { type ChromeItem, inTopBar, onMark } from './items.ts'
 import { openOwnApp } from './leave.ts'
 
 export const topBar = (): TemplateResult => html`
@@ -30,5 +30,7 @@ const coachSwitch = () =>
     },
   })
 
-const button = ({ icon, label, run, count }: ChromeItem) => html`
-  <button class="button bare" @click=${press(run)}>${icon} ${label} ${countMark(count?.())}</button>`
+const button = ({ icon, label, hint, run, count, on }: ChromeItem) => html`
+  <button class="button bare" title=${hint ?? nothing} @click=${press(run)}>
+    ${icon} ${label} ${countMark(count?.())}${onMark(on?.())}
+  </button>`

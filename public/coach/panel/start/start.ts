@@ -14,6 +14,7 @@ import { loadChurnAlerts } from '../../list/churn/alerts.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { panel, traineeOf } from '../../state.ts'
+import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
@@ -80,6 +81,7 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.isStudioOwner = panel.coachRole === 'studio_owner'
   panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
   panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
+  knowAutopilot(coach)
 }
 
 /**

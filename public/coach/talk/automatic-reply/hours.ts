@@ -1,0 +1,33 @@
+/** The hours of automatic replies that the coach has bought: while they last, the AI answers his trainees in his name. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import { changed } from '../../../ui/draw.ts'
+
+export const autopilot = {
+  active: false,
+  /** Their end. They go on running while it is switched off. */
+  until: null as string | null,
+}
+
+export function knowAutopilot({
+  autopilot_active,
+  autopilot_until,
+}: Pick<Tables['coaches']['row'], 'autopilot_active' | 'autopilot_until'>): void {
+  Object.assign(autopilot, { active: autopilot_active === true, until: autopilot_until })
+  changed()
+}
+
+/** A minute that is left counts as an hour. */
+export const autopilotHoursLeft = (now = Date.now()): number =>
+  autopilot.until ? Math.max(0, Math.ceil((Date.parse(autopilot.until) - now) / 3_600_000)) : 0
+
+export const autopilotIsLive = (): boolean => autopilot.active && autopilotHoursLeft() > 0
+
+export function hoursLeftText(): string {
+  const hours = autopilotHoursLeft()
+  return hours === 1 ? '1 שעה' : `${hours} שעות`
+}
+
+export async function toggleAutopilot(): Promise<void> {
+  if (autopilotIsLive()) (await import('./status.ts')).openAutopilotStatus()
+  else (await import('./shop.ts')).openAutopilotShop()
+}

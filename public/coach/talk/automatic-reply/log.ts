@@ -1,0 +1,55 @@
+/** What trainees asked while the coach was away, and what they were answered in his name. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { dayMonth, time } from '../../../ui/dates.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { panel } from '../../state.ts'
+import './automatic-reply.css'
+
+type Entry = Tables['autopilot_logs']['row']
+
+/** Read afresh at each opening. */
+const log = reading((_opening: object) =>
+  sb
+    .from('autopilot_logs')
+    .select()
+    .eq('coach_email', panel.coachEmail)
+    .order('created_at', 'desc')
+    .order('id', 'desc')
+    .limit(100),
+)
+
+export function openAutopilotLog(): void {
+  const opening = {}
+  void log.load(opening)
+  openSheet({ title: '📋 יומן מאמן אוטומטי', place: 'side' }, () =>
+    log.view(opening, `שגיאה: ${log.failure(opening)?.message}`, entries, 6),
+  )
+}
+
+const entries = (rows: Entry[]): TemplateResult =>
+  rows.length
+    ? html`<ul class="automatic-reply-log">${rows.map(entry)}</ul>`
+    : empty({ icon: '🤖', text: 'עדיין אין שיחות של המאמן האוטומטי' })
+
+const entry = ({
+  client_email,
+  escalated,
+  created_at,
+  client_message,
+  ai_response,
+  total_tokens,
+}: Entry) => html`
+  <li>
+    <header class="row">
+      <b class="clip">👤 <bdi>${client_email.split('@')[0]}</bdi></b>
+      ${escalated ? html`<span class="chip bad">🚨 הוסלם</span>` : nothing}
+      <small class="quiet num">${dayMonth(created_at)}, ${time(created_at)}</small>
+    </header>
+    <p class="lines"><small class="quiet">שאל:</small> <span dir="auto">${client_message}</span></p>
+    <p class="lines answer"><small class="quiet">🤖 ענה:</small> <span dir="auto">${ai_response}</span></p>
+    <small class="quiet">${total_tokens ?? 0} טוקני AI · כלול במנוי</small>
+  </li>`

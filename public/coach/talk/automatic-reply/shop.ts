@@ -1,0 +1,115 @@
+/** Buying hours, with AI credits. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import {
+  AUTOPILOT_ACTIVATION,
+  AUTOPILOT_MOST_HOURS,
+  AUTOPILOT_RATE,
+  autopilotCost,
+} from '../../../../domain/credits.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { openTokenShop, wallet } from '../../../shared/credits/wallet.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField } from '../../../ui/field.ts'
+import { number } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { autopilotHoursLeft, hoursLeftText, knowAutopilot } from './hours.ts'
+import './automatic-reply.css'
+
+interface Opening {
+  /** As typed: "2.7" buys two. */
+  hours: number | null
+  close(): Promise<unknown>
+}
+
+const QUICK_PICKS = [1, 3, 6, 9, 24]
+
+export function openAutopilotShop(): void {
+  const opening: Opening = { hours: 3, close: () => sheet.close() }
+  const sheet = openSheet({ title: '🤖 הפעלת מאמן אוטומטי' }, () => shopView(opening))
+}
+
+const wholeHours = ({ hours }: Opening): number => Math.max(0, Math.trunc(hours ?? 0))
+
+function shopView(opening: Opening): TemplateResult {
+  const pick = (hours: number | null) => {
+    opening.hours = hours
+    changed()
+  }
+  return html`
+    <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך.</p>
+    <p>
+      יתרה נוכחית: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b> טוקנים${
+        autopilotHoursLeft() ? ` · פעיל עוד ${hoursLeftText()} (רכישה תאריך אותו)` : nothing
+      }
+    </p>
+    <p class="quiet">
+      ${AUTOPILOT_RATE} טוקנים לשעה + ${AUTOPILOT_ACTIVATION} עמלת הפעלה · כל התשובות כלולות.
+      הבוט עונה ללקוח בצ'אט שלו (כהודעה ממך), וסיכום מגיע להתראות + ליומן.
+    </p>
+    <div class="automatic-reply-hours">
+      ${numberField({
+        label: 'כמה שעות תרצה?',
+        value: opening.hours,
+        whole: true,
+        min: 1,
+        max: AUTOPILOT_MOST_HOURS,
+        input: pick,
+      })}
+      <p role="status">
+        עלות: <b class="num huge">${number(autopilotCost(wholeHours(opening)))}</b> טוקנים
+        <small class="quiet">(כולל עמלת הפעלה)</small>
+      </p>
+    </div>
+    ${choice({
+      label: 'שעות',
+      unseen: true,
+      chosen: opening.hours,
+      choices: QUICK_PICKS.map((hours) => [hours, hours] as const),
+      choose: pick,
+    })}
+    <footer class="buttons">
+      <button type="button" class="button main" @click=${press(() => buyAutopilotHours(opening))}>💳 שלם והפעל</button>
+    </footer>`
+}
+
+/** Hours may be paid for though no answer comes: the next press for as many is the same purchase, also in a new sheet. */
+const purchase = sendOnce()
+
+interface Bought {
+  ok: boolean
+  balance: number
+  until: string
+}
+
+async function buyAutopilotHours(opening: Opening): Promise<void> {
+  if (!requireEdit()) return
+  const hours = wholeHours(opening)
+  if (hours < 1) return toast('הזן מספר שעות תקין', 'err')
+  if (hours > AUTOPILOT_MOST_HOURS) return toast('מקסימום 720 שעות (30 יום) בכל רכישה', 'err')
+  if (wallet.balance !== null && wallet.balance < autopilotCost(hours)) return offerCredits(opening, hours)
+
+  const { data, error } = await purchase(hours, (entry) =>
+    sb.rpc('buy_autopilot_hours', { p_hours: hours, p_entry: entry }),
+  )
+  if (error) return toast(`שגיאה בחיוב: ${error.message}`, 'err')
+  const { ok, balance, until } = data as Bought
+  wallet.balance = balance
+  changed()
+  if (!ok) return offerCredits(opening, hours)
+  knowAutopilot({ autopilot_active: true, autopilot_until: until })
+  await opening.close()
+  toast(`🤖 מאמן אוטומטי הופעל ל-${hours} שעות — יענה ללקוחות תוך כמה דקות`)
+}
+
+async function offerCredits(opening: Opening, hours: number): Promise<void> {
+  await opening.close()
+  const [cost, left] = [autopilotCost(hours), wallet.balance ?? 0].map((amount) => number(amount))
+  if (await ask(`אין מספיק טוקנים ל-${hours} שעות.\nנדרש: ${cost} | נותר: ${left}\n\nלרכוש טוקנים?`))
+    openTokenShop()
+}

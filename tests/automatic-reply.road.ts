@@ -1,0 +1,89 @@
+/** A coach buys hours in which the AI answers his trainees, reads what it said, and switches it off. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { expect, loseAnswer, notice, test } from './road.ts'
+import type { Town } from './town.ts'
+
+const roni = 'roni@example.test'
+const uri = 'uri@example.test'
+const button = (page: Page) => page.getByTitle('AI עונה ללקוחות כשאתה לא זמין')
+const write = (sql: Sql, content: string) =>
+  sql`insert into messages ${sql({ coach_email: roni, client_email: uri, sender_email: uri, content })}`
+const neverBought = (sql: Sql) =>
+  sql`update coaches set autopilot_active = false, autopilot_until = null where email = ${roni}`
+
+/** Two minutes later, when the coach has not answered. */
+async function workerRuns({ url, settings }: Town, sql: Sql): Promise<void> {
+  await sql`update autopilot_queue set process_after = now()`
+  const headers = { authorization: `Bearer ${settings.serverKey}` }
+  await fetch(`${url}/functions/v1/autopilot`, { method: 'POST', headers })
+}
+
+test('hours are paid for once; a question of three lines has one answer in the log; switched off, none comes', async ({
+  panelOf,
+  town,
+  sql,
+}) => {
+  await neverBought(sql)
+  await sql`update coach_tokens set balance = 50 where coach_email = ${roni}`
+  const page = await panelOf('senior')
+  await expect(button(page)).not.toContainText('שעות')
+  await button(page).click()
+  const shop = page.getByRole('dialog', { name: 'הפעלת מאמן אוטומטי' })
+  await expect(shop).toContainText('עלות: 40 טוקנים')
+  const mend = await loseAnswer(page, 'rpc/buy_autopilot_hours')
+  await shop.getByRole('button', { name: 'שלם והפעל' }).click()
+  await notice(page, 'שגיאה בחיוב')
+  mend()
+  await shop.getByRole('button', { name: 'שלם והפעל' }).dblclick()
+  await notice(page, 'מאמן אוטומטי הופעל ל-3 שעות — יענה ללקוחות תוך כמה דקות')
+  await expect(button(page)).toContainText('3 שעות')
+  await expect(page.getByTitle('היסטוריית שימוש')).toContainText('10')
+  expect(
+    await sql`select amount from token_usage where kind = 'subscription' and created_at > now() - interval '1 hour'`,
+  ).toEqual([{ amount: 40 }])
+
+  for (const line of ['היי', 'מה לאכול', 'הערב?']) await write(sql, line)
+  await workerRuns(town, sql)
+  await button(page).click()
+  await page.getByRole('button', { name: 'יומן שיחות' }).click()
+  const log = page.getByRole('dialog', { name: 'יומן מאמן אוטומטי' })
+  await expect(log.getByRole('listitem').first()).toContainText(
+    /uri.*שאל:\s+היי\s+מה לאכול\s+הערב\?.*ענה:.*מהתפריט שלך/s,
+  )
+  await expect(log).toContainText('🚨 הוסלם')
+  await log.getByRole('button', { name: 'סגור' }).click()
+
+  await write(sql, 'ומחר?')
+  await button(page).click()
+  await page.getByRole('button', { name: 'כבה מנוי' }).click()
+  await page.getByRole('dialog', { name: 'לכבות' }).getByRole('button', { name: 'כבה' }).click()
+  await notice(page, 'מאמן אוטומטי כובה')
+  await expect(button(page)).not.toContainText('שעות')
+  await workerRuns(town, sql)
+  expect(await sql`select from messages where client_email = ${uri} and is_ai_reply`).toHaveLength(1)
+  // The hours go on running, and the next ones are added to them.
+  await button(page).click()
+  await expect(shop).toContainText('פעיל עוד 3 שעות (רכישה תאריך אותו)')
+})
+
+test('who lacks the credits is led to the shop, and nothing is charged', async ({ panelOf, sql }) => {
+  await neverBought(sql)
+  await sql`update coach_tokens set balance = 39 where coach_email = ${roni}`
+  const page = await panelOf('senior')
+  await button(page).click()
+  const hours = page.getByLabel('כמה שעות תרצה?')
+  await hours.fill('')
+  await page.getByRole('button', { name: 'שלם והפעל' }).click()
+  await notice(page, 'הזן מספר שעות תקין')
+  await hours.fill('721')
+  await page.getByRole('button', { name: 'שלם והפעל' }).click()
+  await notice(page, 'מקסימום 720 שעות')
+  await page.getByRole('radio', { name: '3', exact: true }).click()
+  await page.getByRole('button', { name: 'שלם והפעל' }).click()
+  const question = page.getByRole('dialog', { name: 'אין מספיק טוקנים ל-3 שעות.' })
+  await expect(question).toContainText('נדרש: 40 | נותר: 39')
+  await question.getByRole('button', { name: 'אישור' }).click()
+  await expect(page.getByRole('dialog', { name: 'רכישת טוקנים' })).toBeVisible()
+  expect(await sql`select balance from coach_tokens where coach_email = ${roni}`).toEqual([{ balance: 39 }])
+})
