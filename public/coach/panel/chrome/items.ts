@@ -5,7 +5,7 @@
 
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
-import { autopilotIsLive, hoursLeftText, toggleAutopilot } from '../../talk/automatic-reply/hours.ts'
+import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
@@ -46,6 +46,10 @@ const group: ChromeItem = {
   run: async () => (await import('../../talk/group/group.ts')).openGroupChat(),
   count: () => groupUnread(),
 }
+const toggleAutopilot = async () =>
+  autopilotIsLive()
+    ? (await import('../../talk/automatic-reply/status.ts')).openAutopilotStatus()
+    : (await import('../../talk/automatic-reply/shop.ts')).openAutopilotShop()
 const automaticReply: ChromeItem = {
   icon: '🤖',
   label: 'מאמן אוטומטי',

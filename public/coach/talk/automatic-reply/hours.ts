@@ -26,8 +26,3 @@ export function hoursLeftText(): string {
   const hours = autopilotHoursLeft()
   return hours === 1 ? '1 שעה' : `${hours} שעות`
 }
-
-export async function toggleAutopilot(): Promise<void> {
-  if (autopilotIsLive()) (await import('./status.ts')).openAutopilotStatus()
-  else (await import('./shop.ts')).openAutopilotShop()
-}
