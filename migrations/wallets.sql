@@ -22,7 +22,8 @@ create table if not exists token_usage (
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
 alter table token_usage add column if not exists entry uuid;          -- the press that was charged
 alter table token_usage add column if not exists is_open boolean not null default false; -- its result is not stored yet
-create unique index if not exists idx_token_usage_entry on token_usage (coach_email, entry) where entry is not null;
+create unique index if not exists idx_token_usage_once on token_usage (coach_email, entry);
+drop index if exists idx_token_usage_entry;
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
 
@@ -38,7 +39,8 @@ create table if not exists client_token_spends (
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
 alter table client_token_spends add column if not exists entry uuid;
 alter table client_token_spends add column if not exists is_open boolean not null default false;
-create unique index if not exists idx_token_spends_entry on client_token_spends (client_email, entry) where entry is not null;
+create unique index if not exists idx_client_token_spends_once on client_token_spends (client_email, entry);
+drop index if exists idx_token_spends_entry;
 create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
 alter table client_token_spends enable row level security;
 
