@@ -23,6 +23,7 @@ import { deputies } from './deputies.ts'
 import { exercises } from './exercises.ts'
 import { measurements } from './measurements.ts'
 import { meetings } from './meetings.ts'
+import { messagesToAll } from './messages-to-all.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
 import { proposals } from './proposals.ts'
@@ -64,6 +65,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   selfServe,
   chats,
   community,
+  messagesToAll,
   reports,
   cardTools,
   declarations,

@@ -12,11 +12,16 @@ self.addEventListener('fetch', (event) => {
   if (method === 'GET' && CDN_HOSTS.includes(hostOf(url))) event.respondWith(fromCache(event.request))
 })
 
-// Notices: what a server function sent to this browser. Each has to be shown.
+// Notices: what a server function sent to this browser, each of which has to be shown, and what an open page heard by its
+// own line. The same message may come by both ways.
 self.addEventListener('push', (event) => {
   const { title, body, url } = event.data?.json() ?? {}
-  const look = { body, lang: 'he', dir: 'rtl', icon: '/icons/icon-192.png', data: { url } }
-  event.waitUntil(self.registration.showNotification(title || 'הודעה חדשה', look))
+  event.waitUntil(inTurn(() => tell({ title: title || 'הודעה חדשה', body, url })))
+})
+
+self.addEventListener('message', (event) => {
+  const { title, body, url } = event.data ?? {}
+  if (title) event.waitUntil(inTurn(() => tell({ title, body, url, tag: CHAT })))
 })
 
 self.addEventListener('notificationclick', (event) => {
@@ -30,11 +35,52 @@ self.addEventListener('pushsubscriptionchange', (event) => {
   if (options) event.waitUntil(self.registration.pushManager.subscribe(options))
 })
 
+// The newest notice of the chat takes the place of the one before it.
+const CHAT = 'ql-chat'
+const MINUTE = 60_000
+
+let last = Promise.resolve()
+
+function inTurn(work) {
+  last = last.then(work, work)
+  return last
+}
+
+async function tell({ title, body, url, tag }) {
+  const shown = await self.registration.getNotifications()
+  const twin = shown.find((other) => Date.now() - other.data?.at < MINUTE && isSame(other, { title, body }))
+  if (twin && tag) return undefined
+  return self.registration.showNotification(title, {
+    body,
+    lang: 'he',
+    dir: 'rtl',
+    icon: '/icons/icon-192.png',
+    badge: '/icons/icon-192.png',
+    data: { url: url ?? twin?.data.url, at: Date.now() },
+    ...(tag && { tag, renotify: true }),
+    ...(twin?.tag && { tag: twin.tag }), // in its place, without another sound
+  })
+}
+
+// A page tells the first 80 letters; to all, the coach writes under another title than in the group.
+const isSame = (one, other) =>
+  nameIn(one.title) === nameIn(other.title) && begin(one.body) === begin(other.body)
+const nameIn = (title) => title.replace(/^(👥|המאמן) /u, '')
+const begin = (text = '') => [...text].slice(0, 80).join('')
+
+// An open page comes to the front and is told what is wanted; else one opens that reads it in its address.
 async function openPage(url) {
-  if (url) return self.clients.openWindow(url)
+  const wanted = url ? new URL(url, self.location.origin) : null
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  const own = pages.find((page) => /^\/(coach|dashboard|admin)\//.test(new URL(page.url).pathname))
-  return own ? own.focus() : self.clients.openWindow('/login/') // leads everybody to his own page
+  const own = pages.find((page) => {
+    const { origin, pathname } = new URL(page.url)
+    return wanted
+      ? origin === wanted.origin && pathname === wanted.pathname
+      : /^\/(coach|dashboard|admin)\//.test(pathname)
+  })
+  if (!own) return self.clients.openWindow(wanted ? wanted.href : '/login/') // leads everybody to his own page
+  own.postMessage({ go: wanted?.searchParams.get('go') })
+  return own.focus()
 }
 
 async function takeOver() {

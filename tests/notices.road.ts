@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
-import { expect, signedIn, test } from './road.ts'
+import { expect, notice, signedIn, test } from './road.ts'
 
 test.use({ launchOptions: { executablePath: chromium() } }) // the quick one shows none
 
@@ -21,7 +21,11 @@ const withSubscriptions = (page: Page) =>
         auth: btoa('x'.repeat(16)).replace(/=/g, ''),
       }
       const endpoint = 'https://fcm.googleapis.com/fcm/send/1'
-      return { options: { applicationServerKey: bytes.buffer }, toJSON: () => ({ endpoint, keys }) }
+      return {
+        options: { applicationServerKey: bytes.buffer },
+        toJSON: () => ({ endpoint, keys }),
+        unsubscribe: async () => localStorage.removeItem('test-subscription'),
+      }
     }
     Object.assign(PushManager.prototype, {
       getSubscription: async () => subscription(),
@@ -90,11 +94,38 @@ test('a trainee’s browser asks nothing by itself; his phone registers once its
   await expect.poll(devices).toEqual([{ device: 'phone' }])
 })
 
-test('a browser shows a notice, and opens its page', async ({ panel }) => {
-  await panel.context().grantPermissions(['notifications'])
-  await panel.reload()
-  await panel.evaluate(() => navigator.serviceWorker.ready)
-  const cdp = await panel.context().newCDPSession(panel)
+test('a trainee’s switch turns his notices on, and off for good', async ({ pageOf, sql, town }) => {
+  const page = await pageOf('trainee')
+  await page.context().grantPermissions(['notifications'])
+  await withSubscriptions(page)
+  await page.goto('/dashboard/')
+  const ring = page.getByRole('switch', { name: 'התראות' })
+  const openTab = () => page.getByRole('tab', { name: 'אימון' }).click()
+  await openTab()
+  await expect(ring).not.toBeChecked()
+  await ring.click()
+  await notice(page, 'התראות הופעלו בהצלחה')
+  expect(await devicesOf(sql, town.account('trainee'))).toHaveLength(1)
+  await page.reload()
+  await openTab()
+  await expect(ring).toBeChecked()
+
+  await ring.click()
+  await notice(page, 'התראות כבויות')
+  for (const _start of [1, 2]) {
+    await page.reload()
+    await openTab()
+    await expect(page.getByText('הפעל התראות כדי לקבל')).toBeVisible()
+    await page.waitForTimeout(500) // as long as it took to register before
+    await expect(ring).not.toBeChecked()
+    expect(await page.evaluate(() => localStorage.getItem('test-subscription'))).toBeNull()
+  }
+})
+
+/** Gives the push of a text to a page's service worker. */
+async function pushTo(page: Page): Promise<(content: object) => Promise<unknown>> {
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  const cdp = await page.context().newCDPSession(page)
   const registered = new Promise<string>((done) =>
     cdp.on(
       'ServiceWorker.workerRegistrationUpdated',
@@ -102,16 +133,57 @@ test('a browser shows a notice, and opens its page', async ({ panel }) => {
     ),
   )
   await cdp.send('ServiceWorker.enable')
-  const { origin } = new URL(panel.url())
-  await cdp.send('ServiceWorker.deliverPushMessage', {
-    origin,
-    registrationId: await registered,
-    data: JSON.stringify({ title: 'הגיע הזמן', body: 'שקילה', url: `${origin}/dashboard/?go=checkin` }),
+  const { origin } = new URL(page.url())
+  const registrationId = await registered
+  return (content) =>
+    cdp.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(content) })
+}
+
+const shownOn = (page: Page) =>
+  page.evaluate(async () => {
+    const worker = await navigator.serviceWorker.ready
+    return (await worker.getNotifications()).map(({ title, body, dir }) => [title, body, dir])
   })
-  const shown = () =>
-    panel.evaluate(async () => {
-      const worker = await navigator.serviceWorker.ready
-      return (await worker.getNotifications()).map(({ title, body, dir }) => [title, body, dir])
-    })
-  await expect.poll(shown).toEqual([['הגיע הזמן', 'שקילה', 'rtl']])
+
+test('a browser shows a notice', async ({ panel }) => {
+  await panel.context().grantPermissions(['notifications'])
+  await panel.reload()
+  const push = await pushTo(panel)
+  await push({
+    title: 'הגיע הזמן',
+    body: 'שקילה',
+    url: `${new URL(panel.url()).origin}/dashboard/?go=checkin`,
+  })
+  await expect.poll(() => shownOn(panel)).toEqual([['הגיע הזמן', 'שקילה', 'rtl']])
+})
+
+test('a message that comes by push and by the open app is told once, and a press on it opens its chat', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await page.context().grantPermissions(['notifications'])
+  await page.goto('/dashboard/')
+  const push = await pushTo(page)
+  await expect(page.locator('#home-launcher')).toBeVisible()
+  const write = (content: string) =>
+    sql`insert into group_messages (coach_email, sender_email, sender_name, content)
+      values ('roni@example.test', 'roni@example.test', 'רוני לביא', ${content})`
+  const text = `${'מחר בשש בבוקר בפארק. '.repeat(6)}מי בא?`
+  const told = ['👥 רוני לביא', [...text].slice(0, 80).join(''), 'rtl']
+  await expect(async () => {
+    await write(text)
+    await expect.poll(() => shownOn(page), { timeout: 1000 }).toEqual([told])
+  }).toPass()
+
+  await push({ title: 'המאמן רוני לביא', body: text })
+  await expect.poll(() => shownOn(page)).toEqual([['המאמן רוני לביא', text, 'rtl']])
+
+  const worker = page.context().serviceWorkers()[0]!
+  await worker.evaluate(async () => {
+    const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration }
+    const [notification] = await registration.getNotifications()
+    dispatchEvent(Object.assign(new Event('notificationclick'), { notification, waitUntil() {} }))
+  })
+  await expect(page.getByRole('log', { name: 'הקבוצה' })).toContainText('מי בא?')
 })

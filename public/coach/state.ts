@@ -31,6 +31,8 @@ export const panel = {
   /** His price list: plan type to the price of the whole package. */
   coachPlanPrices: {} as Record<string, number>,
 
+  /** Whose deputy he is, and the trainees shown to him: read, and these in the list. */
+  deputyRead: 'loading' as Read,
   /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
   iAmDeputyOf: [] as string[],
   myAssignedClients: [] as string[],

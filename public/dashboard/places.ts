@@ -40,9 +40,11 @@ import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
+import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
 import { meetingsAgain } from './talk/meetings/sync.ts'
+import { checkNotifBanner, noticesSwitch } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
@@ -55,6 +57,7 @@ export const heads: readonly Place[] = [
   soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
   peakWeekCard,
   soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
+  noticesSwitch,
 ]
 
 /** Home, above all else: deputy's invitation, self-serve builder. */
@@ -196,7 +199,7 @@ export const earlyLoads: readonly Load[] = [
   checkHealthDecl,
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
-  async () => (await import('../shared/push/register.ts')).initOneSignal(),
+  checkNotifBanner,
   async () => (await import('./training/exercises/library.ts')).loadExerciseDB(),
 ]
 
@@ -226,5 +229,9 @@ export const returns: readonly Return[] = [
   (_today, isNewDay) => isNewDay || loadDebtCard(),
 ]
 
-/** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started. */
-export const wishes: Readonly<Record<string, () => unknown>> = { checkin: goCheckin }
+/** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started, and at once while it is open. */
+export const wishes: Readonly<Record<string, () => unknown>> = {
+  checkin: goCheckin,
+  private: openChat,
+  group: openGroup,
+}

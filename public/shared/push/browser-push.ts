@@ -4,11 +4,17 @@ import { registerServiceWorker } from '../../device/service-worker.ts'
 import { pushDevice } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 
+interface BrowserPush extends DevicePush {
+  isOn(): Promise<boolean>
+  /** Nothing subscribes this browser anew by itself, for as long as its page knows that it was turned off. */
+  turnOff(): Promise<void>
+}
+
 /** Null where there are none: an old browser, a page without TLS, a phone's browser that wants it installed first. */
-export const browserPush = (): DevicePush | null =>
+export const browserPush = (): BrowserPush | null =>
   'serviceWorker' in navigator && 'PushManager' in window && 'Notification' in window ? push : null
 
-const push: DevicePush = {
+const push: BrowserPush = {
   async start() {
     await registerServiceWorker()
   },
@@ -28,6 +34,14 @@ const push: DevicePush = {
     if (!wasOn || Notification.permission !== 'granted') return null
     await own?.unsubscribe()
     return JSON.stringify(await subscribe())
+  },
+
+  async isOn() {
+    return Notification.permission === 'granted' && !!(await (await managerOf()).getSubscription())
+  },
+
+  async turnOff() {
+    await (await (await managerOf()).getSubscription())?.unsubscribe()
   },
 
   /** A browser tells its service worker, which subscribes anew; the next page registers that. */

@@ -54,6 +54,7 @@ async function myTrainees(
       ? sb.from('clients').select().in('email', panel.myAssignedClients).order('created_at')
       : { data: [], error: null },
   ])
+  if (exposed.error) panel.deputyRead = 'failed'
   if (own.error) return own
   // Without the exposed ones a deputy would take a failed load for an empty list.
   if (exposed.error && !own.data.length) return exposed

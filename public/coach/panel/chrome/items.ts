@@ -57,6 +57,8 @@ const automaticReply: ChromeItem = {
   run: toggleAutopilot,
   on: () => (autopilotIsLive() ? hoursLeftText() : null),
 }
+/** To all trainees at once, now or later. */
+const openPush = async () => (await import('../../talk/broadcast/overlay.ts')).openPushOverlay()
 /** The boards, and the league behind them. */
 const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
 const plans: ChromeItem = {
@@ -92,6 +94,7 @@ const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 const topBarItems: readonly ChromeItem[] = [
   automaticReply,
   group,
+  { icon: '📣', label: 'הודעות', run: openPush },
   { icon: '🏆', label: 'שיאים', run: openRecords },
   plans,
   branding,
@@ -109,6 +112,7 @@ const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 
 const libraryItems: readonly ChromeItem[] = []
 const manageItems: readonly ChromeItem[] = [
   automaticReply,
+  { icon: '📣', label: 'הודעות ו-Push', run: openPush },
   { ...plans, label: 'מסלולים לחידוש' },
   branding,
   deputies,

@@ -10,7 +10,7 @@ import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
 /** This month's sales. What was read last stays until it is read anew. */
-const sales = reading(({ coachEmail }: typeof panel) => {
+export const sales = reading(({ coachEmail }: typeof panel) => {
   const now = new Date()
   return sb
     .from('coach_sales')
@@ -20,11 +20,16 @@ const sales = reading(({ coachEmail }: typeof panel) => {
     .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
 })
 
+/** What this month has brought so far, in shekels; undefined while that is not known. */
+export const revenueNow = (): number | undefined => {
+  const sold = sales.of(panel)
+  return sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
+}
+
 export const businessSection: Section<object> = { id: 'business', view, load: () => sales.load(panel) }
 
 function view(): TemplateResult {
-  const sold = sales.of(panel)
-  const revenue = sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
+  const revenue = revenueNow()
   const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (panel.moneyRead === 'loaded' ? shown : '—')
   // A new coach has sold none yet: "0 active" beside one who trains would be wrong.

@@ -6,6 +6,7 @@ import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
+import { assistantSection } from '../../talk/assistant/section.ts'
 import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
@@ -18,6 +19,7 @@ const growthSection: Section<object> = {
 
 /** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
 const groups: readonly (readonly Section<object>[])[] = [
+  [assistantSection],
   [businessSection],
   [intakeSection],
   [painSection],

@@ -15,6 +15,7 @@ import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
+import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
@@ -66,6 +67,7 @@ export async function init(): Promise<void> {
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void loadChurnAlerts()
   void loadNotifications()
+  watchScheduled()
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
   setInterval(() => caTrack('heartbeat'), HEARTBEAT)

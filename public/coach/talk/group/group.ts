@@ -12,6 +12,7 @@ import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { nameOf, panel } from '../../state.ts'
+import { openPushOverlay } from '../broadcast/overlay.ts'
 import { openPrivateChat } from '../chat/open.ts'
 import './group.css'
 import { mayWriteToAll } from './members.ts'
@@ -33,7 +34,13 @@ export function openGroupChat(): void {
     await openPrivateChat(email)
   }
   const dialog = openChatWindow('הקבוצה שלי', {
-    head: () => ({ title: 'הקבוצה שלי', note: 'כל המתאמנים', sign: '👥', isGroup: true }),
+    head: () => ({
+      title: 'הקבוצה שלי',
+      note: 'כל המתאמנים',
+      sign: '👥',
+      isGroup: true,
+      tools: html`<button type="button" class="button bare" title="שלח התראת Push לכולם" @click=${openPushOverlay}>📣 Push</button>`,
+    }),
     body: () => [
       messageList(thread, {
         label: 'הקבוצה שלי',

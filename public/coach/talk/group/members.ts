@@ -15,11 +15,18 @@ export const groupMembers = (): Trainee[] =>
 /** Who may write to all: a coach who edits, and every active deputy, in his senior's group. */
 export const mayWriteToAll = (): boolean => panel.canEdit || panel.iAmDeputyOf.length > 0
 
-/** Rings everybody's phone. One who has left since the list was loaded would refuse it for all: it is read anew, once. */
-export async function pushToAll(title: string, text: string): ReturnType<typeof sendPush> {
+/**
+ * Rings everybody's phone, all of the group unless others are meant. One who has left since the list was loaded would
+ * refuse it for all: it is read anew, once.
+ */
+export async function pushToAll(
+  title: string,
+  text: string,
+  everybody = groupMembers,
+): ReturnType<typeof sendPush> {
   const send = () =>
     sendPush(
-      groupMembers().map(({ email }) => email),
+      everybody().map(({ email }) => email),
       title,
       text,
     )

@@ -19,6 +19,7 @@ export async function loadDeputyState(): Promise<void> {
       .order('created_at', 'desc'),
   ])
   panel.pendingForMe = proposals.data ?? []
+  panel.deputyRead = seniors.error || exposedToMe.error ? 'failed' : 'loaded'
   panel.myDeputies = deputies.data ?? []
   panel.iAmDeputyOf = (seniors.data ?? []).map(({ senior_email }) => senior_email)
   // An exposure counts only while the senior's appointment is active.

@@ -11,7 +11,7 @@ export async function askDays(): Promise<number | null> {
     event.preventDefault()
     days = typedDays(String(new FormData(event.currentTarget as HTMLFormElement).get('days')))
     if (days) dialog.close()
-    else dialog.draw(view('הזן מספר ימים בין 1 ל-365'))
+    else dialog.draw(view(WRONG_DAYS))
   }
   const view = (error?: string): TemplateResult => html`
     <form class="stack" @submit=${submit}>
@@ -37,6 +37,8 @@ export async function askDays(): Promise<number | null> {
   await dialog.closed
   return days
 }
+
+export const WRONG_DAYS = 'הזן מספר ימים בין 1 ל-365'
 
 /** "14", or "14 ימים": the number that the answer begins with. Null unless it is from 1 to 365. */
 export function typedDays(text: string): number | null {

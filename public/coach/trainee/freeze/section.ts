@@ -2,7 +2,6 @@
 import { html } from 'lit-html'
 import { addDays, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -14,6 +13,7 @@ import { loadClients } from '../../list/trainees/trainees.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { frozenElsewhere } from '../profile/form.ts'
 import { askDays } from './days.ts'
+import { mayFreeze, storeFreeze } from './freeze.ts'
 
 /** A paused trainee is easily forgotten: as long as he is frozen, the way back stands open. */
 export const freezeSection: Section<Card> = {
@@ -37,7 +37,7 @@ export const freezeSection: Section<Card> = {
 async function freezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const days = await askDays()
-  if (!days || !(await mayFreeze(card))) return
+  if (!days || !(await mayFreeze(card.email))) return
   const until = addDays(todayStr(), days)
   if (!(await setFreeze(card, until))) return
   await writeToTrainee(
@@ -46,18 +46,6 @@ async function freezeClient(card: Card): Promise<void> {
   )
   await loadClients()
   toast(`המנוי הוקפא ל-${days} ימים ❄️`)
-}
-
-/** A trainee who ended his freeze himself is not frozen again for a month, unless his coach insists. */
-async function mayFreeze({ email }: Card): Promise<boolean> {
-  const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
-  if (!succeeded(answer)) return false
-  const blocked = answer.data?.freeze_blocked_until
-  if (!blocked || blocked < todayStr()) return true
-  return ask(
-    `הלקוח הפשיר את הליווי לאחרונה — הקפאה חסומה עד ${date(blocked)}.\nלהקפיא בכל זאת (עקיפת מאמן)?`,
-    { yes: 'הקפא' },
-  )
 }
 
 async function unfreezeClient(card: Card): Promise<void> {
@@ -73,7 +61,7 @@ async function unfreezeClient(card: Card): Promise<void> {
 
 /** True when it was stored: only then is there something to tell. */
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
-  const answer = await sb.rpc('set_freeze', { p_client: card.email, p_today: todayStr(), p_until: until })
+  const answer = await storeFreeze(card.email, until)
   if (!succeeded(answer)) return false
   frozenElsewhere(card, answer.data[0]!)
   return true

@@ -20,6 +20,7 @@ import { stage } from './stage.ts'
 
 export async function init(): Promise<void> {
   const wish = takeWish()
+  hearWishes()
   followAddress()
   const session = await findSession()
   if (!session) return location.replace('/login/')
@@ -92,6 +93,13 @@ const followAddress = (): unknown =>
     know(email)
     if (stage.now === 'app') void readDay()
   })
+
+/** A notice was pressed while the app is open. */
+function hearWishes(): void {
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (stage.now === 'app') wishes[data?.go]?.()
+  })
+}
 
 /** What a notice asked for. Out of the address at once, or loading the page again would ask again. */
 function takeWish(): (() => unknown) | undefined {

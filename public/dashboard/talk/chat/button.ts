@@ -7,6 +7,11 @@ import { unreadMessages } from './threads.ts'
 
 export const openChat = opens(async () => (await import('./overlay.ts')).openChat)
 
+export const openGroup = opens(async () => {
+  const { openChat } = await import('./overlay.ts')
+  return () => openChat('group')
+})
+
 const WORDS = 'הודעה למאמן'
 
 export const chatButton = (): TemplateResult => html`

@@ -9,12 +9,11 @@ import { seeAll } from '../../../shared/chat/unread.ts'
 import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { time } from '../../../ui/dates.ts'
-import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { app } from '../../state.ts'
-import { type ChatTab, chats, refreshChatMessages, unreadMessages } from './threads.ts'
+import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 
 const looks = {
   private: {
@@ -32,15 +31,14 @@ const looks = {
 } as const
 
 let activeChatTab: ChatTab = 'private'
-let open: Dialog | null = null
 
 export function openChat(tab: ChatTab = 'private'): void {
   activeChatTab = tab
   changed()
   void refreshChatMessages()
-  if (open?.isOpen) return
-  open = openChatWindow('שיחות', { head, body })
-  readNowAndThen(open, refreshChatMessages)
+  if (chatWindow.open?.isOpen) return
+  chatWindow.open = openChatWindow('שיחות', { head, body })
+  readNowAndThen(chatWindow.open, refreshChatMessages)
 }
 
 const head = () => {

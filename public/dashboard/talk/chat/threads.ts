@@ -1,15 +1,21 @@
 /** The trainee's two conversations: with his coach, and in his coach's group. They live as long as the app is open. */
 import { sb } from '../../../backend.ts'
+import type { Message } from '../../../shared/chat/message.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app } from '../../state.ts'
+import { notifyNewMsg } from '../notices/local-notice.ts'
 
 const NEWEST = 100
 
 export type ChatTab = 'private' | 'group'
 export type Threads = Readonly<Record<ChatTab, Thread>>
+
+/** Above the page, once it has been opened. */
+export const chatWindow = { open: null as Dialog | null }
 
 /** Who gets another coach has other conversations. */
 const byCoach = new Map<string, Threads>()
@@ -82,16 +88,27 @@ export async function loadMessages(): Promise<void> {
     `prv-${app.currentEmail}`,
     'messages',
     { client_email: app.currentEmail },
-    (row) => row.coach_email === coach && arrived(threads.private, row),
+    (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
     refreshChatMessages,
   )
   sb.listen(
     `grp-${coach}`,
     'group_messages',
     { coach_email: coach },
-    (row) => arrived(threads.group, row),
+    (row) => heard(threads.group, row, `👥 ${senderOf(row)}`, 'group'),
     refreshChatMessages,
   )
+}
+
+const senderOf = ({ sender_name, sender_email }: Message): string =>
+  sender_name || sender_email?.split('@')[0] || 'הקבוצה'
+
+function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void {
+  const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
+  const isLookedAt = !document.hidden && chatWindow.open?.isOpen
+  arrived(thread, row)
+  if (isKnown || isLookedAt || row.sender_email === thread.me) return
+  void notifyNewMsg(title, row.content || '📎 קובץ', tab)
 }
 
 export async function refreshChatMessages(): Promise<void> {

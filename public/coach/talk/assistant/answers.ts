@@ -1,0 +1,303 @@
+/**
+ * What the assistant answers, from what the panel knows. An answer is written anew whenever the page is drawn: so it
+ * follows what is read and changed meanwhile.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { goalWord } from '../../../../domain/goal.ts'
+import { date } from '../../../ui/dates.ts'
+import { loadFailed, loading } from '../../../ui/loading.ts'
+import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
+import { matching } from '../../list/trainees/order.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { selectClient } from '../../panel/card/select-client.ts'
+import { revenueNow, sales } from '../../panel/lobby/business.ts'
+import { panel, type Trainee } from '../../state.ts'
+import type { Question } from './intent.ts'
+
+export interface Said {
+  markup: TemplateResult
+  /** The same in a few words, for the log. */
+  answer: string
+}
+
+export const plain = (content: unknown): TemplateResult => html`<div class="asst-said">${content}</div>`
+export const success = (content: unknown): TemplateResult =>
+  html`<div class="asst-said good">✅ ${content}</div>`
+export const notice = (content: unknown): TemplateResult => html`<div class="asst-said warn">${content}</div>`
+export const failure = (why: string): TemplateResult =>
+  html`<div class="asst-said bad" role="alert">שגיאה: ${why}</div>`
+
+/** Whose name or address holds this. */
+export const _asstFindClients = (fragment: string): readonly Trainee[] =>
+  fragment.trim() ? matching(panel.clients, fragment) : []
+
+/** Here the sign comes first. */
+export const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
+
+export const shownName = ({ name, email }: Trainee): string => name?.trim() || email.split('@')[0]!
+
+export function answerTo(question: Question): Said {
+  const isKnown = !needs[question] || (needs[question] === 'list' ? hasList() : hasFacts())
+  return isKnown ? answers[question]() : notYet()
+}
+
+/** Debts, packages and alerts come after the list; without them a sum or a score would look too good. */
+const needs: Partial<Record<Question, 'list' | 'facts'>> = {
+  debts: 'facts',
+  risk: 'facts',
+  ending: 'list',
+  away: 'list',
+  noShows: 'list',
+  count: 'list',
+  summary: 'facts',
+}
+
+export const hasList = (): boolean => panel.clientsRead === 'loaded'
+const hasFacts = (): boolean => hasList() && panel.moneyRead === 'loaded' && panel.churnRead === 'loaded'
+
+export function notYet(): Said {
+  const hasFailed = hasList() ? factsFailed() : !!panel.clientsLoadError
+  const again = () => (hasList() ? readFactsAgain() : loadClients())
+  return {
+    markup: plain(hasFailed ? loadFailed(again, 'הנתונים לא נטענו') : loading()),
+    answer: 'הנתונים לא נטענו',
+  }
+}
+
+const answers: Record<Question, () => Said> = {
+  help: () => ({
+    markup: plain(html`
+      <p>אני יכול לענות על: ${inBold(ABILITIES)}.</p>
+      <p>פעולות: ${inBold(COMMANDS)}.</p>`),
+    answer: 'עזרה',
+  }),
+
+  revenue: () => ({
+    markup: plain(
+      html`💰 הכנסה החודש: ${
+        revenueNow() === undefined
+          ? '—'
+          : html`<b class="tone good">${earned()}</b> (${sales.of(panel)?.length} מכירות)`
+      }`,
+    ),
+    answer: `הכנסה: ${earned()}`,
+  }),
+
+  debts() {
+    const owing = debtors()
+    if (!owing.length) return { markup: success('אין חובות פתוחים 🎉'), answer: 'אין חובות' }
+    const total = _asstFmtCurrency(openDebt())
+    return {
+      markup: list(
+        html`<b>${owing.length} לקוחות</b> חייבים סה״כ <b class="tone bad">${total}</b>:`,
+        owing.map(([trainee, balance]) => [trainee, html`<b>${_asstFmtCurrency(balance)}</b>`]),
+        10,
+      ),
+      answer: `חוב: ${total} · ${owing.length}`,
+    }
+  },
+
+  risk() {
+    const found = atRisk()
+    if (!found.length) return { markup: success('אין לקוחות בסיכון גבוה כרגע 💪'), answer: 'אין בסיכון' }
+    return {
+      markup: list(
+        html`<b>${found.length} לקוחות בסיכון:</b>`,
+        found.map(({ trainee, score, tone, reasons }) => [
+          trainee,
+          html`<b class=${`tone ${tone}`}>${score}</b> (${reasons[0]})`,
+        ]),
+        10,
+      ),
+      answer: `בסיכון: ${found.length}`,
+    }
+  },
+
+  ending() {
+    const found = panel.clients
+      .flatMap((trainee) => {
+        const days = daysLeft(trainee)
+        return days !== null && days >= -7 && days <= 14 && !isFrozen(trainee.frozen_until)
+          ? [{ trainee, days }]
+          : []
+      })
+      .sort((one, other) => one.days - other.days)
+    if (!found.length) return { markup: success('אף אחד לא מסיים בשבועיים הקרובים'), answer: 'אין מסיימים' }
+    return {
+      markup: list(
+        html`<b>${found.length} מסיימים בקרוב:</b>`,
+        found.map(({ trainee, days }) => [trainee, whenEnds(days)]),
+      ),
+      answer: `מסיימים: ${found.length}`,
+    }
+  },
+
+  away() {
+    const found = panel.clients
+      .flatMap((trainee) => {
+        const days = daysAway(trainee)
+        return days !== null && days >= 7 ? [{ trainee, days }] : []
+      })
+      .sort((one, other) => other.days - one.days)
+    if (!found.length) return { markup: success('כולם נכנסו בשבוע האחרון 👏'), answer: 'כולם פעילים' }
+    return {
+      markup: list(
+        html`<b>${found.length} לא נכנסו שבוע+:</b>`,
+        found.map(({ trainee, days }) => [trainee, html`<span class="tone warn">${days} ימים</span>`]),
+        12,
+      ),
+      answer: `לא נכנסו: ${found.length}`,
+    }
+  },
+
+  noShows() {
+    const count = ({ no_show_count }: Trainee) => no_show_count ?? 0
+    const found = panel.clients
+      .filter((trainee) => count(trainee) >= 1)
+      .sort((one, other) => count(other) - count(one))
+    if (!found.length) return { markup: success('אין היעדרויות רשומות ✓'), answer: 'אין היעדרויות' }
+    return {
+      markup: list(
+        html`<b>${found.length} עם היעדרויות:</b>`,
+        found.map((trainee) => [trainee, html`<span class="tone bad">${count(trainee)}</span>`]),
+        12,
+      ),
+      answer: `היעדרויות: ${found.length}`,
+    }
+  },
+
+  count() {
+    const [active, all] = [panel.clients.filter(isActive).length, panel.clients.length]
+    const frozen = panel.clients.filter(({ frozen_until }) => isFrozen(frozen_until)).length
+    return {
+      markup: plain(
+        html`👥 <b>${all}</b> לקוחות בסך הכל · <span class="tone good">${active} פעילים</span>${
+          frozen ? ` · ${frozen} מוקפאים ❄️` : nothing
+        }`,
+      ),
+      answer: `לקוחות: ${active}/${all}`,
+    }
+  },
+
+  summary() {
+    const [active, risky] = [panel.clients.filter(isActive).length, atRisk().length]
+    const ending = panel.clients.filter((trainee) => {
+      const days = daysLeft(trainee)
+      return days !== null && days >= 0 && days <= 7
+    })
+    return {
+      markup: plain(html`
+        <p><b>📋 סיכום להיום:</b></p>
+        <p>👥 ${active} פעילים מתוך ${panel.clients.length}</p>
+        <p>🚨 ${risky} בסיכון</p>
+        <p>⏳ ${ending.length} מסיימים השבוע</p>
+        <p>💰 הכנסה החודש: ${earned()}</p>
+        <p>💸 חוב פתוח: ${_asstFmtCurrency(openDebt())}</p>`),
+      answer: `סיכום: ${active} פע׳ · ${risky} סיכון · ${earned()}`,
+    }
+  },
+}
+
+/** One trainee in short, and the way to his card. */
+export function detailsOf(trainee: Trainee): Said {
+  const { email, phone, goal, coaching_end, sessions_remaining, no_show_count } = trainee
+  const health = healthOf(trainee)
+  const debt = panel.clientDebtMap.get(email) ?? 0
+  const away = daysAway(trainee)
+  return {
+    markup: plain(html`
+      <p><b>${shownName(trainee)}</b> ${
+        health?.score === null
+          ? '· מוקפא ❄️'
+          : html`· בריאות <b class=${`tone ${health?.tone ?? ''}`}>${health?.score ?? '—'}</b>`
+      }</p>
+      <p>📞 <bdi dir="ltr">${phone || '—'}</bdi> · 🎯 ${goal ? goalWord(goal) : '—'}</p>
+      <p>📅 ליווי עד: ${coaching_end ? date(coaching_end) : '—'}${
+        sessions_remaining && sessions_remaining > 0 ? ` · 🎫 ${sessions_remaining} אימונים` : nothing
+      }</p>
+      ${panel.moneyRead === 'loaded' ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
+      ${no_show_count ? html`<p>🚫 ${no_show_count} היעדרויות</p>` : nothing}
+      <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס לפני ${away} ימים`}</p>
+      <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
+    answer: `פרטי ${shownName(trainee)}`,
+  }
+}
+
+export const ambiguous = (found: readonly Trainee[]): Said => ({
+  markup: notice(`כמה התאמות: ${found.map(shownName).join(', ')} — פרט יותר`),
+  answer: 'רב-משמעי',
+})
+
+export const notUnderstood: Said = {
+  markup: notice(
+    html`לא הבנתי 🤔 נסה: "כמה לקוחות פעילים", "מי חייב כסף", "פרטי לקוח [שם]", או כתוב <b>עזרה</b>`,
+  ),
+  answer: 'לא הובן',
+}
+
+const ABILITIES = [
+  'כמה לקוחות פעילים',
+  'מי בסיכון',
+  'מי חייב כסף',
+  'הכנסה החודש',
+  'מי מסיים בקרוב',
+  'מי לא נכנס שבוע',
+  'מי לא הגיע (היעדרויות)',
+  'סיכום היום',
+  'פרטי לקוח [שם]',
+]
+const COMMANDS = ['תזכורת [שם]', 'הקפא [שם] [ימים]', 'הפשר [שם]']
+
+const inBold = (words: readonly string[]) =>
+  words.map((word, place) => html`${place ? ' · ' : nothing}<b>${word}</b>`)
+
+type Line = readonly [trainee: Trainee, what: TemplateResult]
+
+const list = (title: TemplateResult, lines: readonly Line[], most = lines.length): TemplateResult =>
+  plain(html`
+    <p>${title}</p>
+    ${lines.slice(0, most).map(([trainee, what]) => html`<p>• ${shownName(trainee)} — ${what}</p>`)}`)
+
+/** Income that could not be read is no zero. */
+const earned = (): string => {
+  const revenue = revenueNow()
+  return revenue === undefined ? '—' : _asstFmtCurrency(revenue)
+}
+
+const debtors = (): (readonly [Trainee, number])[] =>
+  panel.clients
+    .map((trainee) => [trainee, panel.clientDebtMap.get(trainee.email) ?? 0] as const)
+    .filter(([, balance]) => balance > 0)
+    .sort(([, one], [, other]) => other - one)
+
+const openDebt = (): number => debtors().reduce((total, [, balance]) => total + balance, 0)
+
+const RISKY = 45
+
+const atRisk = () =>
+  panel.clients
+    .flatMap((trainee) => {
+      const health = healthOf(trainee)
+      return health && health.score !== null && health.score < RISKY
+        ? [{ ...health, trainee, score: health.score }]
+        : []
+    })
+    .sort((one, other) => one.score - other.score)
+
+const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
+  (!!coaching_end && coaching_end.slice(0, 10) >= todayStr()) || (sessions_remaining ?? 0) > 0
+
+const daysLeft = ({ coaching_end }: Trainee): number | null =>
+  coaching_end ? daysBetween(todayStr(), coaching_end) : null
+
+const DAY = 86_400_000
+
+/** Null: he has never been here. */
+const daysAway = ({ last_seen }: Trainee): number | null =>
+  last_seen ? Math.floor((Date.now() - Date.parse(last_seen)) / DAY) : null
+
+function whenEnds(days: number): TemplateResult {
+  if (days < 0) return html`<span class="tone bad">פג לפני ${-days} ימים</span>`
+  return days ? html`בעוד ${days} ימים` : html`<span class="tone warn">היום</span>`
+}

@@ -1,0 +1,173 @@
+/** The assistant's box: a question or a command, what came of it, and what was asked before. No AI is behind it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
+import { dayMonth, time } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textInput } from '../../../ui/field.ts'
+import { loading } from '../../../ui/loading.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { sales } from '../../panel/lobby/business.ts'
+import { panel, type Trainee } from '../../state.ts'
+import {
+  _asstFindClients,
+  ambiguous,
+  answerTo,
+  detailsOf,
+  failure,
+  hasList,
+  notice,
+  notUnderstood,
+  notYet,
+  type Said,
+} from './answers.ts'
+import './assistant.css'
+import { freeze, remind, unfreeze } from './commands.ts'
+import { type Intent, intentOf } from './intent.ts'
+
+interface Answer {
+  markup(): TemplateResult
+  answer: string
+  action?: 'reminder' | 'freeze' | 'unfreeze'
+}
+
+interface Box {
+  question: string
+  said: Answer | 'busy' | null
+  /** The newest question: the answer to an earlier one comes too late. */
+  turn: number
+  showsLog: boolean
+}
+
+const boxOf = recordOf((_lobby: object): Box => ({ question: '', said: null, turn: 0, showsLog: false }))
+
+const SUGGESTED = [
+  'סיכום היום',
+  'כמה לקוחות פעילים',
+  'מי בסיכון',
+  'מי חייב כסף',
+  'הכנסה החודש',
+  'מי לא נכנס שבוע',
+]
+
+export function assistantBox(lobby: object): TemplateResult {
+  const box = boxOf(lobby)
+  return html`
+    <form class="row" @submit=${press(() => runAssistant(lobby))}>
+      <div class="grow">${textInput({
+        label: 'שאלה לעוזר הפאנל',
+        placeholder: 'נסה: כמה לקוחות פעילים · מי חייב כסף · פרטי לקוח [שם]',
+        value: box.question,
+        input: (question) => {
+          box.question = question
+        },
+      })}</div>
+      <button class="button">שאל</button>
+    </form>
+    <div class="asst-chips">${SUGGESTED.map(
+      (text) =>
+        html`<button type="button" class="chip" @click=${press(() => runAssistant(lobby, text))}>${text}</button>`,
+    )}</div>
+    <div class="asst-answer" aria-live="polite">${
+      box.said === 'busy' ? loading('🤖 בודק...') : (box.said?.markup() ?? nothing)
+    }</div>
+    ${box.showsLog ? logView(lobby) : nothing}`
+}
+
+async function runAssistant(lobby: object, preset?: string): Promise<void> {
+  const box = boxOf(lobby)
+  const question = (preset ?? box.question).trim()
+  if (!question) return
+  const turn = ++box.turn
+  Object.assign(box, { question: preset ?? box.question, said: 'busy' })
+  changed()
+  const said = await assistantAnswer(question).catch(
+    (error: Error): Answer => ({ markup: () => failure(error.message), answer: 'שגיאה' }),
+  )
+  if (turn === box.turn) box.said = said
+  changed()
+  void note(lobby, question, said)
+  if (said.action) await loadClients()
+}
+
+/** Knows nothing of the box: another way to ask could use it as well. */
+async function assistantAnswer(question: string): Promise<Answer> {
+  const intent = intentOf(question)
+  switch (intent.kind) {
+    case 'reminder':
+    case 'freeze':
+    case 'unfreeze': {
+      const { markup, answer } = await forOne(intent)
+      return { markup: () => markup, answer, action: intent.kind }
+    }
+    case 'details':
+      return follows(() => {
+        const found = hasList() ? _asstFindClients(intent.who) : null
+        if (!found) return notYet()
+        if (found.length > 1) return ambiguous(found)
+        return found[0] ? detailsOf(found[0]) : notUnderstood
+      })
+    default:
+      if (intent.kind === 'revenue' || intent.kind === 'summary') await sales.load(panel)
+      return follows(() => answerTo(intent.kind))
+  }
+}
+
+const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answer: say().answer })
+
+async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
+  if (!hasList()) return notYet()
+  const found = _asstFindClients(intent.who)
+  if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
+  if (found.length > 1) return ambiguous(found)
+  const trainee: Trainee = found[0]!
+  if (intent.kind === 'reminder') return remind(trainee)
+  return intent.kind === 'freeze' ? freeze(trainee, intent.days) : unfreeze(trainee)
+}
+
+const LONGEST = 300
+
+/** Each question is kept. Nobody waits for that, and nobody misses one that was not. */
+async function note(lobby: object, query: string, { answer, action }: Answer): Promise<void> {
+  await sb.from('assistant_log').insert({
+    coach_email: panel.coachEmail,
+    query,
+    answer: [...answer].slice(0, LONGEST).join(''), // half an emoji would be no text
+    action: action ?? null,
+    channel: 'panel',
+  })
+  if (boxOf(lobby).showsLog) await log.load(lobby)
+}
+
+const log = reading((_lobby: object) =>
+  sb
+    .from('assistant_log')
+    .select('id,query,channel,created_at')
+    .eq('coach_email', panel.coachEmail)
+    .order('created_at', 'desc')
+    .limit(15),
+)
+
+export function toggleAsstLog(lobby: object): void {
+  const box = boxOf(lobby)
+  box.showsLog = !box.showsLog
+  if (box.showsLog) void log.load(lobby)
+  changed()
+}
+
+const logView = (lobby: object): TemplateResult => html`
+  <section class="asst-log">
+    <h3>🕘 שאילתות אחרונות</h3>
+    ${log.view(lobby, 'ההיסטוריה לא נטענה', (rows) =>
+      rows.length
+        ? rows.map(
+            ({ query, created_at, channel }) => html`
+              <p>• ${query} <small class="quiet">· ${dayMonth(created_at)}, ${time(created_at)}${
+                channel === 'panel' ? nothing : ` · ${channel}`
+              }</small></p>`,
+          )
+        : html`<p class="quiet">אין עדיין</p>`,
+    )}
+  </section>`

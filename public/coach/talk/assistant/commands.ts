@@ -1,0 +1,52 @@
+/** What the assistant does for one trainee. Row rules decide who may: done is only what came back changed. */
+
+import { html } from 'lit-html'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { refusal } from '../../edit-rights.ts'
+import { changeTrainee, type Trainee } from '../../state.ts'
+import { WRONG_DAYS } from '../../trainee/freeze/days.ts'
+import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
+import { writeToTrainee } from '../chat/write.ts'
+import { notice, type Said, shownName, success } from './answers.ts'
+
+const REMINDER = '👋 היי! רק בודק מה שלומך ואיך האימונים. כאן בשבילך לכל שאלה 💪'
+const once = sendOnce()
+
+export async function remind(trainee: Trainee): Promise<Said> {
+  const name = shownName(trainee)
+  stop(refusal(await once(trainee.email, (entry) => writeToTrainee(trainee.email, REMINDER, entry))))
+  return { markup: success(html`נשלחה תזכורת ל<b>${name}</b> בצ׳אט ✓`), answer: `תזכורת → ${name}` }
+}
+
+/** As on his card: whoever ended his freeze himself is asked about first. */
+export async function freeze(trainee: Trainee, days: number): Promise<Said> {
+  const name = shownName(trainee)
+  if (days < 1 || days > 365) return { markup: notice(WRONG_DAYS), answer: WRONG_DAYS }
+  if (!(await mayFreeze(trainee.email))) return { markup: notice('לא הוקפא'), answer: 'לא הוקפא' }
+  const answer = await storeFreeze(trainee.email, addDays(todayStr(), days))
+  stop(refusal(answer))
+  changeTrainee(trainee.email, answer.data![0]!)
+  return {
+    markup: success(html`<b>${name}</b> הוקפא ל-${days} ימים ❄️`),
+    answer: `הקפאה → ${name} (${days}י)`,
+  }
+}
+
+/** The end of his coaching stays where the freeze has moved it. */
+export async function unfreeze(trainee: Trainee): Promise<Said> {
+  const name = shownName(trainee)
+  const answer = await sb
+    .from('clients')
+    .update({ frozen_until: null })
+    .eq('email', trainee.email)
+    .returning()
+  stop(refusal(answer))
+  changeTrainee(trainee.email, answer.data![0]!)
+  return { markup: success(html`<b>${name}</b> הופשר ☀️`), answer: `הפשרה → ${name}` }
+}
+
+function stop(why: string | null): void {
+  if (why !== null) throw new Error(why)
+}

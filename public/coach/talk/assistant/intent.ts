@@ -1,0 +1,39 @@
+/** What a typed line asks the assistant for: a question about all, something to do for one trainee, or who he is. */
+
+const questions = {
+  help: /עזרה|פקודות|מה אתה יודע/,
+  revenue: /הכנסה|כמה נכנס|מכירות|כסף שנכנס/,
+  debts: /חוב|חייב/,
+  risk: /בסיכון|נטיש|סיכון/,
+  ending: /מסיים|פג תוקף|תוקף|מסתיים/,
+  away: /לא נכנס|לא פעיל|לא נכנסו|לא מחובר/,
+  noShows: /היעדרויות|לא הגיע|נו.?שואו|noshow/i,
+  count: /כמה לקוחות|לקוחות פעילים|מספר לקוחות|כמה מתאמנים/,
+  summary: /סיכום|היום|מצב כללי|דוח/,
+}
+
+export type Question = keyof typeof questions
+
+export type Intent =
+  | { kind: Question }
+  /** `who`: a part of his name or address. */
+  | { kind: 'reminder' | 'unfreeze' | 'details'; who: string }
+  | { kind: 'freeze'; who: string; days: number }
+
+const FREEZE_DAYS = 14
+
+/** The first that fits decides: "מי מסיים היום" asks who ends soon, and not for the day's summary. */
+export function intentOf(line: string): Intent {
+  const text = line.trim()
+  const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)
+  if (reminded) return { kind: 'reminder', who: reminded[1]!.trim() }
+  const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(\d+))?$/)
+  if (frozen) return { kind: 'freeze', who: frozen[1]!, days: Number(frozen[2] ?? FREEZE_DAYS) }
+  const unfrozen = text.match(/^הפשר\s+(?:את\s+)?(.+)$/)
+  if (unfrozen) return { kind: 'unfreeze', who: unfrozen[1]! }
+  for (const kind of Object.keys(questions) as Question[]) if (questions[kind].test(text)) return { kind }
+  return { kind: 'details', who: text.match(NAMED)?.[1] ?? text }
+}
+
+/** "פרטי לקוח דנה", "מידע על הלקוח דנה": what follows the last of these words. */
+const NAMED = /.*(?:פרטי|מידע|כרטיס|לקוח)\s+(?:על\s+)?(?:הלקוח\s+)?(.+)/

@@ -1,0 +1,118 @@
+/** Messages that are to go out later, and those that did. */
+import { html, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isSent } from '../../../../domain/scheduled-message.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { dateInput } from '../../../ui/date-input.ts'
+import { dateTime } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textArea, textInput, timeField } from '../../../ui/field.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
+import { refusal } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { loadScheduledMessages, mine, type Scheduled, scheduled } from './scheduled.ts'
+
+type Type = 'once' | 'recurring'
+
+const nothingTyped = { text: '', day: '', time: '', daily: '' }
+/** What is typed outlives the sheet, until it is saved. */
+const draft = { ...nothingTyped, type: 'once' as Type }
+const once = sendOnce()
+
+function type(change: Partial<typeof draft>): void {
+  Object.assign(draft, change)
+  changed()
+}
+
+export const laterView = (): TemplateResult => html`
+  <form class="stack" novalidate @submit=${press(saveScheduledMessage)}>
+    ${textArea({ label: 'הודעה מתוזמנת', placeholder: 'תוכן ההודעה...', value: draft.text, input: (text) => type({ text }) })}
+    ${choice<Type>({
+      label: 'סוג תזמון',
+      chosen: draft.type,
+      choices: [
+        ['once', 'חד-פעמי'],
+        ['recurring', 'חזרה יומית'],
+      ],
+      choose: (next) => type({ type: next }),
+    })}
+    ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', value: draft.daily, input: (daily) => type({ daily }) })}
+    <button class="button main">+ הוסף תזמון</button>
+  </form>
+  ${scheduled.view(mine, `הטעינה נכשלה: ${scheduled.failure(mine)?.message ?? ''}`, list)}`
+
+const moment = () => html`
+  <div class="field">
+    <span class="label" aria-hidden="true">תאריך ושעה</span>
+    <div class="moment">
+      ${dateInput({ label: 'תאריך', value: draft.day, input: (day) => type({ day }) })}
+      ${textInput({ label: 'שעה', type: 'time', value: draft.time, input: (time) => type({ time }) })}
+    </div>
+  </div>`
+
+const list = (messages: readonly Scheduled[]): TemplateResult =>
+  messages.length
+    ? html`<ul class="list" id="scheduled">${repeat(messages, ({ id }) => id, line)}</ul>`
+    : empty({ icon: '🕘', text: 'אין הודעות מתוזמנות' })
+
+/** One that went out once stays, in quiet letters, until he deletes it. */
+function line(message: Scheduled): TemplateResult {
+  const { message: text, recurring, time_of_day, scheduled_time } = message
+  const isOut = isSent(message)
+  const sentWord = recurring ? '✓ נשלח היום' : '✓ נשלח'
+  return html`
+    <li class=${`item ${isOut && !recurring ? 'over' : ''}`}>
+      <div class="text">
+        <b class="clip" dir="auto" title=${text ?? ''}>${text}</b>
+        <small>${recurring ? `🔁 כל יום ב-${time_of_day}` : scheduled_time && dateTime(scheduled_time)}</small>
+      </div>
+      <span class=${`chip ${isOut ? 'good' : ''}`}>${isOut ? sentWord : 'ממתין'}</span>
+      <button
+        type="button" class="button bare icon" title="מחק" aria-label=${`מחק: ${text}`}
+        @click=${press(() => deleteScheduledMessage(message.id))}
+      >${closeIcon}</button>
+    </li>`
+}
+
+async function saveScheduledMessage(): Promise<void> {
+  const { text, day, time, daily } = draft
+  const recurring = draft.type === 'recurring'
+  const message = text.trim()
+  if (!message) return toast('יש למלא הודעה', 'err')
+  if (recurring && !daily) return toast('יש לבחור שעה', 'err')
+  if (!recurring && !(day && time)) return toast('יש לבחור תאריך ושעה', 'err')
+  const when = recurring
+    ? { time_of_day: daily }
+    : { scheduled_time: new Date(`${day}T${time}`).toISOString() }
+  const answer = await once([message, recurring, when], (entry) =>
+    sb
+      .from('scheduled_messages')
+      .insert({
+        coach_email: panel.coachEmail,
+        message,
+        recurring,
+        scheduled_time: new Date().toISOString(), // of a daily one, its place in the list
+        ...when,
+        sent: false,
+        entry,
+      })
+      .returning('id'),
+  )
+  if (refusal(answer) !== null) return toast('שגיאה בשמירה', 'err')
+  if (draft.text === text) type(nothingTyped) // he may have typed on
+  toast('התזמון נשמר')
+  await loadScheduledMessages()
+}
+
+async function deleteScheduledMessage(id: number): Promise<void> {
+  if (!(await ask('למחוק תזמון זה?', { yes: 'מחק', danger: true }))) return
+  const { error } = await sb.from('scheduled_messages').delete().eq('id', id)
+  if (error) toast(`שגיאה: ${error.message}`, 'err')
+  await loadScheduledMessages()
+}

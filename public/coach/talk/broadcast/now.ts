@@ -1,0 +1,62 @@
+/** A message to all, at once: it stands in the group, and rings everybody's phone. */
+import { html, type TemplateResult } from 'lit-html'
+import { sendOnce } from '../../../session/once.ts'
+import { stored } from '../../../shared/chat/thread.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { textArea } from '../../../ui/field.ts'
+import { status } from '../../../ui/loading.ts'
+import { toast } from '../../../ui/toast.ts'
+import { groupMembers, pushToAll } from '../group/members.ts'
+import { groupThread } from '../group/thread.ts'
+import { knowsEverybody, senderTitle } from './scheduled.ts'
+
+/** What is typed outlives the sheet, until it is sent. */
+const draft = { text: '', isSending: false, isSent: false, once: sendOnce() }
+
+export const nowView = (): TemplateResult => html`
+  ${textArea({
+    label: 'הודעה לכל המתאמנים',
+    placeholder: 'למשל: יש לך אימון היום — בהצלחה! 💪',
+    rows: 5,
+    value: draft.text,
+    input: (text) => {
+      draft.text = text
+    },
+  })}
+  <div class="sending">
+    <button type="button" class="button main tall" @click=${press(sendBroadcastPush)}>
+      ${draft.isSending ? 'שולח...' : '📣 שלח לכולם'}
+    </button>
+    ${status(draft.isSent ? '✓ נשלח!' : null, 'ok')}
+  </div>`
+
+function show(change: Partial<typeof draft>): void {
+  Object.assign(draft, change)
+  changed()
+}
+
+async function sendBroadcastPush(): Promise<void> {
+  const { text } = draft
+  if (!text.trim()) return
+  show({ isSending: true, isSent: false })
+  try {
+    if (!(await knowsEverybody())) return
+    if (!groupMembers().length) return toast('אין מתאמנים', 'err')
+    const line = { content: text.trim(), file_url: null, file_name: null }
+    const { row, failure } = await stored(groupThread(), line, draft.once)
+    if (!row) return toast(`שגיאה: ${failure.message}`, 'err')
+  } finally {
+    show({ isSending: false })
+  }
+  show({ isSent: true, text: draft.text === text ? '' : draft.text })
+  setTimeout(() => show({ isSent: false }), 3000)
+  void ring(text.trim())
+}
+
+/** Who has no notices reads it in the group: only when nobody at all could be rung, the coach is told. */
+async function ring(text: string): Promise<void> {
+  const sent = await pushToAll(senderTitle(), text)
+  if (sent === 'forbidden') toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')
+  else toast('ההודעה נשלחה לכל המתאמנים ✓')
+}

@@ -1,0 +1,22 @@
+/** Freezing a trainee, from his card or by a word to the assistant. */
+import { todayStr } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { date } from '../../../ui/dates.ts'
+import { succeeded } from '../../edit-rights.ts'
+
+/** A trainee who ended his freeze himself is not frozen again for a month, unless his coach insists. */
+export async function mayFreeze(email: string): Promise<boolean> {
+  const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
+  if (!succeeded(answer)) return false
+  const blocked = answer.data?.freeze_blocked_until
+  if (!blocked || blocked < todayStr()) return true
+  return ask(
+    `הלקוח הפשיר את הליווי לאחרונה — הקפאה חסומה עד ${date(blocked)}.\nלהקפיא בכל זאת (עקיפת מאמן)?`,
+    { yes: 'הקפא' },
+  )
+}
+
+/** Through a day, or no longer: the end of his coaching moves along, from where it stands by then. */
+export const storeFreeze = (email: string, until: string | null) =>
+  sb.rpc('set_freeze', { p_client: email, p_today: todayStr(), p_until: until })

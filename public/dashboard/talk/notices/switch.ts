@@ -1,0 +1,95 @@
+/** On top of every tab: the trainee himself decides whether this device rings when his coach writes. */
+import { html, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { inAppShell } from '../../../device/app-shell.ts'
+import { remember, remembered } from '../../../device/memory.ts'
+import { initOneSignal, notices, turnOff, turnOn } from '../../../shared/push/register.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import type { Place } from '../../place.ts'
+import { opens } from '../../soon.ts'
+import { app } from '../../state.ts'
+import './switch.css'
+
+/** "1" or "0": how the switch stood last. The next start shows it so until it knows better. */
+const STATE = 'notif_state'
+/** He turned them off himself, in this browser: they stay off until he turns them on. */
+const offKey = () => `notif_off_${app.currentEmail}`
+
+export const isTurnedOff = (): boolean => remembered(offKey()) !== null
+
+let isChanging = false
+
+const hasNotices = (): boolean => inAppShell() || 'Notification' in window
+
+export const noticesSwitch: Place = {
+  id: 'notif-banner',
+  view: () => (hasNotices() ? view() : null),
+}
+
+function view(): TemplateResult {
+  const on = isOn()
+  return html`
+    <section id="notif-banner" class="surface row">
+      <label class="tick switch grow">
+        <input
+          type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
+          @change=${(event: Event) => onNotifToggle((event.currentTarget as HTMLInputElement).checked)}
+        >
+        <b class=${on ? 'tone accent' : 'quiet'} aria-hidden="true">${on ? 'ON' : 'OFF'}</b>
+        <span class="grow">${on ? '🔔 התראות פעילות' : '🔔 הפעל התראות כדי לקבל עדכונים והודעות מהמאמן'}</span>
+      </label>
+      <button
+        type="button" class="button bare icon" title="בדיקת מצב התראות" aria-label="בדיקת מצב התראות"
+        @click=${press(diagnose)}
+      >ℹ️</button>
+    </section>`
+}
+
+const diagnose = opens(async () => (await import('./diagnostics.ts')).runNotifDiagnostics)
+
+function isOn(): boolean {
+  if (notices.push) return notices.isOn
+  const before = remembered(STATE)
+  return before === null ? globalThis.Notification?.permission === 'granted' : before === '1'
+}
+
+const saveNotifState = (): void => {
+  if (notices.push) remember(STATE, notices.isOn ? '1' : '0')
+}
+
+/** At the start: registers this device, unless he has turned it off, and knows from then on how it stands. */
+export async function checkNotifBanner(): Promise<void> {
+  await initOneSignal({ isOff: isTurnedOff() })
+  saveNotifState()
+}
+
+async function onNotifToggle(on: boolean): Promise<void> {
+  // Begun before anything else: the browser asks for permission in the press alone.
+  const work = on ? enableNotifications() : disableNotifications()
+  isChanging = true
+  changed()
+  await work
+  isChanging = false
+  saveNotifState()
+  changed()
+}
+
+async function enableNotifications(): Promise<void> {
+  try {
+    const isAllowed = await turnOn()
+    if (isAllowed) remember(offKey(), null)
+    if (isAllowed) toast('🔔 התראות הופעלו בהצלחה ✓')
+    else toast(`לא הופעלו התראות — ניתן לאפשר זאת בהגדרות ${inAppShell() ? 'המכשיר' : 'הדפדפן'}`, 'info')
+  } catch (error) {
+    toast(`שגיאה בהפעלת התראות: ${(error as Error).message}`, 'err')
+  }
+}
+
+async function disableNotifications(): Promise<void> {
+  if (inAppShell()) return toast('את ההתראות של האפליקציה מכבים בהגדרות המכשיר', 'info')
+  remember(offKey(), '1')
+  await turnOff().catch((error) => console.warn('push:', error))
+  toast('🔕 התראות כבויות', 'info')
+}

@@ -1,0 +1,91 @@
+/** What a coach sends to all his trainees: each message goes out once, and none is taken for sent that nobody heard. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { standIns } from '../backend/outside/stand-ins.ts'
+import { expect, notice, secondTab, test } from './road.ts'
+
+const TEXT = 'האימון בפארק נדחה בשעה'
+
+const waits = (sql: Sql) =>
+  sql`insert into scheduled_messages (coach_email, message, recurring, scheduled_time)
+    values ('roni@example.test', ${TEXT}, false, now() - interval '1 hour')`
+
+async function openScheduled(page: Page) {
+  await page.getByRole('button', { name: '📣 הודעות' }).click()
+  await page.getByRole('tab', { name: 'הודעות מתוזמנות' }).click()
+  return page.getByRole('listitem').filter({ hasText: TEXT })
+}
+
+test('a scheduled message goes out once with two panels open, and waits while nobody can be told', async ({
+  panel,
+  sql,
+  town,
+}) => {
+  const sent = () =>
+    standIns(town.settings).push.sent.filter(({ body }) => JSON.stringify(body).includes(TEXT))
+  await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
+  await expect(panel.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
+  const other = await secondTab(panel)
+  await expect(other.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
+  let refused = 0
+  await panel.context().route('**/functions/v1/push-notify', (route) => {
+    refused += 1
+    return route.fulfill({ status: 403, json: { error: 'forbidden' } })
+  })
+  await waits(sql)
+  const line = await openScheduled(panel)
+  await expect.poll(() => refused).toBeGreaterThan(1) // asked once more, with a fresh list
+  await expect(line.getByText('ממתין')).toBeVisible()
+  await expect
+    .poll(() => sql`select sent from scheduled_messages where message = ${TEXT}`)
+    .toEqual([{ sent: false }])
+  await panel.context().unroute('**/functions/v1/push-notify')
+  await panel.getByRole('button', { name: 'סגור' }).click()
+
+  const lines = await Promise.all([panel, other].map(openScheduled))
+  await expect.poll(() => sent().length).toBe(1)
+  for (const line of lines) await expect(line.getByText('ממתין')).toBeHidden()
+  await panel.waitForTimeout(500)
+  expect(sent()).toHaveLength(1)
+})
+
+test('a panel whose list of trainees did not load takes no message for sent', async ({ pageOf, sql }) => {
+  await waits(sql)
+  const panel = await pageOf('senior')
+  await panel.route('**/rest/v1/clients/select', (route) => route.abort())
+  await panel.goto('/coach/')
+  await expect(panel.getByText('הרשימה לא נטענה').first()).toBeVisible()
+  await expect(await openScheduled(panel)).toContainText('ממתין')
+  expect(await sql`select sent from scheduled_messages where message = ${TEXT}`).toEqual([{ sent: false }])
+})
+
+test('a deputy writes to all from the lobby; what is typed for later becomes a line of the list', async ({
+  panelOf,
+  sql,
+}) => {
+  const panel = await panelOf('deputy')
+  await panel.getByRole('button', { name: '📣 הודעות' }).click()
+  await panel.getByLabel('הודעה לכל המתאמנים').fill('שבת שלום לכולם')
+  await panel.getByRole('button', { name: 'שלח לכולם' }).click()
+  await notice(panel, 'ההודעה נשלחה לכל המתאמנים ✓')
+  const [row] =
+    await sql`select coach_email, sender_email, content from group_messages order by id desc limit 1`
+  expect(row).toEqual({
+    coach_email: 'roni@example.test',
+    sender_email: 'yael@example.test',
+    content: 'שבת שלום לכולם',
+  })
+
+  await panel.getByRole('tab', { name: 'הודעות מתוזמנות' }).click()
+  await panel.getByLabel('הודעה מתוזמנת').fill('מתחילים שבוע')
+  await panel.getByRole('button', { name: 'הוסף תזמון' }).click()
+  await notice(panel, 'יש לבחור תאריך ושעה')
+  await panel.getByLabel('תאריך', { exact: true }).fill('28.12.2099')
+  await panel.getByLabel('שעה', { exact: true }).fill('06:30')
+  await panel.getByRole('button', { name: 'הוסף תזמון' }).click()
+  const line = panel.getByRole('listitem').filter({ hasText: 'מתחילים שבוע' })
+  await expect(line).toContainText('28.12.99, 06:30')
+  await line.getByRole('button', { name: 'מחק' }).click()
+  await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
+  await expect(line).toBeHidden()
+})
