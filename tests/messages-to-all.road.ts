@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, notice, secondTab, test } from './road.ts'
+import { expect, notice, test } from './road.ts'
 
 const TEXT = 'האימון בפארק נדחה בשעה'
 
@@ -18,6 +18,7 @@ async function openScheduled(page: Page) {
 
 test('a scheduled message goes out once with two panels open, and waits while nobody can be told', async ({
   panel,
+  panelOf,
   sql,
   town,
 }) => {
@@ -25,13 +26,15 @@ test('a scheduled message goes out once with two panels open, and waits while no
     standIns(town.settings).push.sent.filter(({ body }) => JSON.stringify(body).includes(TEXT))
   await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
   await expect(panel.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
-  const other = await secondTab(panel)
+  const other = await panelOf('senior')
   await expect(other.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
   let refused = 0
-  await panel.context().route('**/functions/v1/push-notify', (route) => {
-    refused += 1
-    return route.fulfill({ status: 403, json: { error: 'forbidden' } })
-  })
+  for (const page of [panel, other]) {
+    await page.route('**/functions/v1/push-notify', (route) => {
+      refused += 1
+      return route.fulfill({ status: 403, json: { error: 'forbidden' } })
+    })
+  }
   await waits(sql)
   const line = await openScheduled(panel)
   await expect.poll(() => refused).toBeGreaterThan(1) // asked once more, with a fresh list
@@ -39,7 +42,7 @@ test('a scheduled message goes out once with two panels open, and waits while no
   await expect
     .poll(() => sql`select sent from scheduled_messages where message = ${TEXT}`)
     .toEqual([{ sent: false }])
-  await panel.context().unroute('**/functions/v1/push-notify')
+  for (const page of [panel, other]) await page.unroute('**/functions/v1/push-notify')
   await panel.getByRole('button', { name: 'סגור' }).click()
 
   const lines = await Promise.all([panel, other].map(openScheduled))

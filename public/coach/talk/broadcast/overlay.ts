@@ -16,7 +16,10 @@ let chosen: PushTab = 'now'
 
 export function openPushOverlay(): void {
   void loadScheduledMessages()
-  openSheet({ title: '📣 שלח הודעה למתאמנים', place: 'side' }, view)
+  openSheet(
+    { title: '📣 שלח הודעה למתאמנים', place: 'side' },
+    () => html`<div class="to-all">${view()}</div>`,
+  )
 }
 
 const view = (): TemplateResult => html`
