@@ -1,5 +1,5 @@
 /**
- * Builds the pages: every folder in `public/` with an index.html of its own is one. The page that shows the
+ * Builds the pages: every folder in `public/` with an index.html of its own is one, and so is `coach/self-mode/`. The page that shows the
  * whole look, `/ui/`, is built only in development (`vite build --mode development`).
  */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
@@ -31,9 +31,12 @@ function pages(development: boolean): Record<string, string> {
   const only = process.env.PAGES?.split(',')
   const names = readdirSync(root, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && (development || entry.name !== 'ui'))
-    .map((entry) => entry.name)
+    .flatMap(({ name }) => (name === 'coach' ? [name, 'coach/self-mode'] : [name]))
     .filter((name) => !only || only.includes(name))
-  const found = [...names, '.'].map((name) => [name === '.' ? 'entry' : name, join(root, name, 'index.html')])
+  const found = [...names, '.'].map((name) => [
+    name === '.' ? 'entry' : name.replace('/', '-'),
+    join(root, name, 'index.html'),
+  ])
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
 }
 

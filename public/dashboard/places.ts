@@ -46,6 +46,7 @@ import { meetingsCard } from './talk/meetings/card.ts'
 import { meetingsAgain } from './talk/meetings/sync.ts'
 import { checkNotifBanner, noticesSwitch } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
+import { selfBuilder } from './training/builder/place.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
@@ -61,7 +62,7 @@ export const heads: readonly Place[] = [
 ]
 
 /** Home, above all else: deputy's invitation, self-serve builder. */
-export const homeSlots: readonly Place[] = [invitationCard]
+export const homeSlots: readonly Place[] = [invitationCard, selfBuilder]
 
 /** Home: how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
 export const homeLines: readonly Place[] = [

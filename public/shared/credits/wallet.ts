@@ -39,7 +39,8 @@ export async function loadBalance(coachEmail: string): Promise<boolean> {
   return !error
 }
 
-function setBalance(balance: number): void {
+/** Also for whoever has his credits on a row of his own. */
+export function setBalance(balance: number): void {
   wallet.balance = balance
   changed()
 }
@@ -68,7 +69,7 @@ export async function deductTokens(cost: Cost, what: string): Promise<Charge | n
   presses.set(what, once)
   const { data, error } = await once(cost, (entry) => spend(cost, entry))
   if (error) {
-    await tell(`שגיאה בעדכון טוקנים: ${error.message}`)
+    await says.notCharged(error.message)
     return null
   }
   const booked = data as Booked
@@ -90,7 +91,18 @@ export function openTokenShop(): boolean {
   return !!shop.openTokenShop
 }
 
+/** How a page tells that nothing was paid, where it has words of its own. */
+const says = {
+  notCharged: (why: string): unknown => tell(`שגיאה בעדכון טוקנים: ${why}`),
+  lacking: null as ((label: string, balance: number) => unknown) | null,
+}
+export const payWithWords = (words: Partial<typeof says>): unknown => Object.assign(says, words)
+
 async function offerShop({ amount, label }: Cost): Promise<null> {
+  if (says.lacking) {
+    await says.lacking(label, wallet.balance ?? 0)
+    return null
+  }
   const lacking = `אין מספיק טוקנים לבניית ${label}.\nנדרש: ${amount} | נותר: ${wallet.balance}`
   if (!shop.openTokenShop) await tell(lacking)
   else if (await ask(`${lacking}\n\nלחץ אישור לרכישת טוקנים`)) shop.openTokenShop()

@@ -34,8 +34,6 @@ const HEARTBEAT = 5 * 60_000
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
   if (!session) return location.replace('/login/')
-  // A self-serve trainee who edits his own plan and menu (`?self=1`): until that is here, his plan is in his app.
-  if (new URLSearchParams(location.search).get('self') === '1') return location.replace('/dashboard/')
   const { email } = session
 
   const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { FL_PLANS, flBlurb, flBuilds, flPlan, flTerms, flTermsVersion } from './self-serve.ts'
+
+test.each([
+  ['m6', 'm6', 'fl-2026-09-25-m6'],
+  ['', 'm3', 'fl-2026-09-25-m3'],
+  [null, 'm3', 'fl-2026-09-25-m3'],
+  ['constructor', 'm3', 'fl-2026-09-25-m3'],
+])('the key %j means the plan %s, signed as %s', (key, plan, version) =>
+  expect([flPlan(key).key, flTermsVersion(key)]).toEqual([plan, version]),
+)
+
+test('credits buy plans and menus in pairs', () => {
+  expect([249, 250, 1500, null].map(flBuilds)).toEqual([0, 1, 6, 0])
+  expect(FL_PLANS.map(({ key }) => flBlurb(key))).toEqual([
+    '250 טוקנים · תוכנית ותפריט',
+    '750 טוקנים · 3 תוכניות ו-3 תפריטים',
+    '1500 טוקנים · 6 תוכניות ו-6 תפריטים',
+  ])
+})
+
+test('the terms have 14 numbered clauses, and only the first one differs', () => {
+  const [one, three, six] = FL_PLANS.map(({ key }) => flTerms(key))
+  expect(one!.map(({ title }) => Number.parseInt(title, 10))).toEqual(
+    [...Array(14).keys()].map((place) => place + 1),
+  )
+  expect(one!.slice(1)).toEqual(three!.slice(1))
+  expect(three!.slice(1)).toEqual(six!.slice(1))
+  expect(new Set([one, three, six].map((terms) => terms![0]!.text)).size).toBe(3)
+})

@@ -1,0 +1,100 @@
+/** The AI builds his plan and his menu, from his own credits. */
+import type { TemplateResult } from 'lit-html'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
+import type { Day } from '../../../domain/training/plan.ts'
+import { isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import { menuBuilder } from '../../shared/menu-builder/box.ts'
+import {
+  type Delivered,
+  generateNutritionWithAI,
+  menuBuild,
+  newMenuRequest,
+} from '../../shared/menu-builder/build.ts'
+import { replaceMenu } from '../../shared/menu-editor/menu.ts'
+import { saveNutrition } from '../../shared/menu-editor/saving.ts'
+import { planBuilder } from '../../shared/plan-builder/box.ts'
+import { generatePlanWithAI, newPlanRequest, planBuild } from '../../shared/plan-builder/build.ts'
+import { changePlan } from '../../shared/training-editor/plan.ts'
+import { saveTraining } from '../../shared/training-editor/saving.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
+import { PDF_OR_IMAGES } from '../ai-files.ts'
+import { foodLibrary } from '../food/foods/library.ts'
+import { ensureLibs } from '../libraries.ts'
+import { exerciseLibrary } from '../training/exercises/library.ts'
+import { itsMe, type Self } from './self.ts'
+
+const planRequestOf = recordOf(({ row }: Self) => newPlanRequest(row.gender))
+export const menuRequestOf = recordOf((_self: Self) => newMenuRequest())
+
+watchUnsaved({
+  isUnsaved() {
+    const self = itsMe()
+    return !!self && (isUnsent(planRequestOf(self)) || isUnsent(menuRequestOf(self)))
+  },
+})
+
+export const planBuilderOf = (self: Self): TemplateResult =>
+  planBuilder({
+    request: planRequestOf(self),
+    build: planBuild(self.row.email),
+    gender: self.row.gender,
+    attach: { label: '📎 צרף תוכנית / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
+    run: () =>
+      self.plan.page.requireEdit() &&
+      generatePlanWithAI({
+        request: planRequestOf(self),
+        build: planBuild(self.row.email),
+        goal: self.row.goal,
+        template: '',
+        async library() {
+          await ensureLibs()
+          return exerciseLibrary()
+        },
+        deliver: (days, close) => takeDays(self, days, close),
+        tell: (text, kind) => tellIn(planRequestOf(self), text, kind),
+      }),
+  })
+
+/** A first plan is stored at once: who leaves without a press has paid for it. A stored one is replaced by a press only. */
+async function takeDays(self: Self, days: Day[], close: () => void): Promise<void> {
+  const { plan } = self
+  const isFirst = !plan.stored.active.length
+  self.unpaid.push(close)
+  changePlan(plan, (now) => ({ ...now, active: days }))
+  if (!isFirst) return toast('התוכנית החדשה עוד לא נשמרה — לחץ "שמור" כדי להחליף את הקודמת')
+  if (await saveTraining(plan, true)) toast('התוכנית נשמרה אוטומטית ✓')
+  else toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err')
+}
+
+export const menuBuilderOf = (self: Self): TemplateResult =>
+  menuBuilder({
+    menu: self.menu,
+    request: menuRequestOf(self),
+    build: menuBuild(self.row.email),
+    attach: { label: '📎 צרף תפריט / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
+    run: () => buildMenu(self),
+  })
+
+export const buildMenu = (self: Self): unknown =>
+  self.menu.page.requireEdit() &&
+  generateNutritionWithAI({
+    request: menuRequestOf(self),
+    build: menuBuild(self.row.email),
+    menu: self.menu,
+    weight: self.row.current_weight,
+    async foods() {
+      await ensureLibs()
+      return foodLibrary().foods
+    },
+    deliver: (plan, close) => takeMenu(self, plan, close),
+    tell: (text, kind) => tellIn(menuRequestOf(self), text, kind),
+  })
+
+async function takeMenu({ menu }: Self, plan: Meal[], close: () => void): Promise<Delivered> {
+  replaceMenu(menu, plan)
+  const isSaved = await saveNutrition(menu, true)
+  close()
+  return { how: isSaved ? 'saved' : 'waits', menu }
+}

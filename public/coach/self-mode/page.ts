@@ -1,0 +1,177 @@
+/** The page: his credits, the ways to both editors, and the way back to his app. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { gate } from '../../brand/gate.ts'
+import { remember, remembered } from '../../device/memory.ts'
+import { errLine, loadRow } from '../../session/load-row.ts'
+import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../shared/credits/wallet.ts'
+import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
+import { readMenu, setOpen } from '../../shared/menu-editor/menu.ts'
+import { menuGist } from '../../shared/menu-editor/sums.ts'
+import { planEditor, planGist, planTools } from '../../shared/training-editor/editor.ts'
+import { isUnsaved, readTraining } from '../../shared/training-editor/plan.ts'
+import { saveTraining } from '../../shared/training-editor/saving.ts'
+import { choose } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { changed, redraw } from '../../ui/draw.ts'
+import { fold, jumpTo } from '../../ui/fold.ts'
+import { hideLoader } from '../../ui/loading.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { flushEditors, hasUnsaved } from '../../ui/unsaved.ts'
+import { loadLibraries } from '../libraries.ts'
+import { panel } from '../state.ts'
+import { buildMenu, menuBuilderOf, menuRequestOf, planBuilderOf } from './builders.ts'
+import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
+import './page.css'
+
+const HIS_APP = '/dashboard/'
+/** Left by the card that hands a menu over: a link alone spends nobody's credits. */
+const HANDED_OVER = 'zv_self_build'
+
+let failure: Failure | null = null
+
+export function page(): unknown {
+  const self = itsMe()
+  if (failure) return notRead(failure)
+  return self ? editors(self) : nothing
+}
+
+const notRead = (error: Failure): TemplateResult =>
+  gate(
+    'הטעינה לא הושלמה',
+    html`
+      <div class="stack" role="alert">
+        <p class="quiet">תקלה זמנית — התוכנית שלך שמורה.</p>
+        <button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>
+        <small class="quiet"><bdi dir="ltr">${errLine(error)}</bdi></small>
+      </div>`,
+    { emblem: '⚠️' },
+  )
+
+const editors = (self: Self): TemplateResult => html`
+  <header class="top-bar" id="self-head">
+    <button class="button bare" @click=${press(selfBack)}>→ חזרה</button>
+    <div class="title">
+      <h1>✏️ התוכנית שלי</h1>
+      <small class="quiet">עריכה ידנית בחינם · הסוכן בטוקנים</small>
+    </div>
+    <b class="tone good">🎟️ ${number(wallet.balance ?? 0)} טוקנים</b>
+    <nav class="buttons" aria-label="מעבר מהיר">
+      <button class="button small" @click=${() => jumpTo('training')}>🏋️ אימון</button>
+      <button class="button small" @click=${() => jumpTo('menu')}>🥗 תזונה</button>
+    </nav>
+    ${
+      hasFailed(self)
+        ? html`<p class="tone warn" role="alert">⚠️ הטעינה לא הושלמה — <a href="">רענן</a> לפני עריכה.</p>`
+        : nothing
+    }
+  </header>
+  <main class="page" id="self-editors">
+    <div class="surface">
+      ${fold({
+        id: 'training',
+        icon: '🏋️',
+        title: 'תוכנית אימונים',
+        summary: planGist(self.plan),
+        editor: true,
+        asks: true,
+        tools: planTools(self.plan),
+        body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
+      })}
+    </div>
+    <div class="surface">
+      ${fold({
+        id: 'menu',
+        icon: '🥗',
+        title: 'תפריט תזונה',
+        summary: menuGist(self.menu),
+        editor: true,
+        asks: true,
+        tools: menuTools(self.menu),
+        body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
+      })}
+    </div>
+  </main>`
+
+export async function start(): Promise<void> {
+  const session = await sb.auth.session()
+  if (!session) return location.replace('/login/')
+  const { email } = session
+  const { data: row, error } = await loadRow(
+    () => sb.from('clients').select().eq('email', email).maybeOne(),
+    sb.auth.renew,
+  )
+  if (error) {
+    failure = error
+    redraw()
+    return hideLoader()
+  }
+  // Whoever has a coach has his plan in his coach's hands.
+  if (row?.client_type !== 'freelancer') return location.replace(HIS_APP)
+
+  // What the editors' libraries ask for as a coach's own is his own here.
+  Object.assign(panel, { coachEmail: email, coachName: row.name ?? '', coachRole: 'self', canEdit: true })
+  payWithWords({
+    notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
+    lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
+  })
+  sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== email && location.reload())
+  addEventListener('beforeunload', (event) => !leaves && hasUnsaved() && event.preventDefault())
+  setBalance(row.tokens_balance ?? 0)
+  loadLibraries()
+  const self = knowMe(row)
+  redraw()
+  hideLoader()
+  void refundOpenCharges()
+  await Promise.all([readTraining(self.plan), readMenu(self.menu)])
+  if (hasFailed(self)) toast('הטעינה לא הושלמה — רענן את העמוד', 'err')
+  await selfAutoBuild(self)
+}
+
+const GOALS = ['cut', 'mass', 'recomp']
+
+/** His app asked for a menu. The address forgets it first: loading the page again must not pay again. */
+async function selfAutoBuild(self: Self): Promise<void> {
+  const asked = new URLSearchParams(location.search)
+  history.replaceState(history.state, '', location.pathname)
+  const isHandedOver = remembered(HANDED_OVER) !== null
+  remember(HANDED_OVER, null)
+  if (asked.get('build') !== 'nutrition' || !self.menu.page.mayEdit()) return
+  const goal = asked.get('goal') ?? ''
+  if (GOALS.includes(goal))
+    setOpen(self.menu, { goal: { chosen: goal, cardGoal: self.menu.page.targets().goal } })
+  menuRequestOf(self).text = asked.get('req')?.trim() || 'בנה לי תפריט תזונה יומי מלא'
+  jumpTo('menu-ai')
+  changed()
+  if (isHandedOver) await buildMenu(self)
+}
+
+let hasStayed = false
+/** He has answered for what is not saved: the browser asks no second time. */
+let leaves = false
+
+/** Nothing is lost by leaving, unless he says so: by a second press, where a save failed. */
+async function selfBack(): Promise<void> {
+  const self = itsMe()!
+  const isSaved = (await flushEditors()) && (await mayLeavePlan(self))
+  if (isSaved === null) return
+  if (!isSaved && !hasStayed) {
+    hasStayed = true
+    return toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
+  }
+  leaves = true
+  location.assign(HIS_APP)
+}
+
+/** Null: he stays. */
+async function mayLeavePlan({ plan }: Self): Promise<boolean | null> {
+  if (!isUnsaved(plan) || !plan.page.mayEdit()) return true
+  const answer = await choose<'leave' | 'save'>('יש שינויים באימון שעוד לא נשמרו. לשמור לפני היציאה?', [
+    ['leave', 'צא בלי לשמור'],
+    ['save', 'שמור וצא'],
+  ])
+  if (answer === null) return null
+  return answer === 'leave' || !!(await saveTraining(plan, true))
+}

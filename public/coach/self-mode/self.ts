@@ -1,0 +1,126 @@
+/** Who edits here: his row, his plan and his menu. Every save goes through what writes the caller's own rows alone. */
+import type { Tables } from '../../../backend/client/client.ts'
+import { findFood } from '../../../domain/nutrition/food-names.ts'
+import type { Values } from '../../../domain/nutrition/menu.ts'
+import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { type EditedMenu, type MenuPage, newMenu, storedMenus } from '../../shared/menu-editor/menu.ts'
+import { watchMenu } from '../../shared/menu-editor/saving.ts'
+import { storedPlan } from '../../shared/plans/stored.ts'
+import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../../shared/training-editor/plan.ts'
+import { watchPlan } from '../../shared/training-editor/saving.ts'
+import { changed } from '../../ui/draw.ts'
+import { toast } from '../../ui/toast.ts'
+import { openFoodAdd } from '../food/foods/form.ts'
+import { foodLibrary } from '../food/foods/library.ts'
+import { ensureLibs } from '../libraries.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../training/exercises/library.ts'
+
+export type Trainee = Tables['clients']['row']
+
+export interface Self {
+  row: Trainee
+  plan: EditedPlan
+  menu: EditedMenu
+  /** A finished plan that is paid for once it is stored. */
+  unpaid: (() => void)[]
+}
+
+/** Null until his row was read. */
+let self: Self | null = null
+export const itsMe = (): Self | null => self
+
+/** What could not be read is never taken for "no plan": then nothing may be saved. */
+const mayEdit = (): boolean => !!self && self.plan.isRead && self.menu.isRead
+
+function requireEdit(): boolean {
+  if (mayEdit()) return true
+  toast('הטעינה לא הושלמה — רענן לפני עריכה', 'err')
+  return false
+}
+
+export const hasFailed = ({ plan, menu }: Self): boolean =>
+  !!storedPlans.failure(plan) || !!storedMenus.failure(menu)
+
+export function knowMe(row: Trainee): Self {
+  self = { row, plan: newPlan(planPage(row.email)), menu: newMenu(menuPage(row)), unpaid: [] }
+  return self
+}
+
+function planPage(email: string): PlanPage {
+  const document = storedPlan('training_plans', { email, isOwn: true })
+  return {
+    document,
+    isOpen: () => true,
+    mayEdit,
+    requireEdit,
+    library: exerciseLibrary,
+    libraryFailed,
+    readLibrary: loadExerciseLibrary,
+    async save({ active }, silent) {
+      await ensureLibs() // films and cues come with the plan
+      const saved = await document.save({ plan: enrichPlanForSave(active, exerciseLibrary()) })
+      if (saved.how === 'saved') for (const close of self!.unpaid.splice(0)) close()
+      if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
+      if (!silent && saved.how === 'failed')
+        toast(`שגיאה בשמירה: ${saved.error?.message ?? 'לא נשמר'}`, 'err')
+      return saved
+    },
+  }
+}
+
+function menuPage({ email }: Trainee): MenuPage {
+  const document = storedPlan('nutrition_plans', { email, isOwn: true })
+  return {
+    document,
+    isOpen: () => true,
+    isOwn: true,
+    mayEdit,
+    requireEdit,
+    requireChange: requireEdit,
+    savesItself: mayEdit,
+    library: foodLibrary,
+    findFood: (name) => findFood(name, foodLibrary().foods),
+    addFood: openFoodAdd,
+    targets() {
+      const { goal, target_calories, target_protein, target_carbs, target_fat } = self!.row
+      const whole = (value: number | null) => Math.trunc(value ?? 0)
+      return {
+        goal: goal ?? '',
+        calories: whole(target_calories),
+        protein: whole(target_protein),
+        carbs: whole(target_carbs),
+        fat: whole(target_fat),
+      }
+    },
+    setTargets,
+    async save({ plan, dayTargets }, silent) {
+      const saved = await document.save({ plan })
+      const targets =
+        saved.how === 'saved' ? await sb.rpc('save_own_day_targets', { p_targets: dayTargets ?? null }) : null
+      const error = saved.how === 'failed' ? saved.error : targets?.error
+      if (!silent && error) toast(`שגיאה בשמירה: ${error.message}`, 'err')
+      if (!silent && saved.how === 'saved' && !error) toast('תפריט נשמר ✓')
+      return targets?.error ? { how: 'failed', error: targets.error } : saved
+    },
+  }
+}
+
+async function setTargets({ calories, protein, carbs, fat }: Values): Promise<string | null> {
+  const targets = {
+    target_calories: calories || null,
+    target_protein: protein || null,
+    target_carbs: carbs || null,
+    target_fat: fat || null,
+  }
+  const answer = await sb.from('clients').update(targets).eq('email', self!.row.email).returning('email')
+  const why = refusal(answer, 'לא נשמר')
+  if (why !== null) return why
+  self!.row = { ...self!.row, ...targets }
+  changed()
+  return null
+}
+
+watchPlan(() => self?.plan ?? null)
+watchMenu(() => self?.menu ?? null)

@@ -1,0 +1,54 @@
+/** Who trains without a coach writes his own plan and menu. */
+import { expect, loseAnswer, test } from './road.ts'
+
+test('his plan and his menu are built from his own credits, and loading the page again pays nothing', async ({
+  pageOf,
+  sql,
+}) => {
+  const credits = async () => {
+    const [row] = await sql`select tokens_balance from clients where email = 'alon@example.test'`
+    return row!.tokens_balance
+  }
+  const before = await credits()
+  const page = await pageOf('self-serve')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).dblclick()
+  await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
+  expect(await credits()).toBe(before - 100)
+
+  await page.getByRole('radio', { name: '🔥 חיטוב' }).click()
+  await page.getByRole('button', { name: '🥗 בנה תפריט' }).click()
+  await expect(page.getByRole('heading', { name: '✏️ התוכנית שלי' })).toBeVisible()
+  await expect.poll(credits).toBe(before - 250)
+  await expect
+    .poll(
+      async () => (await sql`select from nutrition_plans where client_email = 'alon@example.test'`).length,
+    )
+    .toBe(1)
+  await page.reload()
+  await expect(page.getByText(`${before - 250} טוקנים`)).toBeVisible()
+
+  // A link from somebody else only fills the box.
+  await page.goto('/coach/?self=1&build=nutrition&goal=mass&req=בלי דגים')
+  await expect(page.getByRole('textbox', { name: 'תאר' }).or(page.getByText('בלי דגים')).last()).toBeVisible()
+  expect(await credits()).toBe(before - 250)
+})
+
+test('what was not stored keeps him in the editor, until he leaves without it', async ({ pageOf, sql }) => {
+  const page = await pageOf('self-serve')
+  await page.goto('/coach/?self=1')
+  await page.getByRole('button', { name: '+ הוסף יום' }).first().click()
+  const mend = await loseAnswer(page, 'rpc/save_own_plan')
+  const leave = async () => {
+    await page.getByRole('button', { name: '→ חזרה' }).click()
+    await page.getByRole('button', { name: 'שמור וצא' }).click()
+  }
+  await leave()
+  await expect(page.locator('.toasts')).toContainText('השמירה נכשלה — השינויים עדיין על המסך')
+  mend()
+  await leave()
+  await expect(page).toHaveURL(/dashboard/)
+  const [row] =
+    await sql`select jsonb_array_length(plan) as days from training_plans where client_email = 'alon@example.test'`
+  expect(row!.days).toBe(1)
+})
