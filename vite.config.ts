@@ -6,6 +6,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { earlyScripts } from './commands/early-scripts.ts'
+import { madeTexts } from './commands/made-texts.ts'
 
 const root = join(import.meta.dirname, 'public')
 
@@ -16,7 +17,7 @@ const keptFiles = /\.(webmanifest|txt)$|^sw\.js$/
 export default defineConfig(({ mode }) => ({
   root,
   publicDir: false,
-  plugins: [earlyScripts(root), keepNames(), preloadFont()],
+  plugins: [madeTexts(root), earlyScripts(root), keepNames(), preloadFont()],
   build: {
     outDir: join(import.meta.dirname, 'dist'),
     emptyOutDir: true,

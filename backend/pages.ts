@@ -128,14 +128,25 @@ export const pageSettings = (settings: Settings): PageSettings => ({
   supportPage: settings.supportPage,
   zvTag: settings.zvTag,
   siteUrl: settings.siteUrl,
+  homePage: settings.homePage,
   pushAppId: settings.outside.pushAppId,
   webPushKey: publicHalf(settings.outside.webPushKey),
 })
 
-/** Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. */
+/**
+ * Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. A text may name one
+ * itself, as `{{siteUrl}}`; a link to one that is empty leaves the page.
+ */
 export function withSettings(html: string, settings: PageSettings): string {
   const record = JSON.stringify(settings).replaceAll('<', '\\u003c')
-  return html.replace(
+  const valued = (name: string) => String(settings[name as keyof PageSettings] ?? '')
+  const escaped = (value: string) =>
+    value.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
+  const linked = html.replace(/<a\b[^>]*\{\{(\w+)\}\}[^>]*>[\s\S]*?<\/a>/g, (link, name) =>
+    valued(name) ? link : '',
+  )
+  const named = linked.replace(/\{\{(\w+)\}\}/g, (_mark, name) => escaped(valued(name)))
+  return named.replace(
     /<head>/i,
     (head) => `${head}<script type="application/json" id="settings">${record}</script>`,
   )

@@ -23,6 +23,8 @@ export interface Settings {
   supportPhone: string
   /** Where people read how to get help. Empty: no such link. */
   supportPage: string
+  /** The product's own site. Empty: no page links to it. */
+  homePage: string
   /** The maker's handle on story pictures, with its "@". Empty: pictures and their texts do without. */
   zvTag: string
   /** Public: names the client application, opens nothing by itself. */
@@ -77,6 +79,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     adminEmail: (env.ADMIN_EMAIL || (development ? 'owner@example.test' : '')).trim().toLowerCase(),
     supportPhone: (env.SUPPORT_PHONE || (development ? '972525550100' : '')).replace(/\D/g, ''),
     supportPage: env.SUPPORT_PAGE || '',
+    homePage: env.HOME_PAGE || '',
     zvTag: env.ZV_TAG || '',
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),

@@ -11,6 +11,8 @@ export interface PageSettings {
   /** The maker's handle on story pictures; may be empty. */
   zvTag: string
   siteUrl: string
+  /** The product's own site, where people read about it; may be empty. */
+  homePage: string
   pushAppId: string
   /** What a browser is told when it subscribes to notices: only this installation may send them. */
   webPushKey: string

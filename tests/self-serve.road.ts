@@ -30,7 +30,7 @@ test('his plan and his menu are built from his own credits, and loading the page
 
   // A link from somebody else only fills the box.
   await page.goto('/coach/?self=1&build=nutrition&goal=mass&req=בלי דגים')
-  await expect(page.getByRole('textbox', { name: 'תאר' }).or(page.getByText('בלי דגים')).last()).toBeVisible()
+  await expect(page.getByPlaceholder('תאר את המטרה')).toHaveValue('בלי דגים')
   expect(await credits()).toBe(before - 250)
 })
 

@@ -1,0 +1,72 @@
+/**
+ * How much to eat for a goal. Resting metabolism after Mifflin-St Jeor; strength training by the entries 02054, 02052
+ * and 02050 of the 2024 Compendium of Physical Activities; walking by the horizontal term of the ACSM equation.
+ */
+
+export type Goal = 'cut' | 'recomp' | 'mass'
+export type Sex = 'm' | 'f'
+export type Intensity = 'light' | 'mod' | 'hard'
+export type Walking = 'steps' | 'km'
+
+export interface Body {
+  goal: Goal
+  sex: Sex
+  /** Kilograms, centimetres, years. */
+  w: number
+  h: number
+  a: number
+  /** Workouts a week, and how long one of them is, in minutes. */
+  n: number
+  dur: number
+  int: Intensity
+  wmode: Walking
+  /** Null: not given. */
+  walk: number | null
+}
+
+const OF_BURN: Readonly<Record<Goal, number>> = { cut: 0.8, recomp: 0.95, mass: 1.12 }
+const PROTEIN: Readonly<Record<Goal, number>> = { cut: 2.2, recomp: 2, mass: 2 }
+const FAT: Readonly<Record<Sex, number>> = { m: 0.25, f: 0.3 }
+const MET: Readonly<Record<Intensity, number>> = { light: 3.5, mod: 5, hard: 6 }
+const LEAST: Readonly<Record<Sex, number>> = { m: 1500, f: 1200 }
+
+const ACTIVE = 1.2
+const STEPS_PER_KM = 1300
+/** An ordinary day holds so many already. */
+const ORDINARY_STEPS = 3000
+const WALKING = 0.5
+
+const whole = (value: number): number => Math.floor(value + 0.5)
+const tens = (value: number): number => whole(value / 10) * 10
+
+export function calculate({ goal, sex, w, h, a, n, dur, int, wmode, walk }: Body) {
+  const bmr = 10 * w + 6.25 * h - 5 * a + (sex === 'm' ? 5 : -161)
+  const base = bmr * ACTIVE
+  const extraKm =
+    wmode === 'steps'
+      ? Math.max(0, (walk || ORDINARY_STEPS) - ORDINARY_STEPS) / STEPS_PER_KM
+      : Math.max(0, (walk ?? 0) - ORDINARY_STEPS / STEPS_PER_KM)
+  const walked = extraKm * w * WALKING
+  const trained = (dur / 60) * w * (MET[int] - 1)
+  const [trainingDay, restDay] = [base + walked + trained, base + walked]
+  const eaten = (burnt: number) => Math.max(LEAST[sex], tens(burnt * OF_BURN[goal]))
+  const [kT, kR] = [eaten(trainingDay), eaten(restDay)]
+  const p = whole(w * PROTEIN[goal])
+  const f = whole(((n ? kT : kR) * FAT[sex]) / 9)
+  const carbs = (calories: number) => Math.max(0, whole((calories - 4 * p - 9 * f) / 4))
+  return {
+    bmr: whole(bmr),
+    base: whole(base),
+    walk: whole(walked),
+    train: whole(trained),
+    tdT: whole(trainingDay),
+    tdR: whole(restDay),
+    kT,
+    kR,
+    p,
+    f,
+    cT: carbs(kT),
+    cR: carbs(kR),
+    wk: tens((n * kT + (7 - n) * kR) / 7),
+  }
+}

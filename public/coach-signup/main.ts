@@ -1,0 +1,115 @@
+/** A coach signs up: first his address, proved by a link in his mail, then who he is. Then he waits for the owner. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../domain/address.ts'
+import { phoneDigits } from '../../domain/phone.ts'
+import { sb } from '../backend.ts'
+import { gate } from '../brand/gate.ts'
+import { press } from '../ui/button.ts'
+import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
+import { textField } from '../ui/field.ts'
+import { loading } from '../ui/loading.ts'
+
+type Step = 'arriving' | 'address' | 'mailed' | 'person'
+
+const page = {
+  step: 'arriving' as Step,
+  /** Proved: he is signed in under it. */
+  me: '',
+  email: '',
+  name: '',
+  phone: '',
+  code: new URLSearchParams(location.search).get('code') ?? '',
+  mistake: null as string | null,
+}
+
+const show = (change: Partial<typeof page>): void => {
+  Object.assign(page, { mistake: null }, change)
+  changed()
+}
+
+const steps: Readonly<Record<Step, () => unknown>> = {
+  arriving: () => loading(),
+  address,
+  mailed: () => html`
+    <div class="stack" role="status">
+      <p>✓ שלחנו קישור אל <bdi dir="ltr">${page.email}</bdi>.</p>
+      <p class="quiet">פתח אותו במכשיר הזה, והמשך מכאן.</p>
+      <button class="button bare" @click=${() => show({ step: 'address' })}>שליחה לכתובת אחרת</button>
+    </div>`,
+  person,
+}
+
+drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
+redraw()
+
+const mistake = () => (page.mistake ? html`<p class="error" role="alert">${page.mistake}</p>` : nothing)
+
+function address(): TemplateResult {
+  return html`
+    <form class="stack" novalidate @submit=${press(sendLink)}>
+      <p class="quiet">פאנל אחד לכל המתאמנים שלך: תוכניות, תפריטים, מעקב, צ׳אט ותשלומים.</p>
+      ${textField({
+        label: 'מייל',
+        type: 'email',
+        autocomplete: 'email',
+        maxLength: 200,
+        value: page.email,
+        input: (email) => show({ email }),
+      })}
+      ${mistake()}
+      <button class="button main tall">המשך</button>
+      <small class="quiet">נשלח אליך קישור, כדי לוודא שהכתובת שלך.</small>
+    </form>`
+}
+
+async function sendLink(): Promise<void> {
+  const email = storedAddress(page.email)
+  if (!isAddress(email)) return show({ mistake: 'כתובת המייל אינה תקינה' })
+  const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
+  if (error) show({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+  else show({ step: 'mailed', email })
+}
+
+function person(): TemplateResult {
+  return html`
+    <form class="stack" novalidate @submit=${press(signUp)}>
+      <p class="quiet">✓ <bdi dir="ltr">${page.me}</bdi></p>
+      ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, value: page.name, input: (name) => show({ name }) })}
+      ${textField({
+        label: 'טלפון',
+        type: 'tel',
+        autocomplete: 'tel',
+        maxLength: 20,
+        value: page.phone,
+        input: (phone) => show({ phone }),
+      })}
+      ${textField({ label: 'קוד הפניה (לא חובה)', maxLength: 20, value: page.code, input: (code) => show({ code }) })}
+      ${mistake()}
+      <button class="button main tall">הרשמה</button>
+    </form>`
+}
+
+/** His panel tells him from there on that he waits for an answer. */
+async function signUp(): Promise<void> {
+  const name = page.name.trim()
+  if (!name) return show({ mistake: 'יש להזין שם' })
+  if (phoneDigits(page.phone).length < 9) return show({ mistake: 'מספר הטלפון אינו תקין' })
+  const { error } = await sb.from('coaches').insert({
+    email: page.me,
+    name,
+    phone: page.phone.trim(),
+    role: 'pending',
+    referred_by_code: page.code.trim().toUpperCase() || null,
+  })
+  // Stored by a press whose answer got lost, or long ago: either way the panel is where he goes on.
+  if (!error || error.code === '23505') return location.assign('/coach/')
+  show({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+}
+
+sb.auth.onChange(async (_event, session) => {
+  if (!session) return show({ step: page.step === 'mailed' ? 'mailed' : 'address' })
+  const { email } = session
+  const { data } = await sb.from('coaches').select('email').eq('email', email).maybeOne()
+  if (data) return location.replace('/coach/')
+  show({ step: 'person', me: email })
+})

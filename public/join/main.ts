@@ -1,0 +1,105 @@
+/** Asking for the track without a coach: a plan, its terms, and who one is. The platform's owner answers. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../domain/address.ts'
+import { phoneDigits } from '../../domain/phone.ts'
+import { FL_PLANS, flBlurb, flPlan, flTermsVersion } from '../../domain/self-serve.ts'
+import { sb } from '../backend.ts'
+import { gate } from '../brand/gate.ts'
+import { press } from '../ui/button.ts'
+import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
+import { checkField, textField } from '../ui/field.ts'
+import { choice } from '../ui/tabs.ts'
+
+const asked = {
+  plan: flPlan(new URLSearchParams(location.search).get('plan')).key as string,
+  name: '',
+  email: '',
+  phone: '',
+  agrees: false,
+  mistake: null as string | null,
+  isSent: false,
+}
+
+const type = (change: Partial<typeof asked>): void => {
+  Object.assign(asked, { mistake: null }, change)
+  changed()
+}
+
+drawnBy(() =>
+  draw(
+    'page',
+    asked.isSent
+      ? gate('הבקשה התקבלה', next(), { emblem: '✓' })
+      : gate('המסלול העצמאי', form(), { emblem: '⚡' }),
+  ),
+)
+redraw()
+
+const form = (): TemplateResult => html`
+  <form class="stack" novalidate @submit=${press(join)}>
+    <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
+    ${choice({
+      label: 'מסלול',
+      chosen: asked.plan,
+      choices: FL_PLANS.map(({ key, label }) => [key as string, label] as const),
+      choose: (plan) => type({ plan, agrees: false }), // each has terms of its own
+    })}
+    <small class="quiet">${flBlurb(asked.plan)}</small>
+    ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, value: asked.name, input: (name) => type({ name }) })}
+    ${textField({
+      label: 'מייל',
+      type: 'email',
+      autocomplete: 'email',
+      maxLength: 200,
+      value: asked.email,
+      input: (email) => type({ email }),
+    })}
+    ${textField({
+      label: 'טלפון',
+      type: 'tel',
+      autocomplete: 'tel',
+      maxLength: 30,
+      value: asked.phone,
+      input: (phone) => type({ phone }),
+    })}
+    ${checkField({
+      label: 'קראתי את התקנון ואני מאשר אותו',
+      value: asked.agrees,
+      change: (agrees) => type({ agrees }),
+    })}
+    <small class="quiet">
+      <a href=${`/freelancer-terms/?plan=${asked.plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${flTermsVersion(asked.plan)}</bdi>
+    </small>
+    ${asked.mistake ? html`<p class="error" role="alert">${asked.mistake}</p>` : nothing}
+    <button class="button main tall">שליחת בקשה</button>
+  </form>`
+
+const next = (): TemplateResult => html`
+  <div class="stack" role="status">
+    <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
+    <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
+    <a class="button tall" href="/login/">לדף הכניסה</a>
+  </div>`
+
+async function join(): Promise<void> {
+  const { name, phone, agrees, plan } = asked
+  const email = storedAddress(asked.email)
+  const mistake = !name.trim()
+    ? 'יש למלא שם'
+    : !isAddress(email)
+      ? 'כתובת המייל אינה תקינה'
+      : phoneDigits(phone).length < 9
+        ? 'מספר הטלפון אינו תקין'
+        : !agrees && 'כדי להצטרף צריך לאשר את התקנון'
+  if (mistake) return type({ mistake })
+  const { error } = await sb.rpc('request_freelancer', {
+    p_name: name.trim(),
+    p_email: email,
+    p_phone: phone.trim(),
+    p_waiver_version: flTermsVersion(plan),
+    p_plan: plan,
+  })
+  if (error)
+    return type({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+  type({ isSent: true })
+}
