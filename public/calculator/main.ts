@@ -103,7 +103,7 @@ function view(): TemplateResult {
         'ימי אימון',
         html`
           <p class="quiet">מסמנים את הימים שבהם מתאמנים</p>
-          <div class="chips">${DAYS.map(
+          <div class="chips days">${DAYS.map(
             (name, day) =>
               html`<button type="button" class="chip" aria-pressed=${days.has(day)} @click=${() => toggle(day)}>${name}</button>`,
           )}</div>

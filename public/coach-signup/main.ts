@@ -39,9 +39,6 @@ const steps: Readonly<Record<Step, () => unknown>> = {
   person,
 }
 
-drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
-redraw()
-
 const mistake = () => (page.mistake ? html`<p class="error" role="alert">${page.mistake}</p>` : nothing)
 
 function address(): TemplateResult {
@@ -113,3 +110,6 @@ sb.auth.onChange(async (_event, session) => {
   if (data) return location.replace('/coach/')
   show({ step: 'person', me: email })
 })
+
+drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
+redraw()

@@ -25,16 +25,6 @@ const type = (change: Partial<typeof asked>): void => {
   changed()
 }
 
-drawnBy(() =>
-  draw(
-    'page',
-    asked.isSent
-      ? gate('הבקשה התקבלה', next(), { emblem: '✓' })
-      : gate('המסלול העצמאי', form(), { emblem: '⚡' }),
-  ),
-)
-redraw()
-
 const form = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(join)}>
     <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
@@ -103,3 +93,13 @@ async function join(): Promise<void> {
     return type({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
   type({ isSent: true })
 }
+
+drawnBy(() =>
+  draw(
+    'page',
+    asked.isSent
+      ? gate('הבקשה התקבלה', next(), { emblem: '✓' })
+      : gate('המסלול העצמאי', form(), { emblem: '⚡' }),
+  ),
+)
+redraw()

@@ -14,7 +14,7 @@ import { isUnsaved, readTraining } from '../../shared/training-editor/plan.ts'
 import { saveTraining } from '../../shared/training-editor/saving.ts'
 import { choose } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { changed, redraw } from '../../ui/draw.ts'
+import { redraw } from '../../ui/draw.ts'
 import { fold, jumpTo } from '../../ui/fold.ts'
 import { hideLoader } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
@@ -143,8 +143,8 @@ async function selfAutoBuild(self: Self): Promise<void> {
   if (GOALS.includes(goal))
     setOpen(self.menu, { goal: { chosen: goal, cardGoal: self.menu.page.targets().goal } })
   menuRequestOf(self).text = asked.get('req')?.trim() || 'בנה לי תפריט תזונה יומי מלא'
+  redraw() // what was read a moment ago stands on the page now
   jumpTo('menu-ai')
-  changed()
   if (isHandedOver) await buildMenu(self)
 }
 
