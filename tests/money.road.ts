@@ -125,15 +125,10 @@ test('an answer that got lost is no second charge, receipt, payment or month, ho
   await expect(dialog).toBeHidden()
 
   await unfold(panel, 'לוח תשלומים')
-  const month = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
-  const price = Number(
-    (await line(panel, 'payments')
-      .getByRole('listitem')
-      .filter({ has: month })
-      .locator('.num')
-      .textContent())!.replace(/\D/g, ''),
-  )
-  await twice('rpc/mark_payment_paid', () => month.click())
+  const open = panel.getByRole('button', { name: 'סמן שולם' })
+  const month = line(panel, 'payments').getByRole('listitem').filter({ has: open }).first()
+  const price = Number((await month.locator('.num').textContent())!.replace(/\D/g, ''))
+  await twice('rpc/mark_payment_paid', () => open.first().click())
   await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
 
   await unfold(panel, 'קבלות')
@@ -159,6 +154,7 @@ test('a reported payment is answered where its notice leads, once, and told when
   pageOf,
   sql,
 }) => {
+  test.slow() // three pages, one after the other
   await newMonth(sql)
   const app = await pageOf('tired')
   await app.goto('/dashboard/')

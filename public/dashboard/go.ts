@@ -1,6 +1,6 @@
 /** Where he is in the app, and the moves between its screens. */
 import { onBack } from '../ui/back.ts'
-import { redraw } from '../ui/draw.ts'
+import { redraw, untilShown } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
 import { toast } from '../ui/toast.ts'
 import { contentIsLocked } from './app/coaching/period.ts'
@@ -39,10 +39,11 @@ export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
 
 const SETTLED = 140
 
-/** What he owes is a line on top of the tab: it opens. */
-export function goDebts(): void {
+/** What he owes is a line on top of every tab: it opens, as soon as it is there. */
+export async function goDebts(): Promise<void> {
   enter('workouts')
-  setTimeout(jumpTo, SETTLED, 'debt-card-client')
+  const line = await untilShown(() => document.querySelector('#debt-card-client.fold'))
+  if (line) jumpTo(line.id)
 }
 
 /** Scrolls to a section of the open tab. */
