@@ -41,7 +41,7 @@ test('what was not stored keeps him in the editor, until he leaves without it', 
   const mend = await loseAnswer(page, 'rpc/save_own_plan')
   const leave = async () => {
     await page.getByRole('button', { name: '→ חזרה' }).click()
-    await page.getByRole('button', { name: 'שמור וצא' }).click()
+    await page.locator('dialog[open]').getByRole('button', { name: 'שמור וצא' }).click()
   }
   await leave()
   await expect(page.locator('.toasts')).toContainText('השמירה נכשלה — השינויים עדיין על המסך')
