@@ -7,7 +7,7 @@ export default defineConfig({
   testMatch: '*.road.ts',
   globalSetup: './tests/first-town.ts',
   fullyParallel: true,
-  workers: 4,
+  workers: '75%', // of the processors
   timeout: 120_000, // ends what hangs; a busy machine may take its time
   retries: 1, // a machine that was busy for a moment is asked again; what fails twice is a fault
   quiet: true, // mail that a road sends is printed otherwise

@@ -1,7 +1,7 @@
 /**
  * `npm run fill`: how fast the main screens read once the platform has 100,000 trainees and 3 million
  * workouts. Fills a database of its own, asks as coach, deputy, trainee and owner, prints the times and
- * removes the database. Fails when a list or a card takes too long.
+ * removes the database. Fails when a list or a card takes too long. With `--keep` it leaves a full copy to look at.
  */
 import postgres, { type PendingQuery, type Row, type Sql, type TransactionSql } from 'postgres'
 import { migrate } from '../backend/database/migrate.ts'
@@ -116,6 +116,10 @@ const screens: Screen[] = [
 ]
 
 preparePostgres()
+if (process.argv.includes('--keep')) {
+  const { leaveFullHouse } = await import('./full-house.ts')
+  process.exit((await leaveFullHouse()) ? 0 : 1)
+}
 const database = await temporaryDatabase('fill')
 let slow = 0
 try {

@@ -1,6 +1,7 @@
 /**
- * `npm test`: types, style, build, rules and roads, in the order in which they fail fastest. With words behind it,
- * such as `npm test -- sign-in`, it builds the pages and runs the roads whose files are named so.
+ * `npm test`: types, style and build, which fail fastest, then rules and roads side by side: the ones keep the
+ * processors busy while the others wait for a page. With words behind it, such as `npm test -- sign-in`, it builds the
+ * pages and runs the roads whose files are named so.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
@@ -49,16 +50,16 @@ const reports = {
   roads: join(tmpdir(), `roads-${process.pid}.json`),
 }
 process.env.PLAYWRIGHT_JSON_OUTPUT_FILE = reports.roads
-const results = [
-  await outcome(
+const results = await Promise.all([
+  toldAfterwards(
     'vitest',
     'run',
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${reports.rules}`,
   ),
-  await outcome('playwright', 'test', '--reporter=list,json'),
-]
+  outcome('playwright', 'test', '--reporter=list,json'),
+])
 
 const rules = read(reports.rules)
 const roads = read(reports.roads).stats
@@ -82,10 +83,26 @@ function read(file: string): Report {
 }
 
 function outcome(program: string, ...words: string[]): Promise<number> {
+  return ended(spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit', detached: true }))
+}
+
+/** Its words come in one piece, when it is done: somebody else is speaking. */
+async function toldAfterwards(program: string, ...words: string[]): Promise<number> {
+  const child = spawn(`node_modules/.bin/${program}`, words, {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    detached: true,
+  })
+  const told: Buffer[] = []
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => told.push(part))
+  const code = await ended(child)
+  process.stdout.write(Buffer.concat(told))
+  return code
+}
+
+function ended(child: ChildProcess): Promise<number> {
+  running.add(child)
   return new Promise((done) => {
-    const child = spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit', detached: true })
-    running.add(child)
-    child.on('exit', (code) => {
+    child.on('close', (code) => {
       running.delete(child)
       if (isStopped && !running.size) process.exit(1)
       done(code ?? 1)

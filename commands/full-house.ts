@@ -1,0 +1,184 @@
+/**
+ * `npm run fill -- --keep`: the living example, grown to 100 coaches with 20,000 trainees and two years of what they
+ * logged, paid and came to. The example's coach has 500 of them. What `npm start` opens afterwards is for looking at
+ * the screens as they are once the platform has been used.
+ */
+import postgres, { type Sql } from 'postgres'
+import { localCluster } from '../backend/database/cluster.ts'
+import { migrate } from '../backend/database/migrate.ts'
+import { readSettings } from '../backend/settings.ts'
+import { galit, roni } from '../example/coaches.ts'
+import { fillExample, isEmpty } from '../example/example.ts'
+import { signIn } from '../example/rows.ts'
+import { fillLibraries } from './libraries.ts'
+
+const COACHES = 100
+const TRAINEES = 20_000
+/** Of the example's coach. */
+const HIS = 500
+const MONTHS = 24
+/** Days for which one buys at a time: a little less than three months, so that some have just ended. */
+const PERIOD = 88
+
+const settings = readSettings({ ...process.env, DATA_DIR: process.env.DATA_DIR || '.data-full' })
+
+export async function leaveFullHouse(): Promise<boolean> {
+  const cluster = settings.databaseUrl ? null : await localCluster(settings.dataDir)
+  const url = cluster?.url ?? settings.databaseUrl
+  const plain = postgres(url, { max: 1, onnotice: () => {} })
+  // Triggers rest: nobody is to be told of two million workouts. What they would have kept is written here.
+  const quiet = { session_replication_role: 'replica', synchronous_commit: 'off' }
+  const sql = postgres(url, { max: 8, onnotice: () => {}, connection: quiet })
+  try {
+    await migrate(plain)
+    if (!(await isEmpty(plain))) {
+      console.error(`${settings.dataDir} is in use. Name an empty folder in DATA_DIR.`)
+      return false
+    }
+    await fillLibraries(plain)
+    await fillExample(plain, settings)
+    await addPeople(sql)
+    for (let month = MONTHS - 1; month >= 0; month--) {
+      await addMonth(sql, month)
+      process.stdout.write(`\r${MONTHS - month} of ${MONTHS} months`)
+    }
+    await sql`drop table private.crowd, private.crowd_days`
+    await plain.begin(async (sql) => {
+      await signIn(sql, settings.adminEmail)
+      await sql`select build_payment_schedule(email) from clients where email like 'trainee%'`
+    })
+    await plain`vacuum analyze`
+    console.log(`\nOpen it with: DATA_DIR=${settings.dataDir} npm start`)
+    return true
+  } finally {
+    await Promise.all([sql.end(), plain.end()])
+    await cluster?.stop()
+  }
+}
+
+/**
+ * `private.crowd` has everybody who logs: the new trainees, each after the model of one of the example's, and the
+ * example's own. What a model does on his training days stands in `private.crowd_days`.
+ */
+async function addPeople(sql: Sql) {
+  await sql`insert into coaches (email, name, role, phone, created_at)
+    select 'coach' || n || '@example.test', ${nameOf(sql)}, 'senior', '053-' || 1000000 + n, now() - interval '3 years'
+    from generate_series(1, ${COACHES}::int - (select count(*)::int from coaches)) n`
+  await sql.unsafe(`
+    create unlogged table private.crowd_days as
+      select client_email as model, day_name, exercises, notes, total_volume,
+        row_number() over (partition by client_email order by log_date) - 1 as place,
+        count(*) over (partition by client_email) as days
+      from workout_logs where client_email in
+        (select client_email from training_plans join nutrition_plans using (client_email) where training_plans.plan is not null);
+    create unlogged table private.crowd (email text primary key, coach text, n int, model text, is_his boolean)`)
+  await sql`
+    with models as (select array_agg(distinct model order by model) as all from private.crowd_days),
+      others as (select array_agg(email order by email) as all from coaches where email <> ${roni} and role <> 'pending'),
+      missing as (select ${HIS}::int - count(*)::int as his from clients where coach_email = ${roni})
+    insert into private.crowd
+    select 'trainee' || n || '@example.test', case when n <= his then ${roni} else others.all[1 + n % cardinality(others.all)] end,
+      n, models.all[1 + n % cardinality(models.all)], n <= his
+    from models, others, missing, generate_series(1, ${TRAINEES}::int - (select count(*)::int from clients)) n`
+  await sql`insert into clients (email, name, phone, coach_email, created_at, plan_type, coaching_start, coaching_end,
+      gender, goal, age, height, current_weight, target_calories, target_protein, target_carbs, target_fat, target_water,
+      last_seen, client_type, studio_owner_email, sessions_remaining)
+    select email, ${nameOf(sql)}, '050-' || 1000000 + n, coach, now() - interval '2 years', 'ליווי 3 חודשים',
+      current_date - n % 90, current_date - n % 90 + ${PERIOD}::int, (array['male', 'female'])[1 + n % 2],
+      (array['mass', 'cut', 'recomp'])[1 + n % 3], 20 + n % 40, 155 + n % 40, 55 + n % 50, 2200, 160, 220, 70, 3,
+      now() - n % 200 * interval '1 hour', case when coach = ${galit} then 'both' else 'coaching' end,
+      case when coach = ${galit} then coach end, 10
+    from private.crowd`
+  await Promise.all([
+    sql`insert into training_plans (client_email, plan)
+      select email, plan from private.crowd join training_plans on client_email = model`,
+    sql`insert into nutrition_plans (client_email, plan, day_targets)
+      select email, plan, day_targets from private.crowd join nutrition_plans on client_email = model`,
+    sql`insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
+      select email, exercise_name, weight, reps, kilos, orm, log_date from private.crowd join best_sets on client_email = model`,
+  ])
+  await sql`insert into private.crowd select client_email, ${roni}, row_number() over (order by client_email), client_email, true
+    from (select distinct model as client_email from private.crowd_days) models
+    join clients on email = client_email and coach_email = ${roni}`
+  await sql`analyze`
+}
+
+/** The thirty days of so many months ago, each with a number that goes on from day to day. */
+const daysOf = (sql: Sql, back: number) => sql`(select day::date, day::date - date '2000-01-01' as d from
+  generate_series(current_date - 30 * (${back}::int + 1), current_date - 30 * ${back}::int - 1, '1 day') day) days`
+
+/** The coach's own trainees log all that they do, the others some of it. */
+async function addMonth(sql: Sql, back: number) {
+  const each = sql`from ${daysOf(sql, back)} cross join private.crowd`
+  /** Of the example's people the last weeks are told already. */
+  const isNew = (table: string) => sql`(email like 'trainee%' or day < coalesce(
+    (select min(created_at)::date from ${sql(table)} where client_email = email), day + 1))`
+  const evening = sql`day + interval '18 hours'`
+  await Promise.all([
+    sql`insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
+      select email, day, day_name, exercises, notes, total_volume, ${evening}
+      ${each} join private.crowd_days done on done.model = crowd.model and place = d / 2 % done.days
+      where (d + n) % 7 = any (case when is_his then '{0,2,4}' else '{0}' end::int[]) and ${isNew('workout_logs')}`,
+    sql`insert into food_logs (client_email, log_date, meal_type, food_name, grams, calories, protein, carbs, fat, created_at)
+      select email, day, meal, food, 150, 240, 30, 12, 6, ${evening}
+      ${each}, (values ('בוקר', 'יוגורט חלבון'), ('צהריים', 'חזה עוף צלוי'), ('ערב', 'סלט טונה'), ('מים', '💧 מים')) eaten (meal, food)
+      where (is_his or (${back} = 0 and (d + n) % 3 = 0)) and ${isNew('food_logs')}`,
+    sql`insert into progress_entries (client_email, coach_email, date, weight, entry_type, created_at)
+      select email, coach, day, 55 + n % 50 + ${back}::int / 5.0, 'home', ${evening} ${each} where (d + n) % 7 = 1 on conflict do nothing`,
+    sql`insert into daily_steps (client_email, date, steps, source, updated_at)
+      select email, day, 4000 + (n + d) * 37 % 9000, 'sensor', ${evening} ${each} where is_his or ${back} = 0 on conflict do nothing`,
+    sql`insert into checkins (client_email, coach_email, week_date, energy_level, sleep_quality, motivation, adherence, notes, submitted_at, created_at)
+      select email, coach, day, 5 + d % 5, 4 + n % 6, 7, 8, 'שבוע טוב, קצת עייף בסופו', ${evening}, ${evening}
+      ${each} where extract(isodow from day) = 1 and (is_his or ${back} < 3) on conflict do nothing`,
+    sql`insert into messages (coach_email, client_email, sender_email, content, created_at)
+      select coach, email, (array[coach, email])[1 + d % 2], 'איך היה האימון היום? ספר לי על התחושה בברך', ${evening}
+      ${each} where (d + n) % (case when is_his then 3 else 15 end) = 0 and ${isNew('messages')}`,
+    addPayments(sql, back),
+    addClasses(sql, back),
+  ])
+}
+
+/** Each pays a month when it begins, apart from a few who are behind, and every third time he buys the next three. */
+async function addPayments(sql: Sql, back: number) {
+  const crowd = sql`(select *, current_date - n % 30 - 30 * ${back}::int as day from private.crowd where email like 'trainee%') crowd`
+  const isPaid = sql`(${back}::int > 0 or n % 12 > 0)`
+  await sql`insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_at)
+    select email, coach, type, category, 700, 'ליווי 3 חודשים', day, day
+    from ${crowd}, (values ('charge', 'מנוי'), ('payment', 'ביט')) line (type, category)
+    where type = 'charge' or ${isPaid}`
+  await sql`insert into receipts (id, receipt_number, coach_email, client_email, client_name, amount, description, payment_method,
+      receipt_date, coach_name, business_name, biz_type, created_at)
+    overriding system value
+    select id, format('R-%s-%s', extract(year from day), lpad(id::text, greatest(4, length(id::text)), '0')), coach, email, name, 700,
+      'ליווי חודשי', 'ביט', day, coach_name, coach_name, 'exempt', day
+    from (select nextval(pg_get_serial_sequence('receipts', 'id')) as id, crowd.*, c.name, coaches.name as coach_name
+      from ${crowd} join clients c using (email) join coaches on coaches.email = coach where ${isPaid} order by day) paid`
+  await sql`
+    with bought as (
+      insert into client_packages (client_email, coach_email, plan_months, start_date, end_date, amount_total, amount_paid, status, created_at)
+      select email, coach, 3, day, day + ${PERIOD}::int, 2100, 2100,
+        case when day + ${PERIOD}::int > current_date then 'active' else 'expired' end, day
+      from ${crowd} where n % 90 / 30 = ${back}::int % 3 returning *)
+    insert into coach_sales (coach_email, client_email, client_name, plan_months, plan_price, status, created_at)
+    select b.coach_email, client_email, name, plan_months, amount_total, 'paid', b.created_at
+    from bought b join clients on email = client_email`
+}
+
+/** Six classes a day in the studio, each with eight of its people. */
+async function addClasses(sql: Sql, back: number) {
+  await sql`
+    with slots as (
+      insert into studio_slots (owner_email, slot_start, slot_end, max_trainees, class_type_id, coach_email, status, booked_count)
+      select ${galit}, day + hour * interval '1 hour', day + (hour + 1) * interval '1 hour', 10,
+        (select min(id) from studio_class_types where owner_email = ${galit}), ${galit}, 'done', 8
+      from ${daysOf(sql, back)}, unnest('{5,7,9,14,15,17}'::int[]) hour returning id, slot_start),
+    members as (select email, row_number() over (order by n) as place, count(*) over () as members
+      from private.crowd where coach = ${galit})
+    insert into studio_bookings (slot_id, owner_email, client_email, coach_email, punched, created_at)
+    select id, ${galit}, email, ${galit}, true, slot_start - interval '3 days'
+    from slots join members on (place + id) % (members / 8) = 0`
+}
+
+const nameOf = (sql: Sql) => sql`
+  (array['נועה','איתי','מאיה','יונתן','תמר','עידו','שירה','אורי','יעל','דניאל','הדר','רועי','ליאור','גיל','עדי','ניר','מיכל'])[1 + n % 17] || ' ' ||
+  (array['כהן','לוי','מזרחי','פרץ','ביטון','דהן','אברהם','פרידמן','מלכה','אזולאי','כץ','יוסף','עמר','חדד','גבאי','שפירא','סגל','ברק','רגב'])[1 + n / 17 % 19]`
