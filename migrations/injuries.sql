@@ -2,12 +2,18 @@
 -- or taken away here, and nobody writes back the list that he saw. Row rules decide who may; whoever may not
 -- gets no list back.
 
-create or replace function add_injury(p_client text, p_note text) returns setof jsonb
+drop function if exists add_injury(text, text);
+/* `p_entry`: the press. One whose answer got lost adds nothing when it comes again. */
+create or replace function add_injury(p_client text, p_note text, p_entry uuid default null) returns setof jsonb
 language sql set search_path = public, pg_temp as $$
-  update clients set injuries = coalesce(injuries, '[]') || jsonb_build_object(
-    'note', btrim(p_note),
-    'by', case when email = caller_email() then 'client' else 'coach' end,
-    'at', now())
+  update clients set injuries = case
+    when injuries @> jsonb_build_array(jsonb_build_object('entry', p_entry)) then injuries
+    else coalesce(injuries, '[]') || jsonb_strip_nulls(jsonb_build_object(
+      'note', btrim(p_note),
+      'by', case when email = caller_email() then 'client' else 'coach' end,
+      'at', now(),
+      'entry', p_entry))
+  end
   where email = p_client returning injuries
 $$;
 
@@ -20,4 +26,4 @@ language sql set search_path = public, pg_temp as $$
   where email = p_client returning injuries
 $$;
 
-grant execute on function add_injury(text, text), remove_injury(text, jsonb) to signed_in;
+grant execute on function add_injury(text, text, uuid), remove_injury(text, jsonb) to signed_in;

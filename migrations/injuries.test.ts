@@ -45,3 +45,12 @@ test('a deputy and a stranger change nothing, and are told by an empty answer', 
   }
   expect(await stored()).toEqual(before)
 })
+
+test('a report whose answer got lost is there once when it comes again', async () => {
+  const entry = '6f1c0e7a-8d0a-4a52-9d0e-0d4f5b2f7c11'
+  const report = () =>
+    db.as(trainee, (sql) => sql<Lists>`select add_injury(${trainee}, 'ברך', ${entry}) as injuries`)
+  const [first] = await report()
+  const [again] = await report()
+  expect(again!.injuries).toEqual(first!.injuries)
+})

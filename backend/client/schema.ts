@@ -1331,7 +1331,7 @@ export interface Procedures {
     result: Tables['coach_sales']['row'] | null
   }
   add_injury: {
-    args: { p_client: string | null; p_note: string | null }
+    args: { p_client: string | null; p_note: string | null; p_entry?: string | null }
     result: unknown[]
   }
   add_studio_coach: {

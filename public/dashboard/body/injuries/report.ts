@@ -1,24 +1,24 @@
 /** He tells of an injury: his coach reads it on the card, and the guidance takes it into account. */
-import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
 import { refusal } from '../../../session/answers.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import { injuryGuidance } from './section.ts'
 
-const PATIENCE = 15
+const once = sendOnce()
 
 export async function reportInjury(typed = ''): Promise<void> {
   const answered = await askText('תאר את הפציעה (המאמן יראה את זה בכרטיס שלך):', { value: typed })
   const note = answered?.trim()
   if (!note) return
   // The database adds it to the list as it stands: his coach may have written there meanwhile.
-  const adding = sb.rpc('add_injury', { p_client: app.currentEmail, p_note: note })
-  const answer: Answer<unknown[]> | null = await within(PATIENCE, adding)
-  if (!answer || refusal(answer, 'לא נשמר') !== null) {
+  const answer = await once(note, (p_entry) =>
+    sb.rpc('add_injury', { p_client: app.currentEmail, p_note: note, p_entry }),
+  )
+  if (refusal(answer, 'לא נשמר') !== null) {
     toast('שגיאה בשמירה', 'err')
     return reportInjury(note)
   }

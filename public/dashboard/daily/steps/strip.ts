@@ -15,7 +15,7 @@ function view(): TemplateResult {
     id: 'hl-steps',
     icon: '🚶',
     value: isKnown ? number(steps) : '—',
-    unit: 'צעדים',
+    unit: stepsReading() === 'failed' ? 'הצעדים לא נטענו' : 'צעדים',
     way: { label: 'צעדים', value: steps, max: STEPS_GOAL },
     go: () => goDetail('workouts', 'steps-card'),
   })

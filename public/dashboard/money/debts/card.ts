@@ -5,10 +5,9 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
-import { loadFailed } from '../../../ui/loading.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
-import { debts, loadDebtCard } from './debts.ts'
+import { debts } from './debts.ts'
 import { openPaidModal } from './report.ts'
 
 type Rows = NonNullable<ReturnType<typeof debts.rows>>
@@ -21,8 +20,7 @@ function view(): TemplateResult | typeof nothing | null {
   const rows = debts.rows()
   if (!rows) {
     if (!debts.failure()) return nothing
-    const failed = () => loadFailed(loadDebtCard, 'המצב הכספי לא נטען')
-    return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: failed })}</div>`
+    return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: debts.missing })}</div>`
   }
   if (!rows.length) return null
   const { balance } = getDebtInfo(rows)

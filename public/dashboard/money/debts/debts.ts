@@ -21,6 +21,8 @@ export const loadDebtCard = () => read.load(app)
 export const debts = {
   rows: () => read.of(app),
   failure: () => read.failure(app),
+  /** While there are none: they are on their way, or could not be read. */
+  missing: () => read.view(app, 'המצב הכספי לא נטען', () => null),
   /** What he owes; null until it is known. */
   balance(): number | null {
     const rows = read.of(app)

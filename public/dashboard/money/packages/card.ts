@@ -1,9 +1,8 @@
 /** What he bought from his coach: what is paid, how many meetings are left, and when it ends. */
-import { html, type nothing, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
-import { loadFailed } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
@@ -18,7 +17,7 @@ function view(): TemplateResult | typeof nothing | null {
   const bought = clientPackage.of(app)
   if (!bought) {
     if (!clientPackage.failure(app)) return null
-    const failed = () => loadFailed(() => clientPackage.load(app), 'החבילה לא נטענה')
+    const failed = () => clientPackage.view(app, 'החבילה לא נטענה', () => nothing)
     return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: failed })}</div>`
   }
   const left = owed(bought)
