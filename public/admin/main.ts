@@ -1,17 +1,26 @@
 /** The platform owner's page. Anybody else goes where he belongs. */
 import { sb } from '../backend.ts'
-import { gate } from '../brand/gate.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
-import { account } from '../session/account.ts'
 import { settings } from '../settings.ts'
-import { draw, drawnBy } from '../ui/draw.ts'
+import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
+import { frame } from './frame.ts'
+import { coaches, desk, trainees } from './people.ts'
+import { readWaiting } from './requests/waiting.ts'
 
 async function open(): Promise<void> {
   const session = await sb.auth.session()
   if (session?.email !== settings.adminEmail) return location.replace('/login/')
-  drawnBy(() => draw('page', gate('מנהל המערכת', account(session.email))))
+  drawnBy(() => draw('page', frame()))
+  redraw()
   hideLoader()
+  sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== session.email && location.reload())
+  // What waits stands before the lists have come, and is read anew when he comes back to the page.
+  await Promise.all([readWaiting(), coaches.load(desk)])
+  void trainees.load(desk)
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) void Promise.all([readWaiting(), coaches.load(desk)])
+  })
 }
 
 void open()

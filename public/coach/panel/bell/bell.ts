@@ -12,7 +12,7 @@ import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
 import './bell.css'
-import { dataOf, type Notice, wordsOf } from './notice.ts'
+import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 
 /** The newest ones, newest first. */
 const notices = reading(({ coachEmail }: typeof panel) =>

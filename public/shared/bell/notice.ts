@@ -1,9 +1,9 @@
 /** One notice of the bell, in words. What a row tells depends on its kind; a finished workout has none. */
 import { html, nothing } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
-import { internationalPhone } from '../../../../domain/phone.ts'
-import { date } from '../../../ui/dates.ts'
-import { money } from '../../../ui/numbers.ts'
+import type { Tables } from '../../../backend/client/client.ts'
+import { internationalPhone } from '../../../domain/phone.ts'
+import { date } from '../../ui/dates.ts'
+import { money } from '../../ui/numbers.ts'
 
 export type Notice = Tables['coach_notifications']['row']
 

@@ -1,0 +1,52 @@
+/** A coach whom the owner adds by hand. He comes in by a link in his mail. */
+import { html, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { sb } from '../../backend.ts'
+import { press } from '../../ui/button.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
+import { selectField, textField } from '../../ui/field.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import { coaches, desk } from '../people.ts'
+import { ROLES } from './roles.ts'
+
+const OFFERED = ['regular', 'senior', 'admin'] as const
+
+export function openAddCoachModal(): void {
+  const draft = { name: '', email: '', role: 'regular' as string, mistake: '' }
+  const type = (change: Partial<typeof draft>) => {
+    Object.assign(draft, { mistake: '' }, change)
+    changed()
+  }
+  const add = async () => {
+    const name = draft.name.trim()
+    const email = storedAddress(draft.email)
+    if (!name || !email) return type({ mistake: 'יש למלא שם ואימייל' })
+    if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
+    const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
+    if (error) return type({ mistake: error.code === '23505' ? 'המייל הזה כבר רשום כמאמן' : error.message })
+    await sheet.close()
+    toast(`${name} נוסף כמאמן ✓`)
+    await coaches.load(desk)
+  }
+  const sheet: Dialog = openSheet(
+    { title: 'הוסף מאמן' },
+    (): TemplateResult => html`
+      <form class="stack" novalidate @submit=${press(add)}>
+        ${textField({ label: 'שם מלא', maxLength: 60, autofocus: true, value: draft.name, input: (name) => type({ name }) })}
+        ${textField({ label: 'אימייל', type: 'email', maxLength: 120, value: draft.email, input: (email) => type({ email }) })}
+        ${selectField({
+          label: 'דרגה',
+          value: draft.role,
+          choices: OFFERED.map((role) => [role as string, ROLES[role]] as const),
+          change: (role) => type({ role }),
+        })}
+        ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
+        <footer class="buttons">
+          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
+          <button class="button main">הוסף</button>
+        </footer>
+      </form>`,
+  )
+}

@@ -1,0 +1,228 @@
+/** A coach's card in the table: what he earns, his credits, his rights, his trainees and his notices. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { readSalePlans } from '../../../domain/sale-plans.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { reading, together } from '../../session/reading.ts'
+import { adminCall } from '../../session/session.ts'
+import { type Notice, wordsOf } from '../../shared/bell/notice.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { dateTime } from '../../ui/dates.ts'
+import { changed } from '../../ui/draw.ts'
+import { entry } from '../../ui/entry.ts'
+import { textField } from '../../ui/field.ts'
+import { firstFew } from '../../ui/first-few.ts'
+import { fold } from '../../ui/fold.ts'
+import { deleteIcon } from '../../ui/icons.ts'
+import { leads } from '../../ui/leads.ts'
+import { money } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { choice } from '../../ui/tabs.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
+import { openTrainee } from '../trainees/open.ts'
+import { changeCoachRole, deleteCoach, ROLES, roleName } from './roles.ts'
+import { walletOf } from './wallet.ts'
+
+interface Opening {
+  email: string
+}
+
+const MOST_NOTICES = 5
+
+const stats = reading(({ email }: Opening) => {
+  const his = traineesOf(email).map((trainee) => trainee.email)
+  const plansIn = (table: 'training_plans' | 'nutrition_plans') =>
+    his.length
+      ? sb.from(table).select('client_email').in('client_email', his)
+      : Promise.resolve({ data: [], error: null })
+  return together({
+    sales: sb.from('coach_sales').select('status,plan_price').eq('coach_email', email),
+    training: plansIn('training_plans'),
+    menus: plansIn('nutrition_plans'),
+  })
+})
+
+const notices = reading(({ email }: Opening) =>
+  sb
+    .from('coach_notifications')
+    .select()
+    .eq('coach_email', email)
+    .order('created_at', 'desc')
+    .limit(MOST_NOTICES),
+)
+
+const begun = recordOf((opening: Opening) => void Promise.all([stats.load(opening), notices.load(opening)]))
+
+export function coachCard(coach: Coach, opening: Opening): TemplateResult {
+  begun(opening)
+  const his = traineesOf(coach.email)
+  return html`
+    <div class="stack">
+      ${stats.view(opening, 'הנתונים לא נטענו', ({ sales, training, menus }) => {
+        const paid = sales.filter(({ status }) => status === 'paid')
+        const waiting = sales.filter(({ status }) => status === 'lead').length
+        return html`
+          ${leads(
+            {
+              value: money(paid.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)),
+              label: 'הכנסות',
+            },
+            [
+              { value: his.length, label: 'מתאמנים' },
+              { value: paid.length, label: 'עסקאות' },
+              { value: training.length, label: 'תוכניות אימון' },
+              { value: menus.length, label: 'תפריטי תזונה' },
+            ],
+          )}
+          <p class="row wrap">${salePlans(coach)}${
+            waiting
+              ? html`<span class="chip warn">⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה</span>`
+              : nothing
+          }</p>`
+      })}
+      ${walletOf(coach, opening)}
+      <div class="surface">
+        ${fold({ id: 'coach-edit', level: 3, icon: '✏️', title: 'עריכת פרטי מאמן', summary: html`<bdi>${nameOf(coach)}</bdi>`, body: () => details(coach, opening) })}
+        ${fold({
+          id: 'coach-role',
+          level: 3,
+          icon: '🎖️',
+          title: 'דרגה',
+          summary: coach.role === 'pending' ? '⏳ ממתין' : roleName(coach.role),
+          body: () =>
+            choice({
+              label: 'דרגה:',
+              chosen: coach.role,
+              choices: [
+                ...(coach.role === 'pending' ? [['pending', '⏳ ממתין'] as const] : []),
+                ...Object.entries(ROLES),
+              ],
+              choose: (role) => void changeCoachRole(coach, role).finally(changed),
+            }),
+        })}
+        ${fold({
+          id: 'coach-trainees',
+          level: 3,
+          icon: '👥',
+          title: `מתאמנים (${his.length})`,
+          summary: his.slice(0, 3).map(nameOf).join(', '),
+          body: () => traineeRows(opening, coach),
+        })}
+        ${fold({ id: 'coach-notices', level: 3, icon: '🔔', title: 'התראות אחרונות', body: () => noticeRows(opening) })}
+      </div>
+      <button class="button bare danger" @click=${press(() => deleteCoach(coach))}>מחק מאמן</button>
+    </div>`
+}
+
+const LENGTHS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
+
+function salePlans({ plans }: Coach): unknown {
+  const offered = readSalePlans(plans).fixed.filter(({ price }) => price)
+  if (!offered.length) return html`<span class="quiet">לא הוגדרו מסלולים</span>`
+  return [
+    html`<span class="quiet">מסלולי ליווי:</span>`,
+    ...offered.map(
+      ({ months, price, featured }) =>
+        html`<span class="chip">${LENGTHS[months]}: ${money(price)}${featured ? ' ⭐' : nothing}</span>`,
+    ),
+  ]
+}
+
+const MOST_TRAINEES = 30
+
+function traineeRows(opening: Opening, coach: Coach): unknown {
+  const his = traineesOf(coach.email)
+  if (!his.length) return html`<p class="quiet">אין מתאמנים</p>`
+  const { shown, more } = firstFew(opening, his, MOST_TRAINEES, (left) => `עוד ${left}`)
+  return html`
+    <ul class="list">${shown.map(
+      (trainee) => html`
+      <li><button class="item" @click=${() => openTrainee(trainee.email)}>
+        <span class="text"><b><bdi>${nameOf(trainee)}</bdi></b><small><bdi dir="ltr">${trainee.email}</bdi></small></span>
+      </button></li>`,
+    )}</ul>${more}`
+}
+
+const noticeRows = (opening: Opening): unknown =>
+  notices.view(opening, 'ההתראות לא נטענו', (rows) =>
+    rows.length
+      ? html`
+        <ul class="list">${rows.map((notice) => noticeRow(opening, notice))}</ul>
+        <button class="button bare danger" @click=${press(() => clearNotifs(opening))}>🗑 נקה את כל ההתראות של המאמן</button>`
+      : html`<p class="quiet">אין התראות</p>`,
+  )
+
+function noticeRow(opening: Opening, notice: Notice): TemplateResult {
+  const { title, lines } = wordsOf(notice)
+  return entry({
+    title,
+    note: lines[0],
+    more: dateTime(notice.created_at),
+    actions: html`<button class="button bare icon" title="מחק התראה זו" aria-label="מחק התראה זו" @click=${press(() => delNotif(opening, notice))}>${deleteIcon}</button>`,
+  })
+}
+
+async function delNotif(opening: Opening, { id }: Notice): Promise<void> {
+  const why = refusal(await sb.from('coach_notifications').delete().eq('id', id).returning('id'), 'לא נמחק')
+  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  notices.change(opening, (rows) => rows.filter((row) => row.id !== id))
+  toast('ההתראה נמחקה')
+}
+
+async function clearNotifs(opening: Opening): Promise<void> {
+  const { email } = opening
+  const question = `למחוק את כל ההתראות של ${email}?\n\nהפעולה אינה הפיכה. גם שיאים שנספרים לליגה של החודש נמחקים איתן.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const { error } = await sb.from('coach_notifications').delete().eq('coach_email', email).returning('id')
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  notices.change(opening, () => [])
+  toast('ההתראות נמחקו')
+}
+
+const typedOn = recordOf((_opening: Opening) => ({
+  name: null as string | null,
+  email: null as string | null,
+}))
+
+function details(coach: Coach, opening: Opening): TemplateResult {
+  const typed = typedOn(opening)
+  const type = (change: Partial<typeof typed>) => {
+    Object.assign(typed, change)
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveCoachInfo(coach, opening))}>
+      <div class="grid">
+        ${textField({ label: 'שם', maxLength: 60, value: typed.name ?? coach.name ?? '', input: (name) => type({ name }) })}
+        ${textField({ label: 'מייל (כניסה)', type: 'email', maxLength: 120, value: typed.email ?? coach.email, input: (email) => type({ email }) })}
+      </div>
+      <button class="button">שמור שינויים</button>
+    </form>`
+}
+
+/** A new address brings along all that is his. */
+async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
+  const typed = typedOn(opening)
+  const name = (typed.name ?? coach.name ?? '').trim()
+  const email = storedAddress(typed.email ?? coach.email)
+  if (!name) return toast('שם לא יכול להיות ריק', 'err')
+  if (!isAddress(email)) return toast('מייל לא תקין', 'err')
+  const isMoved = email !== coach.email
+  if (isMoved) {
+    const question = `שינוי מייל מ-\n${coach.email}\nל-\n${email}\nהשינוי ישפיע על הכניסה למערכת. להמשיך?`
+    if (!(await ask(question, { yes: 'המשך', danger: true }))) return
+    const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
+    if (error) return toast(`שגיאת Auth: ${error}`, 'err')
+  }
+  const why = refusal(
+    await sb.from('coaches').update({ name }).eq('id', coach.id).returning('email'),
+    'לא נשמר',
+  )
+  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  changeCoach(coach.email, { name, email })
+  toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
+  if (isMoved) await coaches.load(desk)
+}

@@ -1,0 +1,84 @@
+/** Who may work here, and with which rights. */
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { ask } from '../../ui/ask.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
+import { wallets } from './wallet.ts'
+
+export const ROLES = {
+  regular: 'מאמן רגיל',
+  senior: 'מאמן בכיר',
+  studio_owner: '🏢 בעל סטודיו',
+  admin: 'אדמין',
+} as const
+
+export const roleName = (role: string | null): string =>
+  ROLES[role as keyof typeof ROLES] ?? (role === 'pending' ? '⏳ ממתין' : role || '—')
+export const roleTone = (role: string | null): string =>
+  role === 'admin' ? 'accent' : role === 'senior' || role === 'studio_owner' ? 'gold' : ''
+
+/** What a role brings with it, said before it is chosen. */
+const WITH_ROLE: Readonly<Record<string, string>> = {
+  regular: 'צפייה בלבד',
+  senior: 'עריכה, וסגנים משלו',
+  studio_owner: 'סטודיו, ולפחות 2,500 טוקנים',
+  admin: 'עריכה, וגישה לרשימות של בעל הפלטפורמה',
+}
+
+export async function approvePendingCoach(coach: Coach): Promise<void> {
+  const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
+  const answer = await change.returning('email')
+  const why = refusal(answer, 'הוא כבר לא ממתין לאישור')
+  if (why !== null) {
+    toast(`שגיאה באישור: ${why}`, 'err')
+    return void coaches.load(desk)
+  }
+  changeCoach(coach.email, { role: 'regular' })
+  toast('המאמן אושר כמאמן רגיל (צפייה) ✓')
+}
+
+/** Only one who still waits: an old page must not delete a coach who was approved since. */
+export async function rejectCoach(coach: Coach): Promise<void> {
+  const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
+  const why = refusal(await gone.returning('email'), 'הוא כבר לא ממתין לאישור')
+  if (why !== null) toast(`שגיאה: ${why}`, 'err')
+  else toast('נמחק')
+  await coaches.load(desk)
+}
+
+export async function deleteCoach(coach: Coach): Promise<void> {
+  const count = traineesOf(coach.email).length
+  const left = count ? `\n${count} מתאמנים יישארו בלי מאמן.` : ''
+  const question = `למחוק את ${nameOf(coach)}? המתאמנים שלו לא יימחקו.${left}`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const why = refusal(await sb.from('coaches').delete().eq('id', coach.id).returning('email'), 'לא נמחק')
+  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  toast('מאמן נמחק')
+  await coaches.load(desk)
+}
+
+/** The choice is confirmed: credits and a studio come with it, and whoever brought him is paid. */
+export async function changeCoachRole(coach: Coach, role: string): Promise<void> {
+  if (role === coach.role) return
+  const more = [WITH_ROLE[role]]
+  if (coach.referred_by_code && !coach.referral_rewarded) more.push('מי שהפנה אותו יקבל 500 טוקנים')
+  const question = `${nameOf(coach)} — ${roleName(role)}?\n${more.filter(Boolean).join('\n')}`
+  if (!(await ask(question, { yes: 'עדכן דרגה' }))) return
+  const { data, error } = await sb.rpc('set_coach_role', {
+    p_coach: coach.email,
+    p_role: role,
+    p_shown: coach.role,
+  })
+  if (error) return toast('שגיאה בעדכון דרגה', 'err')
+  if (!data?.done) {
+    toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
+    return void coaches.load(desk)
+  }
+  changeCoach(coach.email, { role: data.role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
+  const told = role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
+  toast(data.rewarded ? `${told} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : told)
+  if (data.credited || data.rewarded) void wallets.load(desk)
+}

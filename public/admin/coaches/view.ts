@@ -1,0 +1,115 @@
+/** All coaches: who waits for an approval first, then a table whose lines open. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { errLine } from '../../session/load-row.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { entry } from '../../ui/entry.ts'
+import { searchField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { lineTable } from '../../ui/line-table.ts'
+import { loadFailed, skeleton } from '../../ui/loading.ts'
+import { number } from '../../ui/numbers.ts'
+import { type Coach, coaches, coachList, desk, nameOf, traineesOf } from '../people.ts'
+import { freelancerCards } from '../requests/freelancers.ts'
+import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
+import { waitingFreelancers } from '../requests/waiting.ts'
+import { openAddCoachModal } from './add.ts'
+import { coachCard } from './card.ts'
+import { approvePendingCoach, rejectCoach, roleName, roleTone } from './roles.ts'
+import { balanceShown, wallets } from './wallet.ts'
+import './coaches.css'
+
+let find = ''
+/** One card at a time, by its coach. Each opening reads anew. */
+let open: { email: string } | null = null
+
+export function coachesView(): TemplateResult {
+  if (!wallets.of(desk) && !wallets.failure(desk)) void wallets.load(desk)
+  const requests = requestCount()
+  return html`
+    <div class="stack" id="coaches">
+      ${pending()}
+      <div class="surface">
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests, body: () => tokenRequestRows('coach') })}
+        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, body: freelancerCards })}
+      </div>
+      <section class="card">
+        <header class="head"><h2>👥 ניהול מאמנים</h2><button class="button small" @click=${openAddCoachModal}>+ הוסף מאמן</button></header>
+        ${table()}
+      </section>
+    </div>`
+}
+
+function pending(): unknown {
+  const waiting = coachList().filter(({ role }) => role === 'pending')
+  if (!waiting.length) return nothing
+  return html`
+    <section class="card waiting">
+      <h2>⏳ ממתינים לאישור (${waiting.length})</h2>
+      <ul class="list">${waiting.map((coach, place) => {
+        const count = traineesOf(coach.email).length
+        return entry({
+          title: html`<bdi>${nameOf(coach)}</bdi>`,
+          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}`,
+          more: count
+            ? html`<span class="tone warn">${count} מתאמנים רשומים עליו: האישור פותח לו אותם</span>`
+            : undefined,
+          actions: html`
+            <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
+            <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePendingCoach(coach))}>✓ אשר</button>`,
+        })
+      })}</ul>
+    </section>`
+}
+
+function table(): unknown {
+  const failure = coaches.failure(desk)
+  if (failure) return loadFailed(() => coaches.load(desk), 'הרשימה לא נטענה', errLine(failure))
+  if (!coaches.of(desk)) return skeleton(5)
+  const words = find.trim().toLowerCase()
+  const found = coachList().filter((coach) =>
+    [coach.name, coach.email, coach.phone].some((text) => text?.toLowerCase().includes(words)),
+  )
+  if (!coachList().length) return html`<p class="quiet">אין מאמנים עדיין</p>`
+  return html`
+    ${searchField({
+      label: 'חיפוש מאמן',
+      value: find,
+      input(text) {
+        find = text
+        changed()
+      },
+    })}
+    ${lineTable<Coach, string>({
+      columns: [
+        {
+          name: 'מאמן',
+          cell: (coach) => html`
+            <b><bdi>${nameOf(coach)}</bdi></b>${coach.role === 'pending' ? html` <span class="chip warn">⏳ ממתין</span>` : nothing}
+            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${traineesOf(coach.email).length} מתאמנים</span></small>`,
+        },
+        {
+          name: 'דרגה',
+          width: '7.5rem',
+          onlyDesk: true,
+          cell: ({ role }) => html`<span class=${`tone ${roleTone(role)}`}>${roleName(role)}</span>`,
+        },
+        {
+          name: 'מתאמנים',
+          width: '5.5rem',
+          isNumber: true,
+          onlyDesk: true,
+          cell: ({ email }) => number(traineesOf(email).length),
+        },
+        { name: 'טוקנים', width: '4.5rem', isNumber: true, cell: ({ email }) => balanceShown(email) },
+      ],
+      rows: found,
+      keyOf: ({ email }) => email,
+      opened: open?.email ?? null,
+      open(email) {
+        open = email === null ? null : { email }
+        changed()
+      },
+      body: (coach) => coachCard(coach, open!),
+    })}`
+}

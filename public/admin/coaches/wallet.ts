@@ -1,0 +1,122 @@
+/** A coach's AI credits: what he has, more of them, and where they went. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { sendOnce } from '../../session/once.ts'
+import { reading } from '../../session/reading.ts'
+import { movementRow } from '../../shared/credits/ledger.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { numberInput } from '../../ui/field.ts'
+import { number } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, desk, nameOf } from '../people.ts'
+
+/** By coach. Whoever has no row has no wallet yet. */
+export const wallets = reading(async (_: typeof desk) => {
+  const { data, error } = await sb.from('coach_tokens').select('coach_email,balance')
+  return error
+    ? { data: null, error }
+    : { data: new Map(data.map((row) => [row.coach_email, row.balance ?? 0])), error: null }
+})
+
+export const balanceOf = (email: string): number | undefined => wallets.of(desk)?.get(email)
+
+export const toneOf = (balance: number): string => (balance < 100 ? 'bad' : balance < 300 ? 'gold' : 'good')
+
+export function balanceShown(email: string): TemplateResult {
+  const balance = balanceOf(email)
+  return balance === undefined
+    ? html`<span class="quiet">—</span>`
+    : html`<b class=${`num tone ${toneOf(balance)}`}>${number(balance)}</b>`
+}
+
+const setBalance = (email: string, balance: number): void =>
+  wallets.change(desk, (known) => new Map(known).set(email, balance))
+
+const PACKS = [1000, 3000, 11_000]
+
+/** One for each opening of his card: each press for the same amount is a grant, a repeated one after a lost answer is not. */
+const typedOn = recordOf((_opening: object) => ({ balance: null as number | null, once: sendOnce() }))
+
+export function walletOf(coach: Coach, opening: object): TemplateResult {
+  const typed = typedOn(opening)
+  return html`
+    <div class="wallet">
+      <p><span class="huge">${balanceShown(coach.email)}</span> <small class="quiet">טוקנים AI</small></p>
+      <div class="buttons">
+        ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, opening, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}
+      </div>
+      <div class="row">
+        ${numberInput({
+          label: 'קבע יתרה',
+          placeholder: 'קבע יתרה',
+          whole: true,
+          min: 0,
+          value: typed.balance,
+          input(balance) {
+            typed.balance = balance
+          },
+        })}
+        <button class="button" @click=${press(() => setCoachTokensDirect(coach, opening))}>קבע</button>
+        <button class="button bare" @click=${() => openCoachTokenHistory(coach)}>🧾 היסטוריה</button>
+      </div>
+    </div>`
+}
+
+async function grantCoachTokens({ email }: Coach, opening: object, amount: number): Promise<void> {
+  const work = { p_coach: email, p_tokens: amount }
+  const { data, error } = await typedOn(opening).once(work, (p_entry) =>
+    sb.rpc('grant_coach_tokens', { ...work, p_entry }),
+  )
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  setBalance(email, data!)
+  toast(`✓ נוספו ${number(amount)} טוקנים (סה"כ: ${number(data!)})`)
+}
+
+/** Only over the balance that he saw: credits may have been bought since. */
+async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<void> {
+  const typed = typedOn(opening)
+  const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
+  if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
+  const shown = balanceOf(email) ?? 0
+  const { data, error } = await sb.rpc('set_coach_tokens', {
+    p_coach: email,
+    p_balance: balance,
+    p_shown: shown,
+  })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === null) {
+    toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
+    return void wallets.load(desk)
+  }
+  typed.balance = null
+  setBalance(email, data)
+  changed()
+  toast(`✓ יתרה קבועה ל-${number(data)} טוקנים`)
+}
+
+const MOST_ROWS = 200
+
+const ledger = reading(({ email }: { email: string }) =>
+  sb
+    .from('token_usage')
+    .select()
+    .eq('coach_email', email)
+    .order('created_at', 'desc')
+    .order('id', 'desc')
+    .limit(MOST_ROWS),
+)
+
+function openCoachTokenHistory(coach: Coach): void {
+  const of = { email: coach.email }
+  void ledger.load(of)
+  openSheet({ title: `🧾 היסטוריית טוקנים — ${nameOf(coach)}`, place: 'side' }, () =>
+    ledger.view(of, `שגיאה: ${ledger.failure(of)?.message}`, (rows) =>
+      rows.length
+        ? html`<ul class="list">${rows.map(movementRow)}</ul>`
+        : html`<p class="quiet">אין תנועות טוקנים</p>`,
+    ),
+  )
+}

@@ -1,0 +1,71 @@
+/** The console's frame: the ways, the list of trainees, and what is open. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { press } from '../ui/button.ts'
+import { bottomBar, countMark, drawer } from '../ui/nav.ts'
+import { openSheet } from '../ui/sheet.ts'
+import { home } from './home.ts'
+import { show, shown } from './screen.ts'
+import { closeList, listIsOpen, toggleList, traineeSidebar } from './trainees/list.ts'
+import { AT_HAND, type Way, ways } from './ways.ts'
+import './frame.css'
+
+export const frame = (): TemplateResult => html`
+  <a class="skip button" href="#main-area">דלג לתוכן</a>
+  <header class="top-bar only-phone"><h1><span class="brand">ZV</span> Admin</h1></header>
+  <div class="desk" id="console">
+    <nav class="ways only-desk" aria-label="ניהול">
+      <p class="title"><b><span class="brand">ZV</span> Admin</b><small class="quiet">פאנל ניהול לקוחות</small></p>
+      ${ways.map((group) => html`<div>${group.map(wayButton)}</div>`)}
+    </nav>
+    ${drawer({ label: 'לקוחות', open: listIsOpen(), close: closeList }, traineeSidebar())}
+    <main id="main-area" class="page" tabindex="-1">
+      ${keyed(shown.opening, shown.screen ? shown.screen.view(shown.opening) : home())}
+    </main>
+  </div>
+  <div class="only-phone">${phoneBar()}</div>`
+
+const isHere = ({ id }: Way): boolean => shown.screen?.id === id
+
+const wayButton = (way: Way): TemplateResult => html`
+  <button class="way" title=${way.hint ?? nothing} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
+    <i aria-hidden="true">${way.icon}</i><span class="grow">${way.label}</span>${countMark(way.count?.())}
+  </button>`
+
+/** Pressed again, the open way leads back to what waits. */
+export function go(way: Way): unknown {
+  closeList()
+  if (!way.view) return way.run?.()
+  return show(isHere(way) ? null : { id: way.id, view: way.view })
+}
+
+const phoneBar = (): TemplateResult => {
+  const all = ways.flat()
+  const atHand = AT_HAND.flatMap((id) => all.find((way) => way.id === id) ?? [])
+  return bottomBar('ניווט', [
+    ...atHand.map((way) => ({
+      icon: way.icon,
+      label: way.label,
+      count: way.count?.(),
+      current: isHere(way) && !listIsOpen(),
+      go: () => void go(way),
+    })),
+    { icon: '☰', label: 'לקוחות', current: listIsOpen(), go: toggleList },
+    { icon: '⚙️', label: 'עוד', go: () => openMore(all.filter((way) => !atHand.includes(way))) },
+  ])
+}
+
+function openMore(rest: readonly Way[]): void {
+  closeList()
+  const choose = async (way: Way) => {
+    await sheet.close()
+    await go(way)
+  }
+  const sheet = openSheet(
+    { title: 'עוד' },
+    html`<div class="grid doors">${rest.map(
+      (way) =>
+        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span>${way.label}</button>`,
+    )}</div>`,
+  )
+}

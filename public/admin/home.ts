@@ -1,0 +1,63 @@
+/** The first screen: what waits for the owner, each with its number and a way in. */
+import { html, type TemplateResult } from 'lit-html'
+import { loadFailed } from '../ui/loading.ts'
+import { coaches, coachList, desk } from './people.ts'
+import { freelancers, readWaiting, reports, tokenRequests, waitingFreelancers } from './requests/waiting.ts'
+import { show } from './screen.ts'
+import { ways } from './ways.ts'
+
+interface Waiting {
+  icon: string
+  label: string
+  /** Undefined: not read yet. */
+  count?: number
+  way: string
+}
+
+const waiting = (): readonly Waiting[] => [
+  {
+    icon: '⏳',
+    label: 'מאמנים שממתינים לאישור',
+    count: coaches.of(desk) && coachList().filter(({ role }) => role === 'pending').length,
+    way: 'coaches',
+  },
+  {
+    icon: '🧍',
+    label: 'בקשות מסלול עצמאי',
+    count: freelancers.of(desk) && waitingFreelancers().length,
+    way: 'requests',
+  },
+  { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, way: 'requests' },
+]
+
+export function home(): TemplateResult {
+  const all = waiting()
+  const some = all.filter(({ count }) => count)
+  const isKnown = all.every(({ count }) => count !== undefined)
+  const hasFailed = [coaches, freelancers, tokenRequests, reports].some((list) => list.failure(desk))
+  return html`
+    <div class="stack" id="waiting">
+      <p class="quiet">← בחר לקוח מהרשימה</p>
+      <section class="card">
+        <h2>מה מחכה לך</h2>
+        ${
+          some.length
+            ? html`<ul class="list">${some.map(row)}</ul>`
+            : isKnown
+              ? html`<p>✅ שום דבר לא ממתין</p>`
+              : html`<p class="quiet" role="status">טוען...</p>`
+        }
+        ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(desk)]), 'חלק מהרשימות לא נטענו') : ''}
+      </section>
+    </div>`
+}
+
+const row = ({ icon, label, count, way }: Waiting): TemplateResult => html`
+  <li><button class="item" @click=${() => open(way)}>
+    <span aria-hidden="true">${icon}</span><b class="grow">${label}</b><span class="count">${count}</span>
+  </button></li>`
+
+function open(id: string): void {
+  const way = ways.flat().find((way) => way.id === id)
+  if (way?.view) show({ id, view: way.view })
+}

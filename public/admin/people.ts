@@ -1,0 +1,42 @@
+/** Everybody whom the owner looks after, as his lists show and find them. Whole rows are read where one is opened. */
+import type { Tables } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
+import { reading } from '../session/reading.ts'
+
+export type Coach = Tables['coaches']['row']
+export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' | 'coach_email'>
+
+/** The page, for which everything here is read once and changed after each decision. */
+export const desk = {}
+
+export const coaches = reading((_: typeof desk) => sb.from('coaches').select().order('name'))
+
+export const trainees = reading((_: typeof desk) =>
+  sb.from('clients').select('email,name,phone,coach_email').order('name'),
+)
+
+export const coachList = (): readonly Coach[] => coaches.of(desk) ?? []
+export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? []
+
+export const nameOf = ({ name, email }: { name: string | null; email: string }): string =>
+  name?.trim() || email
+
+/** By address. Rebuilt only when the list is another one. */
+const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }
+export function traineesOf(coach: string): readonly Trainee[] {
+  const all = traineeList()
+  if (byCoach.of !== all) {
+    const map = new Map<string, Trainee[]>()
+    for (const trainee of all) {
+      const key = trainee.coach_email ?? ''
+      const his = map.get(key)
+      if (his) his.push(trainee)
+      else map.set(key, [trainee])
+    }
+    Object.assign(byCoach, { of: all, map })
+  }
+  return byCoach.map.get(coach) ?? []
+}
+
+export const changeCoach = (email: string, change: Partial<Coach>): void =>
+  coaches.change(desk, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))

@@ -1,0 +1,106 @@
+/** Who trains without a coach, and who asks to: the owner lets them in, and loads their credits. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { daysBetween } from '../../../domain/calendar.ts'
+import { israelToday } from '../../../domain/israel-day.ts'
+import { flPlan } from '../../../domain/self-serve.ts'
+import { sb } from '../../backend.ts'
+import { sendOnce } from '../../session/once.ts'
+import { ask, askNumber } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { entry } from '../../ui/entry.ts'
+import { firstFew } from '../../ui/first-few.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { desk, nameOf } from '../people.ts'
+import { type Freelancer, freelancers } from './waiting.ts'
+
+const IN_SIGHT = 20
+
+export const freelancerCards = (): unknown =>
+  freelancers.view(desk, 'לא נטען', (rows) => {
+    if (!rows.length) return html`<p class="quiet">אין מתאמנים עצמאיים עדיין</p>`
+    // Who waits stands first.
+    const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
+    const { shown, more } = firstFew(rows, sorted, IN_SIGHT, (left) => `עוד ${left}`)
+    const next = sorted.find(isPending)
+    return html`
+      <ul class="list">${shown.map((row) => card(row, row === next))}</ul>${more}
+      <button class="button bare" @click=${press(expireStaleFreelancers)}>סמן בקשות שפג תוקפן</button>`
+  })
+
+const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
+const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
+
+/** Three working days: Friday and Saturday don't count. */
+export function deadline(since: string, total = 3): string {
+  const day = new Date(`${since.slice(0, 10)}T12:00Z`)
+  for (let left = total; left; ) {
+    day.setUTCDate(day.getUTCDate() + 1)
+    if (day.getUTCDay() < 5) left--
+  }
+  return day.toISOString().slice(0, 10)
+}
+
+function state(row: Freelancer): TemplateResult {
+  if (isActive(row)) return html`<span class="tone good">✅ פעיל</span>`
+  if (isPending(row)) {
+    const left = row.pending_since ? daysBetween(israelToday().ymd, deadline(row.pending_since)) : null
+    if (left !== null && left < 0) return html`<span class="tone bad">⌛ פג — הבקשה מתבטלת</span>`
+    return html`<span class="tone warn">⏳ ממתין לאישור${left === null ? nothing : ` · ${left} ימי עסקים`}</span>`
+  }
+  return row.freelancer_status === 'expired'
+    ? html`<span class="tone bad">⌛ פג</span>`
+    : html`<span class="quiet">—</span>`
+}
+
+function card(row: Freelancer, isNext: boolean): TemplateResult {
+  const { email, phone, tokens_balance, waiver_signed_at, waiver_version, freelancer_plan } = row
+  const { label } = flPlan(freelancer_plan)
+  const waiver = waiver_signed_at ? `✓ תקנון ${waiver_version}` : '⚠️ ללא תקנון'
+  return entry({
+    title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
+    note: html`<bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}`,
+    more: html`🎫 ${label} · 🎟️ ${number(tokens_balance ?? 0)} טוקנים · ${waiver}`,
+    actions: html`
+      <button class="button small" title="טען טוקנים" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
+      <button class=${`button small ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>
+        ${isActive(row) ? `↻ חדש ${label}` : '✓ אשר והפעל'}
+      </button>`,
+  })
+}
+
+const approvals = sendOnce()
+const grants = sendOnce()
+
+async function approveFreelancer(row: Freelancer): Promise<void> {
+  const { email, freelancer_plan } = row
+  const plan = flPlan(freelancer_plan)
+  const renews = isActive(row)
+  const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
+  if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
+  const work = { p_client: email, p_renew: renews }
+  const { data, error } = await approvals(work, (p_entry) =>
+    sb.rpc('approve_freelancer', { ...work, p_entry }),
+  )
+  if (error) return toast(`נכשל: ${error.message}`, 'err')
+  if (data) toast(`הופעל · ${(data as { balance: number }).balance} טוקנים`)
+  else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
+  await freelancers.load(desk)
+}
+
+async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
+  const amount = await askNumber(`כמה טוקנים להוסיף ל-${email}?`, { value: 500, whole: true, min: 1 })
+  if (amount === null) return
+  const work = { p_client: email, p_tokens: amount }
+  const { data, error } = await grants(work, (p_entry) => sb.rpc('grant_client_tokens', { ...work, p_entry }))
+  if (error) return toast(`נכשל: ${error.message}`, 'err')
+  toast(`נטענו ${amount} · יתרה ${data}`)
+  await freelancers.load(desk)
+}
+
+async function expireStaleFreelancers(): Promise<void> {
+  const { data, error } = await sb.rpc('expire_freelancer_requests')
+  if (error) return toast(`נכשל: ${error.message}`, 'err')
+  toast(data ? `${data} בקשות סומנו כפגות` : 'אין בקשות שפג תוקפן')
+  await freelancers.load(desk)
+}

@@ -1,0 +1,61 @@
+/** Requests for credits. Deciding one credits it and closes it at once; a rejection can be taken back. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { CREDIT_PACKS } from '../../../domain/credits.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { press } from '../../ui/button.ts'
+import { date } from '../../ui/dates.ts'
+import { entry } from '../../ui/entry.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { money, number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { wallets } from '../coaches/wallet.ts'
+import { desk } from '../people.ts'
+import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
+
+const isFlRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
+
+export const tokenRequestRows = (kind: 'coach' | 'freelancer'): unknown =>
+  tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
+    const his = rows.filter((request) => isFlRequest(request) === (kind === 'freelancer'))
+    return his.length
+      ? html`<ul class="list">${his.map(row)}</ul>`
+      : html`<p class="quiet">אין בקשות ממתינות</p>`
+  })
+
+/** A coach's page writes what he asks for. What the shop doesn't sell is marked. */
+const isOdd = (request: TokenRequest): boolean =>
+  !isFlRequest(request) &&
+  !CREDIT_PACKS.some(({ tokens, price }) => tokens === request.tokens && price === request.price)
+
+const row = (request: TokenRequest): TemplateResult =>
+  entry({
+    title: html`<bdi>${request.coach_name || request.coach_email}</bdi>`,
+    note: html`${number(request.tokens)} טוקנים · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
+    more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
+    actions: html`
+      <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>
+      <button class="button main" @click=${press(() => decide(request, 'approved'))}>✓ אשר</button>`,
+  })
+
+async function decide(request: TokenRequest, status: 'approved' | 'rejected' | 'pending'): Promise<void> {
+  const answer = await sb.rpc('decide_token_request', { p_id: request.id, p_status: status })
+  const why = refusal(answer, 'הבקשה לא נמצאה')
+  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  const { done, status: now } = answer.data!
+  if (!done) {
+    toast(now === 'approved' ? 'הבקשה כבר אושרה' : 'הבקשה כבר טופלה', 'info')
+    return void tokenRequests.load(desk)
+  }
+  if (status === 'pending') return void tokenRequests.load(desk)
+  tokenRequests.change(desk, (rows) => rows.filter(({ id }) => id !== request.id))
+  if (status === 'rejected') {
+    const back = () => void decide(request, 'pending')
+    return toast('בקשה נדחתה', 'info', { action: { label: 'בטל', run: back } })
+  }
+  toast(`✓ ${request.tokens} טוקנים נוספו ואושרו`)
+  void (isFlRequest(request) ? freelancers.load(desk) : wallets.load(desk))
+}
+
+export const requestCount = (): unknown =>
+  (tokenRequests.of(desk) ?? []).filter((request) => !isFlRequest(request)).length || nothing

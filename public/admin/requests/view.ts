@@ -1,0 +1,24 @@
+/** All that waits for the owner's word: who wants to train without a coach, and who asks for credits. */
+import { html, type TemplateResult } from 'lit-html'
+import { press } from '../../ui/button.ts'
+import { desk } from '../people.ts'
+import { freelancerCards } from './freelancers.ts'
+import { tokenRequestRows } from './tokens.ts'
+import { freelancers, tokenRequests } from './waiting.ts'
+
+export const requestsView = (): TemplateResult => html`
+  <div class="stack" id="requests">
+    ${section('🧍 בקשות מסלול עצמאי', freelancers.load, freelancerCards())}
+    ${section('🎟️ בקשות טוקנים — מאמנים', tokenRequests.load, tokenRequestRows('coach'))}
+    ${section('🎟️ בקשות טוקנים — מתאמנים עצמאיים', tokenRequests.load, tokenRequestRows('freelancer'))}
+  </div>`
+
+const section = (
+  title: string,
+  load: (of: typeof desk) => Promise<unknown>,
+  content: unknown,
+): TemplateResult => html`
+  <section class="card">
+    <header class="head"><h2>${title}</h2><button class="button bare small" @click=${press(() => load(desk))}>רענן</button></header>
+    ${content}
+  </section>`

@@ -1,0 +1,54 @@
+/** What waits for the owner: people who want to train without a coach, credits to be granted, posts that were reported. */
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { desk } from '../people.ts'
+
+export type TokenRequest = Tables['token_requests']['row']
+export type Freelancer = Pick<
+  Tables['clients']['row'],
+  | 'email'
+  | 'name'
+  | 'phone'
+  | 'client_type'
+  | 'freelancer_status'
+  | 'pending_since'
+  | 'freelancer_since'
+  | 'tokens_balance'
+  | 'waiver_signed_at'
+  | 'waiver_version'
+  | 'freelancer_plan'
+>
+
+/** The oldest first. */
+export const tokenRequests = reading((_: typeof desk) =>
+  sb.from('token_requests').select().eq('status', 'pending').order('created_at'),
+)
+
+/** The newest first. */
+export const freelancers = reading((_: typeof desk) =>
+  sb
+    .from('clients')
+    .select(
+      'email,name,phone,client_type,freelancer_status,pending_since,freelancer_since,tokens_balance,waiver_signed_at,waiver_version,freelancer_plan',
+    )
+    .any(['client_type', 'eq', 'freelancer'], ['freelancer_status', 'not', null])
+    .order('pending_since', 'desc'),
+)
+
+export const reports = reading((_: typeof desk) =>
+  sb.from('feed_reports').select().eq('status', 'open').order('created_at'),
+)
+
+export const waitingFreelancers = (): readonly Freelancer[] =>
+  (freelancers.of(desk) ?? []).filter(({ freelancer_status }) => freelancer_status === 'pending')
+
+export const waitingRequests = (): number =>
+  waitingFreelancers().length + (tokenRequests.of(desk)?.length ?? 0)
+
+/** One line for each post, however many have reported it. */
+export const reportedPosts = (): number =>
+  new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id)).size
+
+export const readWaiting = (): Promise<unknown> =>
+  Promise.all([tokenRequests, freelancers, reports].map((list) => list.load(desk)))

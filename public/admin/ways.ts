@@ -1,0 +1,48 @@
+/**
+ * Where the console leads, in its groups. Whoever brings a feature adds its line: a `view` takes the main area, and comes
+ * when it is first opened; `run` does something else.
+ */
+import { signOut } from '../session/sign-out.ts'
+import { later } from '../ui/later.ts'
+import { coachList } from './people.ts'
+import { waitingRequests } from './requests/waiting.ts'
+
+export interface Way {
+  id: string
+  icon: string
+  label: string
+  /** Where its name alone does not say it. */
+  hint?: string
+  /** What waits there. */
+  count?(): number
+  view?(opening: object): unknown
+  run?(): unknown
+}
+
+export const ways: readonly (readonly Way[])[] = [
+  [
+    {
+      id: 'requests',
+      icon: '📥',
+      label: 'בקשות',
+      hint: 'כל מה שממתין לאישור: מסלולים עצמאיים ובקשות טוקנים',
+      count: waitingRequests,
+      view: later(async () => (await import('./requests/view.ts')).requestsView),
+    },
+    {
+      id: 'coaches',
+      icon: '👥',
+      label: 'מאמנים',
+      count: () => coachList().filter(({ role }) => role === 'pending').length,
+      view: later(async () => (await import('./coaches/view.ts')).coachesView),
+    },
+  ],
+  [
+    { id: 'coach', icon: '🎓', label: 'מאמן', run: () => location.assign('/coach/') },
+    { id: 'trainee', icon: '👤', label: 'מתאמן', run: () => location.assign('/dashboard/') },
+    { id: 'out', icon: '🚪', label: 'יציאה', run: () => signOut() },
+  ],
+]
+
+/** At the foot of a phone, beside the list of trainees; the others are behind "עוד". */
+export const AT_HAND = ['requests', 'coaches']
