@@ -19,7 +19,7 @@ test('a freeze moves the end from what is stored by now, and the list shows it; 
   await open(panel)
   const [before] = await dana()
   await sql`update clients set coaching_end = coaching_end + 30 where email = 'dana@example.test'` // renewed meanwhile
-  await ask(panel, 'הקפא את דנה לוי 10')
+  await ask(panel, 'הקפא את דנה 10')
   await expect(panel.getByText('דנה לוי הוקפא ל-10 ימים ❄️')).toBeVisible()
   expect(await dana()).toEqual([{ left: before!.left + 40, frozen: 10 }])
   await expect(list(panel).getByRole('listitem').filter({ hasText: 'דנה לוי' })).toContainText('❄️')
@@ -46,7 +46,7 @@ test('nobody is free of debts before they were read', async ({ pageOf }) => {
 test('what a deputy may not do is told as refused', async ({ panelOf, sql }) => {
   const panel = await panelOf('deputy')
   await open(panel)
-  await ask(panel, 'הקפא את דנה לוי 10')
+  await ask(panel, 'הקפא את דנה 10')
   await expect(panel.locator('#assistant').getByRole('alert')).toContainText('אין הרשאה למתאמן הזה')
   expect(await sql`select frozen_until from clients where email = 'dana@example.test'`).toEqual([
     { frozen_until: null },
