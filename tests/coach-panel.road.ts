@@ -49,6 +49,7 @@ test('the list finds a trainee while one types, and counts the messages that he 
     await expect(unread).toBeVisible({ timeout: 500 })
   }).toPass()
   await trainee(panel, 'עלמה נוי').click()
+  await panel.locator('#chat .body').scrollIntoViewIfNeeded()
   await expect(unread).toBeHidden()
 
   await panel.getByRole('searchbox', { name: 'חיפוש מתאמן' }).fill('אין כזה')
@@ -170,8 +171,10 @@ test('a session that was ended elsewhere clears the panel, and signing in leads 
 }) => {
   await openTrainee(panel, 'אורי כהן')
   await sql`delete from identity.sessions`
-  await trainee(panel, 'נועם פרץ').click()
-  await panel.waitForURL('/login/')
+  // What the open card still reads may hear of it before the press.
+  const left = panel.waitForURL('/login/')
+  await Promise.race([trainee(panel, 'נועם פרץ').click(), left])
+  await left
   const { email, password } = town.account('senior')
   await panel.getByLabel('כתובת אימייל').fill(email)
   await panel.getByLabel('סיסמה', { exact: true }).fill(password)

@@ -250,7 +250,7 @@ test('nothing is written from what was not read, and two devices make one packag
   sql,
 }) => {
   await sql`insert into clients ${sql({ email: 'gal@example.test', name: 'גל חדש', coach_email: roni, coaching_start: todayStr(), coaching_end: '2099-01-01' })}`
-  await panel.reload()
+  const panel = await panelOf('senior')
   await panel.route('**/rpc/client_money', (route) =>
     route.fulfill({ status: 504, json: { message: 'slow' } }),
   )
