@@ -72,11 +72,11 @@ describe('a balance', () => {
   })
 
   test.each([
-    ['2026-04-09T11:59:00', 0, false],
-    ['2026-04-09T12:01:00', 0, true],
-    ['2026-04-09T12:01:00', 100, false],
+    ['2026-06-09T11:59:00', 0, false],
+    ['2026-06-09T12:01:00', 0, true],
+    ['2026-06-09T12:01:00', 100, false],
   ])('is overdue 30 days after the noon of the first charge: %s, paid %d', (now, paid, overdue) => {
-    const rows = [movement('charge', 100), movement('payment', paid)]
+    const rows = [movement('charge', 100, { txn_date: '2026-05-10' }), movement('payment', paid)]
     expect(getDebtInfo(rows, new Date(now).getTime()).overdue).toBe(overdue)
   })
 

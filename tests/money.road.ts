@@ -246,7 +246,7 @@ test('a receipt prints on one page, as it was on its day, and a cancelled one ca
 })
 
 test('nothing is written from what was not read, and two devices make one package', async ({
-  panel,
+  panelOf,
   sql,
 }) => {
   await sql`insert into clients ${sql({ email: 'gal@example.test', name: 'גל חדש', coach_email: roni, coaching_start: todayStr(), coaching_end: '2099-01-01' })}`
