@@ -43,6 +43,7 @@ export async function leaveFullHouse(): Promise<boolean> {
       process.stdout.write(`\r${MONTHS - month} of ${MONTHS} months`)
     }
     await sql`drop table private.crowd, private.crowd_days`
+    await plain`update client_packages set status = status where end_date < current_date + 7` // its trigger knows better
     await plain.begin(async (sql) => {
       await signIn(sql, settings.adminEmail)
       await sql`select build_payment_schedule(email) from clients where email like 'trainee%'`
@@ -156,8 +157,7 @@ async function addPayments(sql: Sql, back: number) {
   await sql`
     with bought as (
       insert into client_packages (client_email, coach_email, plan_months, start_date, end_date, amount_total, amount_paid, status, created_at)
-      select email, coach, 3, day, day + ${PERIOD}::int, 2100, 2100,
-        case when day + ${PERIOD}::int > current_date then 'active' else 'expired' end, day
+      select email, coach, 3, day, day + ${PERIOD}::int, 2100, 2100, 'active', day
       from ${crowd} where n % 90 / 30 = ${back}::int % 3 returning *)
     insert into coach_sales (coach_email, client_email, client_name, plan_months, plan_price, status, created_at)
     select b.coach_email, client_email, name, plan_months, amount_total, 'paid', b.created_at
