@@ -27,6 +27,10 @@ export interface Settings {
   homePage: string
   /** The maker's handle on story pictures, with its "@". Empty: pictures and their texts do without. */
   zvTag: string
+  /** The coach who gets the leads of the public site. Empty: none are taken. */
+  brandCoach: string
+  /** Who is told of each questionnaire from the public site, and the sender whom he reads. */
+  intake: { to: string; from: string }
   /** Public: names the client application, opens nothing by itself. */
   publishableKey: string
   /** Past all row rules. Empty admits nobody. */
@@ -66,6 +70,9 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const port = Number(env.PORT || 3000)
   const development = env.NODE_ENV !== 'production'
   const secret = secretsOf(dataDir, env)
+  const address = (name: string, example = '') =>
+    (env[name] || (development ? example : '')).trim().toLowerCase()
+  const adminEmail = address('ADMIN_EMAIL', 'owner@example.test')
   return {
     port,
     host: env.HOST || undefined,
@@ -76,11 +83,17 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       .split(',')
       .map((origin) => origin.trim())
       .filter(Boolean),
-    adminEmail: (env.ADMIN_EMAIL || (development ? 'owner@example.test' : '')).trim().toLowerCase(),
+    adminEmail,
     supportPhone: (env.SUPPORT_PHONE || (development ? '972525550100' : '')).replace(/\D/g, ''),
     supportPage: env.SUPPORT_PAGE || '',
     homePage: env.HOME_PAGE || '',
     zvTag: env.ZV_TAG || '',
+    brandCoach: address('BRAND_COACH', 'roni@example.test'),
+    intake: {
+      to: address('INTAKE_NOTIFY_EMAIL') || adminEmail,
+      // The service's own sender, for trying it out, reaches nobody but the holder of its key.
+      from: env.INTAKE_MAIL_FROM || env.MAIL_FROM || 'Zorvane <onboarding@resend.dev>',
+    },
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),
     tokenSecret: secret('TOKEN_SECRET'),

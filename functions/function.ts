@@ -18,13 +18,14 @@
  */
 import type { Answer, Client } from '../backend/client/client.ts'
 import type { Outside } from '../backend/outside/outside.ts'
+import type { Settings } from '../backend/settings.ts'
 
 export interface Call {
   /** Past all row rules: ask first who calls, and whom the work concerns. */
   sb: Client
   /** AI, push notices, mail and the chat bot. */
   outside: Outside
-  settings: { adminEmail: string; siteUrl: string }
+  settings: Pick<Settings, 'adminEmail' | 'siteUrl' | 'brandCoach' | 'intake'>
   request: Request
   query: URLSearchParams
   /** The request's body as it came. */

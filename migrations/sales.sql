@@ -57,6 +57,24 @@ begin
 end $$;
 grant execute on function add_income(text, int, date, uuid) to signed_in;
 
+/* A lead that a visitor left on the public site. False when the same phone left one within a day and nobody has closed
+   it: two presses at once are one lead. */
+create or replace function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'lead', p_coach, p_phone), 0));
+  if exists (
+    select from coach_sales
+    where coach_email = p_coach and lead_phone = p_phone and status = 'lead' and created_at > now() - interval '1 day'
+  ) then
+    return false;
+  end if;
+  insert into coach_sales (coach_email, client_email, client_name, lead_phone, lead_note, status, source)
+  values (p_coach, '', p_name, p_phone, nullif(p_note, ''), 'lead', 'chat');
+  return true;
+end $$;
+grant execute on function add_web_lead(text, text, text, text) to server;
+
 -- His own bookkeeping: nobody else reads it, not even the platform's owner.
 create table if not exists coach_expenses (
   id           bigint generated always as identity primary key,

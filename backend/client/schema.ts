@@ -1342,6 +1342,10 @@ export interface Procedures {
     args: { p_id: number | null; p_sessions?: number | null; p_paid?: number | null; p_entry?: string | null }
     result: Tables['client_packages']['row'][]
   }
+  add_web_lead: {
+    args: { p_coach: string | null; p_name: string | null; p_phone: string | null; p_note: string | null }
+    result: boolean | null
+  }
   agree_as_deputy: {
     args: object
     result: string | null

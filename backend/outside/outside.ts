@@ -16,6 +16,9 @@ interface Mail {
   from?: string
 }
 
+/** In seconds, where somebody waits for an answer that should take one of them. */
+const PATIENCE: Partial<Record<Service, number>> = { mail: 20, formMail: 20, openData: 60 }
+
 export interface Outside {
   /** Whether a request to this service can be answered at all. */
   has(service: Service): boolean
@@ -45,7 +48,9 @@ export function outsideOf(settings: Settings): Outside {
     send(service, url, { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body })
 
   async function send(service: Service, url: string, request: RequestInit) {
-    if (keys[service]) return fetch(url, request)
+    const seconds = PATIENCE[service]
+    if (keys[service])
+      return fetch(url, { ...request, ...(seconds && { signal: AbortSignal.timeout(seconds * 1000) }) })
     if (settings.development) return standIns(settings)[service].answer(new Request(url, request))
     return Response.json({ error: { message: `${service}: no key is set` } }, { status: 503 })
   }

@@ -1,0 +1,138 @@
+/**
+ * A questionnaire from the public site. Its row is what counts: it waits for somebody to check the payment. The files
+ * that came with it, and the owner's mail, are extras whose failures are told in the answer.
+ */
+import { storedAddress } from '../../domain/address.ts'
+import { type Call, dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { pdfIn, pictureIn } from './file.ts'
+import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
+
+export default {
+  admits: 'everyone',
+  /** A camera's picture and a PDF, over a phone's line, within the 30 seconds that strangers have. */
+  megabytes: 12,
+  async answer(call) {
+    const { sb, request } = call
+    if (request.method !== 'POST') throw new Refusal(405, 'method')
+    const { body } = call
+    const name = text(body.full_name)
+    if (!name) throw new Refusal(400, 'שם מלא הוא שדה חובה')
+    const answers = isRecord(body.answers) ? body.answers : {}
+    const form: Questionnaire = {
+      name,
+      phone: text(body.phone),
+      email: storedAddress(text(body.email)),
+      plan: text(body.plan_label),
+      reference: text(body.payment_ref),
+      answers: Object.entries(answers).map(([question, answer]) => [question, `${answer ?? ''}`.trim()]),
+      proof: '',
+      pdf: '',
+    }
+    const { id } = await dataOf(
+      sb
+        .from('intake_forms')
+        .insert({
+          full_name: name,
+          phone: form.phone || null,
+          email: form.email || null,
+          answers,
+          plan_label: form.plan || null,
+          payment_ref: form.reference || null,
+          payment_amount: amountIn(form.plan),
+          payment_status: 'pending',
+        })
+        .returning('id')
+        .one(),
+    )
+
+    const keep = keeperOf(call, id)
+    form.proof = await keep('payment_proof_url', () => pictureIn(text(body.proof_base64))).catch(() => '')
+    let pdfError: string | undefined
+    form.pdf = await keep('pdf_url', () => pdfIn(text(body.pdf_base64))).catch((error: Error) => {
+      pdfError = error.message
+      return ''
+    })
+    return {
+      ok: true,
+      id,
+      pdf_url: form.pdf,
+      pdf_error: pdfError,
+      ...(await tell(call, form)),
+      pdf_client_error: body.pdf_client_error || undefined,
+    }
+  },
+} satisfies ServerFunction
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** More does not fit its column. */
+const TOO_MUCH = 100_000_000
+
+/** "ליווי 3 חודשים — 1,499.90 ₪" → 1499.9. Names of plans are short, whatever a stranger sends. */
+export function amountIn(plan: string): number | null {
+  const [, digits] = /(\d[\d,]*(?:\.\d+)?)\s*₪/.exec(plan.slice(0, 300)) ?? []
+  const amount = digits ? Math.round(Number(digits.replaceAll(',', '')) * 100) / 100 : TOO_MUCH
+  return amount < TOO_MUCH ? amount : null
+}
+
+/** Stores a file and names it in the questionnaire's row. Gives its link; an empty one when there was no file. */
+const keeperOf =
+  ({ sb }: Call, id: number) =>
+  async (column: 'payment_proof_url' | 'pdf_url', read: () => ReturnType<typeof pictureIn>) => {
+    const file = read()
+    if (!file) return ''
+    const name = column === 'pdf_url' ? `${id}` : `proof_${id}`
+    const path = `intake/${name}_${Date.now()}.${file.ending}`
+    const bucket = sb.storage('client-files')
+    await dataOf(bucket.upload(path, file.bytes, { contentType: file.type, overwrite: true }))
+    const link = bucket.publicLink(path)
+    await dataOf(
+      sb
+        .from('intake_forms')
+        .update({ [column]: link })
+        .eq('id', id),
+    )
+    return link
+  }
+
+interface Told {
+  mail_sent: boolean
+  mail_via?: 'resend' | 'web3forms'
+  mail_error?: string
+}
+
+/** By the mail service, else by the one that mails what forms hold: one missing key does not silence it. */
+async function tell({ outside, settings }: Call, form: Questionnaire): Promise<Told> {
+  const { to, from } = settings.intake
+  const failures: string[] = []
+  if (outside.has('mail')) {
+    const subject = `📋 שאלון קליטה (ממתין לאימות) — ${form.name}`
+    const failure = await failureOf(() => outside.mail({ to, from, subject, html: drawnNotice(form) }))
+    if (!failure) return { mail_sent: true, mail_via: 'resend' }
+    failures.push(`resend${failure}`)
+  }
+  if (outside.has('formMail')) {
+    const failure = await failureOf(() =>
+      outside.formMail({
+        subject: `📋 שאלון קליטה (ממתין לאימות תשלום) — ${form.name}`,
+        from_name: 'Zorvane — שאלון קליטה',
+        email: to,
+        message: plainNotice(form),
+      }),
+    )
+    if (!failure) return { mail_sent: true, mail_via: 'web3forms', mail_error: failures[0] }
+    failures.push(`web3forms${failure}`)
+  }
+  return { mail_sent: false, mail_error: failures.join(' · ') || 'מפתח שירות המייל אינו מוגדר' }
+}
+
+/** Null when the service took it. */
+async function failureOf(send: () => Promise<Response>): Promise<string | null> {
+  try {
+    const answer = await send()
+    return answer.ok ? null : ` ${answer.status}: ${(await answer.text()).slice(0, 200)}`
+  } catch (error) {
+    return `: ${(error as Error).message}`
+  }
+}

@@ -1,0 +1,130 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { owner } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+import { amountIn } from './index.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { mail, formMail } = standIns(server.settings)
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+interface Answer {
+  id: number
+  pdf_url: string
+  pdf_error?: string
+  mail_sent: boolean
+  mail_via?: string
+  mail_error?: string
+}
+const send = (body: unknown) => server.post('guest', '/functions/v1/intake-form', body)
+const sent = async (body: object) =>
+  (await send({ full_name: 'שחר אלבז', ...body })).body as Answer & { error?: string }
+const row = async (id: number) => (await db.sql`select * from intake_forms where id = ${id}`)[0]!
+
+beforeEach(() => {
+  mail.reset()
+  formMail.reset()
+})
+
+const base64 = (begin: string) => Buffer.from(begin.padEnd(120, 'x'), 'latin1').toString('base64')
+const png = base64('\x89PNG\r\n\x1a\n')
+
+test('a questionnaire waits for its payment to be checked, with its files, and the owner is mailed all of it', async () => {
+  const answers = { 'מה המטרה?': 'לרוץ 10 ק״מ <בלי> לעצור', גיל: '', 'א אחרונה': 'כן' }
+  const answer = await sent({
+    full_name: '  שחר אלבז ',
+    email: ' Shahar@Example.TEST',
+    phone: '052-5550401',
+    answers,
+    plan_label: 'ליווי 3 חודשים — 1,499.90 ₪',
+    payment_ref: '4821',
+    proof_base64: `data:image/png;base64,${png}`,
+    pdf_base64: `data:application/pdf;base64,${base64('%PDF-1.4')}`,
+    pdf_client_error: 'none',
+  })
+  expect(answer).toMatchObject({ ok: true, mail_sent: true, mail_via: 'resend', pdf_client_error: 'none' })
+  const form = await row(answer.id)
+  expect(form).toMatchObject({
+    full_name: 'שחר אלבז',
+    email: 'shahar@example.test',
+    payment_amount: '1499.90',
+    payment_status: 'pending',
+    pdf_url: answer.pdf_url,
+  })
+  expect(Object.keys(form.answers)).toEqual(Object.keys(answers))
+  const link = (url: string) => server.url + new URL(url).pathname
+  const [proof, pdf] = await Promise.all(
+    [form.payment_proof_url, form.pdf_url].map((url) => fetch(link(url))),
+  )
+  expect([proof!.headers.get('content-type'), pdf!.headers.get('content-type')]).toEqual([
+    'image/png',
+    'application/pdf',
+  ])
+  expect(form.payment_proof_url).toMatch(/\/intake\/proof_\d+_\d+\.png$/)
+
+  expect(mail.sent[0]!.body).toMatchObject({
+    to: [owner],
+    subject: '📋 שאלון קליטה (ממתין לאימות) — שחר אלבז',
+  })
+  const outbox = join(server.settings.dataDir, 'outbox')
+  const letter = await readFile(join(outbox, (await readdir(outbox))[0]!), 'utf8')
+  expect(letter).toContain('&lt;בלי&gt;')
+  expect(letter.indexOf('1. מה המטרה?')).toBeLessThan(letter.indexOf('3. א אחרונה'))
+  expect(letter).toMatch(/2\. גיל<\/td>\s*<td[^>]*>—/)
+  for (const text of [form.payment_proof_url, form.pdf_url, 'שאלון קליטה חדש', '1,499.90 ₪'])
+    expect(letter).toContain(text)
+})
+
+test.each([
+  ['a drawing, which may hold a script', 'svg+xml', base64('<svg onload="alert(1)">')],
+  ['a page that calls itself a picture', 'png', base64('<!doctype html><script>')],
+  ['what is too short to be one', 'png', 'iVBORw0KGgo='],
+])('%s is not stored as proof', async (_what, type, data) => {
+  const { id, mail_sent } = await sent({ proof_base64: `data:image/${type};base64,${data}` })
+  expect([(await row(id)).payment_proof_url, mail_sent]).toEqual([null, true])
+})
+
+test('a PDF that is none is told; the row stands all the same', async () => {
+  const { id, pdf_url, pdf_error } = await sent({ pdf_base64: base64('<script>'), answers: 'a text' })
+  expect([pdf_url, pdf_error]).toEqual(['', 'הקובץ אינו PDF'])
+  expect(await row(id)).toMatchObject({ pdf_url: null, answers: {}, payment_amount: null })
+})
+
+test('a mail that a service refused was not sent: the other service is asked, and the first failure told', async () => {
+  mail.always({ status: 422, body: 'no such sender' })
+  expect(await sent({})).toMatchObject({
+    mail_sent: true,
+    mail_via: 'web3forms',
+    mail_error: 'resend 422: no such sender',
+  })
+  expect(formMail.sent[0]!.body).toMatchObject({ email: owner, from_name: 'Zorvane — שאלון קליטה' })
+  formMail.always({ status: 403, body: '' })
+  mail.always({ unreachable: true })
+  expect(await sent({})).toMatchObject({
+    mail_sent: false,
+    mail_error: 'resend: fetch failed · web3forms 403: ',
+  })
+})
+
+test('who sends no name, no record or no POST is told so, and nothing is stored', async () => {
+  const count = async () => (await db.sql`select count(*)::int as n from intake_forms`)[0]!.n
+  const before = await count()
+  expect(await send({ full_name: '  ' })).toEqual({ status: 400, body: { error: 'שם מלא הוא שדה חובה' } })
+  expect((await fetch(`${server.url}/functions/v1/intake-form`)).status).toBe(405)
+  const broken = await fetch(`${server.url}/functions/v1/intake-form`, { method: 'POST', body: 'שלום' })
+  expect([broken.status, broken.headers.get('access-control-allow-origin')]).toEqual([500, '*'])
+  expect(await count()).toBe(before)
+})
+
+test.each([
+  ['ליווי 3 חודשים — 2,100 ₪', 2100],
+  ['1499.905₪', 1499.91],
+  ['₪ 300', null],
+  ['ליווי חודשי', null],
+  ['999,999,999 ₪', null],
+])('%s costs %s', (plan, amount) => expect(amountIn(plan)).toBe(amount))

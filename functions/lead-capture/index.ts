@@ -1,0 +1,31 @@
+/** A visitor of the public site leaves his name and phone: a lead of the brand's coach, and a ring of his bell. */
+import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { startOf } from '../jobs/names.ts'
+
+export default {
+  admits: 'everyone',
+  async answer({ sb, settings, bodyOrEmpty: body }) {
+    const coach = settings.brandCoach
+    if (!coach) throw new Error('BRAND_COACH is not set: nobody would see this lead')
+
+    const name = startOf(text(body.name), 80)
+    if ([...name].length < 2) throw new Refusal(400, 'שם קצר מדי')
+    const phone = startOf(`${body.phone ?? ''}`.replace(/[^\d+\- ]/g, '').trim(), 25)
+    const digits = phone.replace(/\D/g, '').length
+    if (digits < 9 || digits > 15) throw new Refusal(400, 'מספר טלפון לא תקין')
+    const note = startOf(text(body.note), 200)
+
+    const isNew = await dataOf(
+      sb.rpc('add_web_lead', { p_coach: coach, p_name: name, p_phone: phone, p_note: note }),
+    )
+    if (!isNew) return { ok: true, deduped: true }
+    // Without the bell, the lead still stands among his leads.
+    await sb.from('coach_notifications').insert({
+      coach_email: coach,
+      client_email: '',
+      client_name: name,
+      data: { kind: 'new_lead', source: 'chat', phone, note },
+    })
+    return { ok: true }
+  },
+} satisfies ServerFunction
