@@ -16,3 +16,13 @@ test('of quick choices the first and the last are stored, one after the other', 
   expect(log).toEqual(['א…', 'א', 'ג…', 'ג'])
   expect(day.shown('dana', 'stored')).toBe('stored')
 })
+
+test('what an arrow key passes over is never stored', async () => {
+  const stored: string[] = []
+  const role = lastChoice(async (_whose, value: string) => void stored.push(value), 20)
+  const choices = ['א', 'ב', 'ג'].map((value) => role.choose('dana', value))
+  await Promise.all(choices)
+  expect(stored).toEqual(['ג'])
+  await role.choose('dana', 'ד')
+  expect(stored).toEqual(['ג', 'ד'])
+})

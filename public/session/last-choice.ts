@@ -4,10 +4,18 @@
  */
 import { changed } from '../ui/draw.ts'
 
+/** Of a list: the arrow keys pass over choices that nobody means. So many milliseconds a choice stands before it is stored. */
+export const RESTS = 600
+
 /** `store` tells its own failure; then what is stored shows again. `whose`: the address of the person it belongs to. */
-export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>) {
+export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>, rests = 0) {
   /** The newest choice for each, until it is stored or refused. */
   const open = new Map<string, { value: Value }>()
+  async function rested(whose: string): Promise<{ value: Value }> {
+    const now = open.get(whose)!
+    await pause(rests)
+    return open.get(whose) === now ? now : rested(whose)
+  }
   return {
     shown(whose: string, stored: Value): Value {
       const chosen = open.get(whose)
@@ -22,6 +30,7 @@ export function lastChoice<Value>(store: (whose: string, value: Value) => Promis
       if (isStoring) return
       try {
         for (let stored: typeof sent | null = null; stored !== sent; sent = open.get(whose)!) {
+          if (rests) sent = await rested(whose)
           stored = sent
           await store(whose, sent.value)
         }
@@ -32,3 +41,5 @@ export function lastChoice<Value>(store: (whose: string, value: Value) => Promis
     },
   }
 }
+
+const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))

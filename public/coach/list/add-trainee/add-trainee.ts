@@ -3,6 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
+import { wayIn } from '../../../shared/profile/way-in.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -14,15 +16,13 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { wayIn } from '../../trainee/profile/way-in.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import './add-trainee.css'
-import { asStored, dbErrHe, mistakeIn, type NewTrainee } from './new-trainee.ts'
 
 const plans = Object.keys(PLAN_MONTHS)
 
 /** What is typed. Plan and gender stay as they were chosen last. */
-const form: NewTrainee = {
+const form: Required<NewTrainee> = {
   name: '',
   email: '',
   start: '',

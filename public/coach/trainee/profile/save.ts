@@ -1,6 +1,8 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { sb } from '../../../backend.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { checkedChanges, type } from '../../../shared/profile/form.ts'
+import type { Profile } from '../../../shared/profile/values.ts'
+import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, openCard } from '../../card.ts'
@@ -10,20 +12,12 @@ import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
-import { type Form, formOf, profileEditor, type } from './form.ts'
-import { changes, mistakes, type Profile } from './values.ts'
+import { type Form, formOf, profileEditor } from './form.ts'
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   if (!requireChange(form.card.email)) return
-  const change = changes(form.painted, form.typed)
-  form.mistakes = mistakes(change)
-  redraw()
-  const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
-  const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
-  if (why) {
-    wrong?.focus()
-    return toast(why, 'err')
-  }
+  const change = checkedChanges(form, element)
+  if (!change) return
 
   const { email, ...columns } = change
   if (email) return saveWithAddress(form.card, email, columns)

@@ -1,7 +1,7 @@
 /** What the trainee did of his plan: the weeks of his training cycle, and his workouts set by set. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
-import { loggedWorkout } from '../../../shared/logged-workout/logged-workout.ts'
+import { workoutLine } from '../../../shared/logged-workout/workout-line.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -56,7 +56,7 @@ function body(card: Card, logs: readonly WorkoutLog[], cycle: TrainingCycle | nu
   return [
     cycle ? buildTrainingWeekBlock(card, cycle) : nothing,
     logs.length
-      ? shown.map((log) => workoutLine(card, log))
+      ? shown.map((log) => workoutLine(log, logOf(card), card.isDeputy ? nothing : mergeTick(card, log)))
       : html`<p class="quiet">המתאמן עדיין לא תיעד אימונים</p>`,
     shown.length < logs.length
       ? html`<button class="button bare" @click=${() => showAll(card)}>עוד ${logs.length - shown.length} אימונים</button>`
@@ -112,25 +112,6 @@ const weekChip = ({ week, volume, fell }: CycleWeek) => html`
     <b class="num">${number(volume)}ק״ג</b>
     ${fell ? html`<small class="tone bad">↓ דילאוד</small>` : nothing}
   </li>`
-
-function workoutLine(card: Card, log: WorkoutLog): TemplateResult {
-  const shown = logOf(card)
-  const { id, log_date, day_name, exercises, notes } = log
-  return fold({
-    id: `workout-${id}`,
-    level: 3,
-    title: html`<span class="num">${date(log_date)}</span> <bdi>${day_name}</bdi>`,
-    action: card.isDeputy ? nothing : mergeTick(card, log),
-    held: {
-      isOpen: shown.opened === id,
-      toggle() {
-        shown.opened = shown.opened === id ? null : id
-        changed()
-      },
-    },
-    body: () => loggedWorkout({ exercises, notes: notes && `📝 ${notes}` }),
-  })
-}
 
 const mergeTick = (card: Card, { id, log_date }: WorkoutLog) => html`
   <label class="tick check" title="סמן למיזוג">

@@ -1,6 +1,6 @@
 /** How a trainee gets in, for his coach to pass on: his address is enough. */
 import { html } from 'lit-html'
-import { settings } from '../../../settings.ts'
+import { settings } from '../../settings.ts'
 
 const site = settings.siteUrl || globalThis.location?.origin
 

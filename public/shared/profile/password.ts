@@ -1,14 +1,13 @@
 /** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
-import { withoutMarks } from '../../../../domain/pasted.ts'
-import { isPhone, phoneDigits } from '../../../../domain/phone.ts'
-import { adminCall } from '../../../session/session.ts'
-import { isTooShort } from '../../../shared/profile/profile.ts'
-import { toast } from '../../../ui/toast.ts'
-import { requireChange } from '../../edit-rights.ts'
-import { type Form, type } from './form.ts'
+import { withoutMarks } from '../../../domain/pasted.ts'
+import { isPhone, phoneDigits } from '../../../domain/phone.ts'
+import { adminCall } from '../../session/session.ts'
+import { toast } from '../../ui/toast.ts'
+import { type ProfileForm, type } from './form.ts'
+import { isTooShort } from './profile.ts'
 
-export async function setClientPassword(form: Form): Promise<void> {
-  if (!requireChange(form.card.email)) return
+/** `email`: under which he signs in, not what is typed into the form. */
+export async function setClientPassword(form: ProfileForm, email: string): Promise<void> {
   const text = withoutMarks(form.typed.phone ?? '')
   if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
   const password = isPhone(text) ? phoneDigits(text) : text
@@ -19,7 +18,7 @@ export async function setClientPassword(form: Form): Promise<void> {
     return toast(tooShort, 'err')
   }
 
-  const { error } = await adminCall({ action: 'set_password', email: form.card.email, password })
+  const { error } = await adminCall({ action: 'set_password', email, password })
   if (error) return toast(`שגיאה בהגדרת סיסמה: ${error}`, 'err')
   toast('✓ סיסמה הוגדרה')
   // A password has no place in a field that is saved and shown: the phone returns to it.

@@ -1,19 +1,23 @@
 /** Reminds the trainee of his check-in now. Whoever sees the card may press it: the server knows whom it admits. */
 import { html, type TemplateResult } from 'lit-html'
-import { sb } from '../../../backend.ts'
-import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
-import { recordOf } from '../../../ui/sections.ts'
-import { toast } from '../../../ui/toast.ts'
-import type { Card } from '../../card.ts'
+import { sb } from '../../backend.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
 
-export const remindButton = (card: Card): TemplateResult => html`
+/** One opening of his card. */
+interface Opening {
+  readonly email: string
+}
+
+export const remindButton = (card: Opening): TemplateResult => html`
   <button
     type="button" class="button" title="שולח עכשיו התראה למתאמן לעדכן משקל ולשלוח עדכון"
     @click=${press(() => sendCheckinReminder(card))}
   >${reminderOf(card).isSending ? 'שולח...' : '📲 שלח עכשיו'}</button>`
 
-const reminderOf = recordOf((_card: Card) => ({ isSending: false }))
+const reminderOf = recordOf((_card: Opening) => ({ isSending: false }))
 
 interface Reminded {
   ok?: boolean
@@ -22,7 +26,7 @@ interface Reminded {
   error?: string
 }
 
-async function sendCheckinReminder(card: Card): Promise<void> {
+async function sendCheckinReminder(card: Opening): Promise<void> {
   reminderOf(card).isSending = true
   changed()
   const { data, error } = await sb.call<Reminded>('checkin-reminder', { client_email: card.email })

@@ -1,6 +1,6 @@
-/** What a coach fills in for a new trainee, and what can be wrong with it. */
-import type { Failure } from '../../../../backend/client/client.ts'
-import { isAddress, storedAddress } from '../../../../domain/address.ts'
+/** What is filled in for a new trainee, and what can be wrong with it. */
+import type { Failure } from '../../../backend/client/client.ts'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
 
 export interface NewTrainee {
   name: string
@@ -8,9 +8,10 @@ export interface NewTrainee {
   start: string
   end: string
   plan: string
-  gender: string
+  /** These only a coach is asked for. */
+  gender?: string
   /** The code of the trainee who brought him; may be empty. */
-  code: string
+  code?: string
 }
 
 /** As it is stored: addresses in lower case, codes in upper case. */
@@ -18,7 +19,7 @@ export const asStored = (typed: NewTrainee): NewTrainee => ({
   ...typed,
   name: typed.name.trim(),
   email: storedAddress(typed.email),
-  code: typed.code.trim().toUpperCase(),
+  code: typed.code?.trim().toUpperCase(),
 })
 
 export function mistakeIn({ name, email, start, end }: NewTrainee): string | null {
@@ -27,12 +28,17 @@ export function mistakeIn({ name, email, start, end }: NewTrainee): string | nul
   return end < start ? 'תאריך סיום המנוי מוקדם מתאריך ההתחלה' : null
 }
 
+/** What depends on who adds him. */
+const AS_COACH = {
+  isKnown: 'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר).',
+  mayNot: 'אין הרשאה להוסיף מתאמן. אם שינית לאחרונה את מייל הכניסה — התנתק והתחבר מחדש.',
+}
+
 /** Why the database did not take him, in words that help. */
-export function dbErrHe({ code, message }: Failure): string {
+export function dbErrHe({ code, message }: Failure, { isKnown, mayNot } = AS_COACH): string {
   const says = (...texts: string[]) => texts.some((text) => message.toLowerCase().includes(text))
-  if (code === '23505' || says('duplicate key')) return 'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר).'
-  if (code === '42501' || says('row-level security', 'permission denied'))
-    return 'אין הרשאה להוסיף מתאמן. אם שינית לאחרונה את מייל הכניסה — התנתק והתחבר מחדש.'
+  if (code === '23505' || says('duplicate key')) return isKnown
+  if (code === '42501' || says('row-level security', 'permission denied')) return mayNot
   if (code === '23514') return 'אחד הערכים שנבחרו אינו נתמך במערכת.'
   if (code === '23503') return 'המאמן המשויך לא נמצא במערכת.'
   if (says('failed to fetch', 'networkerror')) return 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'

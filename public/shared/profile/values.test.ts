@@ -5,6 +5,7 @@ const row: Profile = {
   name: 'דנה לוי',
   phone: '050-1234567',
   email: 'dana@example.test',
+  coach_email: 'roni@example.test',
   coaching_start: '2026-01-01',
   plan_type: 'ליווי זוגי',
   coaching_end: '2026-06-30',

@@ -1,16 +1,17 @@
 /** What the profile form shows of a trainee, and which columns a save writes. */
-import { isAddress, storedAddress } from '../../../../domain/address.ts'
-import { withoutMarks } from '../../../../domain/pasted.ts'
-import { isPhone } from '../../../../domain/phone.ts'
-import { PLAN_MONTHS } from '../../../../domain/prices.ts'
-import { changedFields } from '../../../shared/profile/profile.ts'
-import type { Trainee } from '../../state.ts'
+import type { Tables } from '../../../backend/client/client.ts'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { withoutMarks } from '../../../domain/pasted.ts'
+import { isPhone } from '../../../domain/phone.ts'
+import { PLAN_MONTHS } from '../../../domain/prices.ts'
+import { changedFields } from './profile.ts'
 
-/** The fields, named like the columns that they show. */
+/** The fields, named like the columns that they show. No page shows all of them. */
 const FIELDS = [
   'name',
   'phone',
   'email',
+  'coach_email',
   'coaching_start',
   'plan_type',
   'coaching_end',
@@ -30,7 +31,7 @@ const FIELDS = [
   'current_weight',
 ] as const
 
-export type Profile = Pick<Trainee, (typeof FIELDS)[number]>
+export type Profile = Pick<Tables['clients']['row'], (typeof FIELDS)[number]>
 
 /** As the form shows a stored row: what it has no choice for appears as its first one. */
 export const profileOf = (row: Profile): Profile => ({

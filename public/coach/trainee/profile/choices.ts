@@ -1,0 +1,31 @@
+/** What the form saves with the choice: the day of the weekly update, and the deputy who looks after the trainee. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { checkinDayField } from '../../../shared/profile/checkin-day.ts'
+import { remindButton } from '../../../shared/profile/remind.ts'
+import { treatingDeputyField } from '../../../shared/profile/treating-deputy.ts'
+import type { Card } from '../../card.ts'
+import { mayChange, requireChange } from '../../edit-rights.ts'
+import { changeTrainee, panel } from '../../state.ts'
+
+const weekday = checkinDayField({
+  to: 'אליך',
+  requireChange,
+  isStored: (email, day) => changeTrainee(email, { checkin_day: day }),
+})
+
+/** A form that is locked takes no press: there the button stands below it. */
+export const checkinDay = (card: Card): TemplateResult => html`
+  <div class="checkin-day">
+    ${weekday(card.email, card.trainee.checkin_day)}${mayChange(card.email) ? remindButton(card) : nothing}
+  </div>`
+
+const deputy = treatingDeputyField({
+  requireChange,
+  isStored: (email, deputy) => void panel.clientDeputyMap.set(email, deputy ? [deputy] : []),
+})
+
+export function treatingDeputy(card: Card): unknown {
+  const deputies = panel.myDeputies.filter(({ active }) => active)
+  if (card.isDeputy || !deputies.length) return nothing
+  return deputy(card.email, deputies, panel.clientDeputyMap.get(card.email)?.[0] ?? null)
+}

@@ -1,0 +1,120 @@
+/** The fields of a profile form, one by one or as they belong together. Each page puts its own choice of them in order. */
+import { html, type TemplateResult } from 'lit-html'
+import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
+import { checkField, dateField, numberField, selectField, textField } from '../../ui/field.ts'
+import { type ProfileForm, renewFromToday, syncClientEnd, type } from './form.ts'
+import type { Profile } from './values.ts'
+import './profile.css'
+
+/** A field of the form: its place in the record, and what is wrong with it. */
+export const field = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
+  value: form.typed[name],
+  error: form.mistakes[name],
+  input: (value: Profile[F]) => type(form, { [name]: value }),
+})
+
+export const choice = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
+  value: form.typed[name],
+  change: (value: Profile[F]) => type(form, { [name]: value }),
+})
+
+export const identityFields = (form: ProfileForm): TemplateResult => html`
+  ${textField({ label: 'שם', name: 'e-name', ...field(form, 'name') })}
+  ${textField({
+    label: 'טלפון (סיסמה)',
+    name: 'e-phone',
+    placeholder: '050-0000000 או סיסמה חופשית',
+    ...field(form, 'phone'),
+  })}
+  ${textField({
+    label: 'מייל',
+    name: 'e-email',
+    type: 'email',
+    hint: '⚠ שינוי משפיע על התחברות',
+    ...field(form, 'email'),
+  })}`
+
+const plans = Object.keys(PLAN_MONTHS).map((plan) => [plan, plan] as const)
+
+interface Period {
+  /** The coach's price list: plan type to the price of the whole package. */
+  prices: Readonly<Record<string, number | string | null>>
+  /** What a plan is called whose end is set by hand. Null: it is not offered. */
+  manual?: string | null
+}
+
+export function periodFields(form: ProfileForm, { prices, manual = '— ידני —' }: Period): TemplateResult {
+  const { typed, mistakes } = form
+  const listPrice = listPricePerMonth(typed.plan_type, prices)
+  return html`
+    ${dateField({
+      label: 'תחילת מנוי',
+      name: 'e-start',
+      value: typed.coaching_start,
+      error: mistakes.coaching_start,
+      change: (start) => syncClientEnd(form, { coaching_start: start }),
+    })}
+    ${selectField({
+      label: 'סוג מנוי',
+      name: 'e-plan',
+      value: typed.plan_type,
+      choices: manual === null ? plans : [[null, manual] as const, ...plans],
+      change: (plan) => syncClientEnd(form, { plan_type: plan }),
+    })}
+    ${dateField({
+      label: 'סיום מנוי (אוטומטי)',
+      name: 'e-end',
+      ...choice(form, 'coaching_end'),
+      error: mistakes.coaching_end,
+    })}
+    ${numberField({
+      label: 'מחיר לחודש (₪)',
+      name: 'e-price',
+      whole: true,
+      placeholder: listPrice === null ? 'לפי המחירון' : `${Math.round(listPrice)} — מחירון`,
+      ...field(form, 'subscription_price'),
+    })}`
+}
+
+export const autoRenewField = (form: ProfileForm): TemplateResult =>
+  checkField({
+    label: 'חידוש אוטומטי',
+    name: 'e-autorenew',
+    hint: 'בסיום התקופה המנוי מתארך והסכום נכנס לחוב',
+    ...choice(form, 'auto_renew'),
+  })
+
+export const renewButton = (form: ProfileForm): TemplateResult => html`
+  <button type="button" class="button" @click=${() => renewFromToday(form)}>
+    🔄 חדש מהיום — מנוי חדש לפי הסוג (אחרי תשלום חידוש)
+  </button>`
+
+const goals = [
+  [null, '— לא הוגדר —'],
+  ['mass', '💪 מסה'],
+  ['cut', '🔥 חיטוב'],
+  ['recomp', '⚖️ ריקומפוזיציה'],
+  ['peak_week', '🏆 פייק וויק'],
+  ['powerlifting', '🏋️ פאוורליפטינג'],
+] as const
+
+/** In words; undefined without a goal. */
+export const goalName = (goal: string | null): string | undefined =>
+  goals.find(([value]) => value && value === goal)?.[1]
+
+export const goalField = (form: ProfileForm): TemplateResult =>
+  selectField({ label: 'מצב נוכחי / מטרה', name: 'e-goal', choices: goals, ...choice(form, 'goal') })
+
+export const macroFields = (form: ProfileForm): TemplateResult => html`
+  <div class="grid macros">
+    ${numberField({ label: 'קלוריות', name: 'e-cal', whole: true, placeholder: '2000', ...field(form, 'target_calories') })}
+    ${numberField({ label: 'חלבון (g)', name: 'e-prot', placeholder: '150', ...field(form, 'target_protein') })}
+    ${numberField({ label: 'פחמימה (g)', name: 'e-carb', placeholder: '250', ...field(form, 'target_carbs') })}
+    ${numberField({ label: 'שומן (g)', name: 'e-fat', placeholder: '60', ...field(form, 'target_fat') })}
+  </div>`
+
+export const bodyFields = (form: ProfileForm): TemplateResult => html`
+  <div class="grid">
+    ${numberField({ label: 'יעד שתייה יומי (ליטרים)', name: 'e-water', placeholder: '2.5', ...field(form, 'target_water') })}
+    ${numberField({ label: 'משקל נוכחי (ק״ג)', name: 'e-weight', placeholder: '—', ...field(form, 'current_weight') })}
+  </div>`

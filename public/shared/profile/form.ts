@@ -1,0 +1,64 @@
+/** A profile form: what is typed into it, and the row that it was painted from. A page adds whose it is. */
+import { todayStr } from '../../../domain/calendar.ts'
+import { planEnd, planMonths } from '../../../domain/prices.ts'
+import { changed, redraw } from '../../ui/draw.ts'
+import { toast } from '../../ui/toast.ts'
+import { changes, mistakes, type Profile, profileOf, repainted } from './values.ts'
+
+export interface ProfileForm {
+  painted: Profile
+  typed: Profile
+  /** By field. */
+  mistakes: Partial<Record<keyof Profile, string>>
+}
+
+export function newForm(row: Profile): ProfileForm {
+  const painted = profileOf(row)
+  return { painted, typed: painted, mistakes: {} }
+}
+
+/** His row may have changed since. What was typed stays. */
+export function followRow(form: ProfileForm, row: Profile): void {
+  form.typed = repainted(form.painted, form.typed, row)
+  form.painted = profileOf(row)
+}
+
+export const isChanged = ({ painted, typed }: ProfileForm): boolean =>
+  Object.keys(changes(painted, typed)).length > 0
+
+export function type(form: ProfileForm, change: Partial<Profile>): void {
+  form.typed = { ...form.typed, ...change }
+  for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
+  changed()
+}
+
+/** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */
+export function syncClientEnd(
+  form: ProfileForm,
+  change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
+): void {
+  const { coaching_start, plan_type, coaching_end } = { ...form.typed, ...change }
+  type(form, { ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
+}
+
+export function renewFromToday(form: ProfileForm): void {
+  if (planMonths(form.typed.plan_type)) {
+    syncClientEnd(form, { coaching_start: todayStr() })
+    toast('התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים', 'info', { seconds: 5 })
+  } else {
+    toast('בחר סוג מנוי קודם', 'err')
+  }
+}
+
+/** The columns to write. Null: something is wrong with them; it is said, and the caret stands there. */
+export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
+  const change = changes(form.painted, form.typed)
+  form.mistakes = mistakes(change)
+  redraw()
+  const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
+  const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
+  if (!why) return change
+  wrong?.focus()
+  toast(why, 'err')
+  return null
+}
