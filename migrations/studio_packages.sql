@@ -59,6 +59,13 @@ begin
   select owner_email, name, kind, sessions, months, price
   into new.owner_email, new.name, new.kind, new.sessions, new.months, new.price
   from studio_packages where id = new.package_id and active;
+  -- Asked for on two devices it would be approved, and paid, twice. The same press again is the same row.
+  perform pg_advisory_xact_lock(hashtextextended('package order ' || new.client_email, 0));
+  if exists (select from studio_package_orders
+             where client_email = new.client_email and package_id = new.package_id and status = 'requested'
+               and entry is distinct from new.entry) then
+    raise exception 'החבילה הזו כבר ממתינה לאישור';
+  end if;
   new.applied := false;
   new.approved_at := null;
   return new;

@@ -11,6 +11,7 @@ export interface Times {
 /** Server functions. One that does not exist yet is left out. */
 export const functionJobs: Record<string, Times> = {
   autopilot: {},
+  'studio-moved-up': {},
   'studio-punch': { minute: 0 },
   'churn-check': { hour: 4, minute: 0 },
   'renewal-nudge': { hour: 5, minute: 0 }, // after the automatic renewals

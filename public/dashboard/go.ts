@@ -58,6 +58,9 @@ export const goTrainingPlan = (): void =>
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])
 
+/** His punch card and his classes. */
+export const goStudio = (): void => scopeWorkouts(['studio-section'])
+
 /** What `goCycle` shows. */
 export const CYCLE_SCOPE = ['cycle-section', 'cycle-history-section'] as const
 export const goCycle = (): void => scopeWorkouts(CYCLE_SCOPE)

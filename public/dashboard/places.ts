@@ -34,12 +34,14 @@ import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
-import { goCommunity, goCycle, goDebts, goDetail, goTrainingPlan, where } from './go.ts'
+import { goCommunity, goCycle, goDebts, goDetail, goStudio, goTrainingPlan, where } from './go.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
 import type { Load, Place, Return, Tab, Way } from './place.ts'
 import { opens, soon } from './soon.ts'
+import type { Today } from './state.ts'
+import { inStudio } from './studio/member.ts'
 import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
@@ -49,6 +51,10 @@ import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/place.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
+
+/** Classes fill and empty while he looks elsewhere. */
+const studioAgain = async (today: Today) =>
+  inStudio() && (await import('./studio/classes/classes.ts')).readClassesAgain(today)
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
@@ -85,7 +91,7 @@ export const tiles: readonly Way[] = [
 /** Home, below the tiles: where his coaching stands, then his debt. */
 export const homeCards: readonly Place[] = [renewCard, homeDebtCard]
 
-/** Home: profile, guide, measurements, history, payments, referral. */
+/** Home: profile, guide, punch card, measurements, history, payments, referral. */
 export const shortcuts: readonly Way[] = [
   {
     icon: '👤',
@@ -97,6 +103,7 @@ export const shortcuts: readonly Way[] = [
     label: 'איך זה עובד',
     go: opens(async () => (await import('./app/guide/guide.ts')).openGuide),
   },
+  { icon: '🎫', label: 'שיעורי הסטודיו', go: goStudio, shown: inStudio },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
   { icon: '💳', label: 'תשלומים', go: goDebts, shown: debts.isThere },
@@ -131,6 +138,7 @@ const workoutSections: readonly Place[] = [
   declarationBanner,
   soon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
   soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
+  soon('studio-section', () => import('./studio/classes/section.ts').then((m) => m.classesSection)),
   soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
   soon('community-card', () => import('./talk/community/section.ts').then((m) => m.communityCard)),
   soon('referral-card', () => import('./money/referral/card.ts').then((m) => m.referralCard)),
@@ -172,9 +180,11 @@ export const tabs: readonly Tab[] = [
     label: 'אימונים',
     chip: 'אימון',
     sections: workoutSections,
-    opened: async () =>
-      where.workoutScope?.includes('community-card') &&
-      (await import('./talk/community/feed.ts')).readFeedAgain(),
+    async opened(today) {
+      void studioAgain(today)
+      if (where.workoutScope?.includes('community-card'))
+        (await import('./talk/community/feed.ts')).readFeedAgain()
+    },
   },
   {
     name: 'records',
@@ -228,6 +238,7 @@ export const returns: readonly Return[] = [
   refreshChatMessages,
   meetingsAgain,
   (_today, isNewDay) => isNewDay || loadDebtCard(),
+  (today, isNewDay) => isNewDay || studioAgain(today),
 ]
 
 /** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started, and at once while it is open. */
@@ -235,4 +246,5 @@ export const wishes: Readonly<Record<string, () => unknown>> = {
   checkin: goCheckin,
   private: openChat,
   group: openGroup,
+  studio: goStudio,
 }

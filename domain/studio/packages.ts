@@ -1,0 +1,21 @@
+/** What a studio sells: workouts on a punch card, or months of coaching. */
+
+export const PACKAGE_KINDS = [
+  ['sessions', '🎫 חבילת אימונים'],
+  ['period', '⏳ חבילת ליווי'],
+] as const
+export type PackageKind = (typeof PACKAGE_KINDS)[number][0]
+
+interface Size {
+  kind: string | null
+  sessions: number | null
+  months: number | null
+}
+
+/** "10 אימונים" */
+export const packageCount = ({ kind, sessions, months }: Size): string =>
+  kind === 'period' ? `${months ?? 0} חודשים` : `${sessions ?? 0} אימונים`
+
+/** "🎫 10 אימונים" */
+export const packageSize = (one: Size): string =>
+  `${one.kind === 'period' ? '⏳' : '🎫'} ${packageCount(one)}`

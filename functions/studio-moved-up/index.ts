@@ -1,0 +1,45 @@
+/**
+ * Every minute: whoever got a place from a waiting list hears of it, whoever's page freed the place. The line in his chat
+ * is written with the place itself; this rings his phone, once, and leads to the place and its way out.
+ */
+import type { ServerFunction } from '../function.ts'
+import { push } from '../jobs/push.ts'
+import { read } from '../jobs/read.ts'
+import { withPushMark } from '../jobs/run.ts'
+
+export default {
+  admits: 'scheduler',
+  async answer(call) {
+    const movedUp = await read(call.sb.rpc('claim_moved_up'))
+    if (!movedUp.length) return 'ok — nobody moved up'
+    let rung = 0
+    const failures: string[] = []
+    for (const { client_email, slot_start, class: name } of movedUp) {
+      const notice = {
+        title: '🎉 התפנה מקום! שובצת לשיעור',
+        body: `${name} · ${when.format(new Date(slot_start!))}. לא מגיע? אפשר לבטל באפליקציה.`,
+        page: 'dashboard/?go=studio',
+      }
+      await push(call, [client_email!], notice).then(
+        (devices) => {
+          rung += devices
+        },
+        (error: Error) => failures.push(`${client_email}: ${error.message}`),
+      )
+    }
+    const summary = withPushMark(call, `ok — moved up ${movedUp.length}, rung ${rung}`)
+    if (failures.length) throw new Error(`${summary}; not rung: ${failures.join('; ')}`)
+    return summary
+  },
+} satisfies ServerFunction
+
+/** יום שלישי, 22.12, 18:30 */
+const when = new Intl.DateTimeFormat('he-IL', {
+  weekday: 'long',
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+  timeZone: 'Asia/Jerusalem',
+})

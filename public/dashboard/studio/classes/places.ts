@@ -1,0 +1,115 @@
+/**
+ * Taking a place, waiting for one, and giving it back. The database decides, for another may press at the same moment;
+ * whatever it says, the card is read anew.
+ */
+import type { Failure } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
+import { ask } from '../../../ui/ask.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app, type Today } from '../../state.ts'
+import { syncCalendar } from '../../talk/meetings/sync.ts'
+import { type Booking, classes, type Slot } from './classes.ts'
+
+export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
+  const { error } = await sb
+    .from('studio_bookings')
+    .insert({ ...placeIn(slot), coach_email: coach })
+    .returning('id')
+  await show(today)
+  // An answer that got lost says nothing of the place.
+  const hasPlace = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
+  if (error && !(isPassing(error) && hasPlace()))
+    return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
+  toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
+  void syncCalendar()
+}
+
+export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void> {
+  const { error } = await sb.from('studio_waitlist').insert(placeIn(slot)).returning('id')
+  await show(today)
+  const waits = () => classes.of(today)?.waiting.includes(slot.id)
+  if (error && !(isPassing(error) && waits()))
+    return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
+  toast('נרשמת לרשימת המתנה 📋 · נשבץ אותך אוטומטית אם יתפנה מקום', 'ok', { seconds: 4 })
+}
+
+export async function studioLeaveWaitlist(today: Today, slot: Slot): Promise<void> {
+  const { data, error } = await sb
+    .from('studio_waitlist')
+    .delete()
+    .eq('slot_id', slot.id)
+    .eq('client_email', app.currentEmail)
+    .returning('id')
+  await show(today)
+  if (error) return toast(words(error, '', 'שגיאה'), 'err')
+  const hasPlace = classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
+  if (!data.length && hasPlace) return toast('בינתיים התפנה מקום ושובצת לשיעור', 'info', { seconds: 5 })
+  toast('הוסרת מרשימת ההמתנה')
+}
+
+const PUNCHED = {
+  question: 'לבטל?\nהאימון כבר נוקב (בתוך 24 שעות) ולא יוחזר.',
+  done: 'בוטל · האימון נשרף (נוקב בתוך 24 שעות)',
+}
+const NOT_PUNCHED = {
+  question: 'לבטל את השיבוץ?\nהאימון עדיין לא נוקב — לא יגרע מהכרטיסייה.',
+  done: 'בוטל · לא נגרע מהכרטיסייה ✓',
+}
+
+/** What it costs is asked of the booking as it is now: the punch may have come since the card was read. */
+export async function studioCancel(today: Today, booking: Booking): Promise<void> {
+  const { id } = booking
+  const his = sb.from('studio_bookings').select('status,punched').eq('id', id)
+  const now = await his.maybeOne()
+  if (now.error) return toast(words(now.error, '', 'שגיאה'), 'err')
+  if (now.data?.status !== 'booked') return gone(today)
+  const { punched } = now.data
+  const cost = punched ? PUNCHED : NOT_PUNCHED
+  if (!(await ask(cost.question, { yes: 'ביטול השיבוץ', no: 'להשאיר', danger: true }))) return
+
+  const { data, error } = await sb
+    .from('studio_bookings')
+    .update({ status: 'cancelled', cancelled_at: new Date().toISOString() })
+    .eq('id', id)
+    .eq('client_email', app.currentEmail)
+    .eq('status', 'booked')
+    .eq('punched', punched)
+    .returning('id')
+  const isLost = error && isPassing(error) && (await his.maybeOne()).data?.status === 'cancelled'
+  if (error && !isLost) {
+    toast(words(error, '', 'שגיאה'), 'err')
+    return show(today)
+  }
+  // Punched while he was reading: it costs something else now, and he is asked again.
+  if (!isLost && !data?.length) return studioCancel(today, booking)
+  toast(cost.done, 'ok', { seconds: 4 })
+  classes.change(today, (read) => ({ ...read, mine: read.mine.filter((place) => place.id !== id) }))
+  await show(today)
+  void syncCalendar()
+}
+
+async function gone(today: Today): Promise<void> {
+  toast('השיבוץ כבר בוטל', 'info')
+  await show(today)
+}
+
+const placeIn = ({ id, owner_email }: Slot) => ({
+  slot_id: id,
+  owner_email,
+  client_email: app.currentEmail,
+})
+
+/** What the database refuses in Hebrew is said in its own words. */
+const words = ({ code, message }: Failure, known: string, other: string): string =>
+  code === '23505' ? known : /[א-ת]/.test(message) ? message : other
+
+/** His places stand above the days: one more or less of them leaves the days under his thumb. */
+async function show(today: Today): Promise<void> {
+  await classes.load(today)
+  const top = () => document.querySelector('#studio-section .day-strip')?.getBoundingClientRect().top ?? 0
+  const before = top()
+  redraw()
+  if (scrollY > 0) scrollBy({ top: top() - before, behavior: 'instant' })
+}

@@ -1,0 +1,193 @@
+/** His punch card and the studio's classes: his own places first, then one day at a time. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { _dnoon, addDays, isFrozen } from '../../../../domain/calendar.ts'
+import { freeCancelDeadline } from '../../../../domain/studio/cancelling.ts'
+import { studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { press } from '../../../ui/button.ts'
+import { dayStrip, slot as row } from '../../../ui/calendar.ts'
+import { date, dayMonth } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { empty } from '../../../ui/loading.ts'
+import { menuButton } from '../../../ui/menu.ts'
+import { recordOf } from '../../../ui/sections.ts'
+import type { Place } from '../../place.ts'
+import { opens } from '../../soon.ts'
+import { app, type Today } from '../../state.ts'
+import { inStudio } from '../member.ts'
+import { openPkgCatalog } from '../packages/catalog.ts'
+import { type Booking, type Classes, classes, hasBegun, type Slot, toBePunched } from './classes.ts'
+import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
+import { openStudioTerms } from './terms.ts'
+import './classes.css'
+
+export const classesSection: Place = {
+  id: 'studio-section',
+  view: (today) => (inStudio() ? view(today) : null),
+  load: classes.load,
+}
+
+const view = (today: Today): TemplateResult => html`
+  <section id="studio-section" class="card">
+    <header class="head">
+      <h2>🎫 כרטיסיית האימונים שלי</h2>
+      ${menuButton('תנאי שימוש ודיווח פציעה', () => [
+        { icon: '📄', label: 'תנאי שימוש', run: openStudioTerms },
+        { icon: '🩹', label: 'דווח פציעה', run: reportInjury },
+      ])}
+    </header>
+    ${classes.view(today, 'השיעורים לא נטענו', (read) => [card(read), mine(today, read), timetable(today, read)], 6)}
+  </section>`
+
+const reportInjury = opens(async () => {
+  const { reportInjury } = await import('../../body/injuries/report.ts')
+  return () => void reportInjury()
+})
+
+const balance = (): number => app.clientData?.sessions_remaining ?? 0
+const isOnIce = (): boolean => isFrozen(app.clientData?.frozen_until, studioDay())
+
+/** More of them than this say no more than their number. */
+const MOST_TICKETS = 12
+
+/** One ticket for each workout left, full where it has a class: so one sees why no more can be booked. */
+function card(read: Classes): unknown {
+  const left = balance()
+  const booked = toBePunched(read)
+  return html`
+    <div class="punch-card">
+      <p class="left"><small>נשארו</small><b class=${`num tone ${left <= 2 ? 'bad' : 'gold'}`}>${left}</b></p>
+      <p class="booked">
+        ${
+          left > 0 && left <= MOST_TICKETS
+            ? html`<span class="tickets" aria-hidden="true">${Array.from({ length: left }, (_, i) => html`<i class=${i < booked ? 'full' : ''}></i>`)}</span>`
+            : nothing
+        }
+        ${booked ? html`<small>${booked} משובצים</small>` : nothing}
+      </p>
+      <button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPkgCatalog}>🎟️ חדש חבילה</button>
+    </div>
+    ${
+      isOnIce()
+        ? html`<p class="punch-card-frozen">❄️ המנוי שלך מוקפא עד ${date(app.clientData!.frozen_until!)} — לא ניתן לשבץ שיעורים עד שיופשר</p>`
+        : nothing
+    }`
+}
+
+/** From this morning on; with last night's class he is done. */
+const mine = (today: Today, read: Classes): unknown => {
+  const places = read.mine.filter(({ slot }) => studioDay(slot.slot_start) >= studioDay())
+  return places.length
+    ? html`
+      <div class="stack tight">
+        ${repeat(
+          places,
+          ({ id }) => id,
+          (booking) => place(today, read, booking),
+        )}
+      </div>`
+    : nothing
+}
+
+function place(today: Today, read: Classes, booking: Booking): TemplateResult {
+  const { slot, workout } = booking
+  const { name, color } = lookOf(read, slot)
+  const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
+  return row({
+    time: studioTime(slot.slot_start),
+    name: html`✓ ${name} <span class="when">· ${when(slot)}</span>`,
+    color,
+    note: [coach(read, slot), workout ? html` · 🏋️ <bdi>${workout}</bdi>` : nothing],
+    end: html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLate ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
+    look: 'mine',
+  })
+}
+
+const FORTNIGHT = 14
+/** The day that he looks at. */
+const shownOf = recordOf((_today: Today) => ({ day: null as string | null }))
+
+function timetable(today: Today, read: Classes): unknown {
+  const heading = html`<h3>📅 שעות פעילות (שבועיים קרובים)</h3>`
+  if (!read.slots.length) return [heading, empty({ icon: '📅', text: 'אין שעות פתוחות כרגע.' })]
+  const his = new Set(read.mine.map(({ slot }) => slot.id))
+  const first = studioDay()
+  // A class at the last midnight is listed as well.
+  const days = [
+    ...new Set([
+      ...Array.from({ length: FORTNIGHT }, (_, day) => addDays(first, day)),
+      ...read.slots.map(({ slot_start }) => studioDay(slot_start)),
+    ]),
+  ].filter((day) => day >= first)
+  const shown = shownOf(today)
+  const next = read.slots.find((slot) => !hasBegun(slot) && !his.has(slot.id))
+  shown.day ??= studioDay(next?.slot_start ?? new Date())
+  const chosen = days.includes(shown.day) ? shown.day : first
+  const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !his.has(slot.id))
+  return html`
+    ${heading}
+    ${dayStrip({
+      label: 'ימים',
+      days,
+      chosen,
+      choose: (day) => {
+        shown.day = day
+        changed()
+      },
+      mark: (day) => (read.mine.some(({ slot }) => studioDay(slot.slot_start) === day) ? 'good' : undefined),
+      today: first,
+    })}
+    <div class="stack tight classes-of-day">
+      ${
+        open.length
+          ? repeat(
+              open,
+              ({ id }) => id,
+              (slot) => openClass(today, read, slot),
+            )
+          : html`<p class="quiet">אין שעות פתוחות ביום הזה</p>`
+      }
+    </div>`
+}
+
+function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
+  const { booked_count: taken, max_trainees: places } = slot
+  const isFull = taken >= places
+  return row({
+    time: studioTime(slot.slot_start),
+    ...lookOf(read, slot),
+    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${places}</bdi></b>`,
+    end: hasBegun(slot) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
+    look: hasBegun(slot) ? 'faded' : undefined,
+  })
+}
+
+function wayIn(today: Today, read: Classes, slot: Slot, isFull: boolean): TemplateResult {
+  if (!isFull)
+    return html`<button class="button" ?disabled=${balance() <= 0 || isOnIce()} @click=${press(() => studioBook(today, slot, coachOf(read, slot)))}>שבץ אותי</button>`
+  return read.waiting.includes(slot.id)
+    ? html`<button class="button" @click=${press(() => studioLeaveWaitlist(today, slot))}>📋 בהמתנה · בטל</button>`
+    : html`<button class="button" ?disabled=${isOnIce()} @click=${press(() => studioJoinWaitlist(today, slot))}>📋 המתנה</button>`
+}
+
+const PLAIN = '#6d8cff'
+
+function lookOf({ types }: Classes, { class_type_id, title }: Slot): { name: string; color: string } {
+  const type = types.find(({ id }) => id === class_type_id)
+  return { name: type?.name || title || 'שיעור', color: type?.color || PLAIN }
+}
+
+const coachOf = ({ teachers }: Classes, { id, coach_email }: Slot): string | null =>
+  coach_email || teachers.find(({ slot_id }) => slot_id === id)?.coach_email || null
+
+function coach(read: Classes, slot: Slot): unknown {
+  const email = coachOf(read, slot)
+  return email ? html`👤 <bdi>${email.split('@')[0]}</bdi>` : 'מאמן טרם נקבע'
+}
+
+const letter = new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' })
+/** ה׳ 24.12 */
+const when = ({ slot_start }: Slot): string => {
+  const day = studioDay(slot_start)
+  return `${letter.format(_dnoon(day))} ${dayMonth(day)}`
+}

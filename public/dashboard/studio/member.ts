@@ -1,0 +1,7 @@
+/** Does he train in a studio, and so have a punch card? */
+import { app } from '../state.ts'
+
+export const inStudio = (): boolean => {
+  const { studio_owner_email, client_type } = app.clientData ?? {}
+  return !!studio_owner_email && (client_type === 'studio' || client_type === 'both')
+}

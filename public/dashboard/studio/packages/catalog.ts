@@ -1,0 +1,85 @@
+/** What his studio sells. He asks for a package; the studio's owner approves it. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { packageSize } from '../../../../domain/studio/packages.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { entry } from '../../../ui/entry.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { app } from '../../state.ts'
+
+type Package = Tables['studio_packages']['row']
+
+const catalog = reading((_window: object) =>
+  together({
+    packages: sb
+      .from('studio_packages')
+      .select()
+      .eq('owner_email', app.clientData?.studio_owner_email ?? '')
+      .eq('active', true)
+      .order('id'),
+    asked: sb
+      .from('studio_package_orders')
+      .select('name')
+      .eq('client_email', app.currentEmail)
+      .eq('status', 'requested'),
+  }),
+)
+
+export function openPkgCatalog(): void {
+  const window = {}
+  void catalog.load(window)
+  const sheet = openSheet(
+    { title: '🎟️ חבילות', note: 'בחר חבילה לחידוש/התחלה — הבקשה תישלח לבעל הסטודיו לאישור.' },
+    () =>
+      catalog.view(
+        window,
+        'החבילות לא נטענו',
+        ({ packages, asked }) =>
+          packages.length
+            ? html`<ul class="list">${packages.map((one) =>
+                row(
+                  one,
+                  asked.some(({ name }) => name === one.name),
+                  () => requestPkg(window, sheet, one),
+                ),
+              )}</ul>`
+            : empty({ icon: '🎟️', text: 'אין חבילות זמינות כרגע.' }),
+        3,
+      ),
+  )
+}
+
+const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult =>
+  entry({
+    title: html`<bdi>${one.name}</bdi>`,
+    note: html`<span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span> · ₪${one.price ?? 0}`,
+    actions: isAsked
+      ? html`<span class="chip warn">⏳ ממתין לאישור</span>`
+      : html`<button class="button" @click=${press(ask)}>בקש</button>`,
+  })
+
+const once = sendOnce()
+
+async function requestPkg(window: object, sheet: Dialog, { id, name }: Package): Promise<void> {
+  const owner_email = app.clientData?.studio_owner_email ?? ''
+  const { error } = await once({ id, owner_email }, (entry) =>
+    sb
+      .from('studio_package_orders')
+      .insert({ owner_email, client_email: app.currentEmail, package_id: id, status: 'requested', entry })
+      .returning('id'),
+  )
+  if (error) {
+    toast('שגיאה בשליחת הבקשה', 'err')
+    // It may have been asked for on another device, or left the catalogue.
+    return void catalog.load(window)
+  }
+  catalog.change(window, (read) => ({ ...read, asked: [...read.asked, { name }] }))
+  toast('הבקשה נשלחה לבעל הסטודיו ✓')
+  await sheet.close()
+}

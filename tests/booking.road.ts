@@ -1,0 +1,85 @@
+/** Members of a studio take places in its classes, give them back, and wait for them. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { expect, notice, test } from './road.ts'
+
+const galit = 'galit@example.test'
+const ronit = 'ronit@example.test'
+const adi = 'adi@example.test'
+
+/** The studio's only class, with one place, begins in so many hours; both are members with five workouts each. */
+async function oneClass(sql: Sql, hours: number): Promise<number> {
+  await sql`delete from studio_slots where owner_email = ${galit}`
+  await sql`update clients set studio_owner_email = ${galit}, client_type = 'both', sessions_remaining = 5
+    where email in ${sql([ronit, adi])}`
+  const [slot] = await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
+    values (${galit}, now() + ${hours} * interval '1 hour', 1, 'יוגה') returning id`
+  return slot!.id
+}
+
+const openStudio = async (page: Page) => {
+  await page.goto('/dashboard/?go=studio')
+  return page.locator('#studio-section')
+}
+
+test('who cancels two hours before a full class reads what it costs; who waited has the place, and pays for it', async ({
+  pageOf,
+  sql,
+  town,
+}) => {
+  const slot = await oneClass(sql, 2)
+  await sql`insert into studio_bookings ${sql({ slot_id: slot, owner_email: galit, client_email: ronit })}`
+  const [waits, has] = await Promise.all([pageOf('tired'), pageOf('branded')])
+  const waiting = await openStudio(waits)
+  await waiting.getByRole('button', { name: 'המתנה' }).click()
+  await notice(waits, 'נרשמת לרשימת המתנה')
+
+  const card = await openStudio(has)
+  await expect(card.getByText('1 משובצים')).toBeVisible()
+  // The punch comes while her card is open: the question knows it.
+  const punch = () =>
+    fetch(`${town.url}/functions/v1/studio-punch`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${town.settings.serverKey}` },
+    }).then((answer) => answer.text())
+  expect(await punch()).toBe('ok — punched 1, skipped 0 frozen')
+  await card.getByRole('button', { name: 'ביטול' }).click()
+  const question = has.getByRole('dialog')
+  await expect(question).toContainText('האימון כבר נוקב (בתוך 24 שעות) ולא יוחזר')
+  await question.getByRole('button', { name: 'ביטול השיבוץ' }).click()
+  await notice(has, 'בוטל · האימון נשרף')
+  await expect(card.getByRole('button', { name: 'המתנה' })).toBeVisible()
+  await expect(card.locator('.punch-card')).toContainText('4')
+
+  const [line] = await sql`select content from messages where client_email = ${adi} order by id desc limit 1`
+  expect(line!.content).toContain('התפנה מקום!')
+  expect(await punch()).toBe('ok — punched 1, skipped 0 frozen')
+  const hers = await openStudio(waits)
+  await expect(hers.getByText('✓ יוגה')).toBeVisible()
+  await expect(hers.getByRole('button', { name: 'ביטול' })).toBeVisible()
+  await expect(hers.locator('.punch-card')).toContainText('4')
+})
+
+test('two press for the last place: one has it, the other reads why not', async ({ pageOf, sql }) => {
+  const slot = await oneClass(sql, 30)
+  const pages = await Promise.all([pageOf('tired'), pageOf('branded')])
+  const buttons = await Promise.all(
+    pages.map(async (page) => (await openStudio(page)).getByRole('button', { name: 'שבץ אותי' })),
+  )
+  for (const button of buttons) await expect(button).toBeEnabled()
+  await Promise.all(buttons.map((button) => button.dblclick()))
+  const told = await Promise.all(
+    pages.map(async (page) => {
+      const toast = page.locator('.toast')
+      await expect(toast).toBeVisible()
+      return toast.innerText()
+    }),
+  )
+  expect(told.map((text) => text.trim()).sort()).toEqual([
+    'השעה מלאה 😕',
+    'שובצת ✓ · האימון יינוקב 24 שעות לפני',
+  ])
+  expect(await sql`select from studio_bookings where slot_id = ${slot}`).toHaveLength(1)
+  const full = pages[told.findIndex((text) => text.includes('מלאה'))]!
+  await expect(full.locator('#studio-section').getByRole('button', { name: 'המתנה' })).toBeVisible()
+})
