@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { compressed, isPlain } from '../backend/pages.ts'
 
-const sources = ['public', 'domain', 'backend/client', 'vite.config.ts', 'package-lock.json']
+const sources = ['public', 'domain', 'migrations', 'backend/client', 'vite.config.ts', 'package-lock.json']
 
 export async function buildPages(folder = 'dist'): Promise<void> {
   const mode = process.env.NODE_ENV === 'production' ? 'production' : 'development'

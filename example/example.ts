@@ -26,6 +26,7 @@ import { meetings } from './meetings.ts'
 import { messagesToAll } from './messages-to-all.ts'
 import { money } from './money.ts'
 import { nutrition } from './nutrition.ts'
+import { platform } from './platform.ts'
 import { proposals } from './proposals.ts'
 import { questionnaires } from './questionnaires.ts'
 import { reports } from './reports.ts'
@@ -63,6 +64,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   studio,
   credits,
   selfServe,
+  platform,
   chats,
   community,
   messagesToAll,

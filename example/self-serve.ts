@@ -10,7 +10,7 @@ export const alon = address('alon')
 export async function selfServe(sql: Sql, { adminEmail }: Settings) {
   const terms = 'fl-2026-09-25-m3'
   await sql`select request_freelancer('אלון ברגר', ${alon}, '052-5550261', 'natural', ${terms}, 'm3')`
-  await sql`select request_freelancer('ירדן סויסה', ${address('yarden')}, '054-5550262', 'natural', ${terms}, 'm3')`
+  await sql`select request_freelancer('ליטל סויסה', ${address('lital')}, '054-5550262', 'natural', ${terms}, 'm3')`
   await signIn(sql, adminEmail)
   await sql`select approve_freelancer(${alon})`
   await signIn(sql, '')

@@ -147,6 +147,12 @@ export function normalizeRecEx(name: string, table: ExerciseTable): string {
   return answer
 }
 
+/** The rule of a table, for those who compare names by it. */
+export const namesBy =
+  (table: ExerciseTable) =>
+  (name: string): string =>
+    normalizeRecEx(name, table)
+
 /** Only here, whatever the library files it under. */
 const RECORD_EX_FORCE_GROUP = new Map([['לאנץ בולגרי', '4 ראשי']])
 

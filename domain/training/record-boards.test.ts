@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest'
 import exerciseFile from '../../public/data/strength_exercises.json' with { type: 'json' }
-import { COACH_EXERCISES, normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { COACH_EXERCISES, namesBy, normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { type ExerciseFileRecord, fromFile } from './exercise-library.ts'
 import { exerciseRow } from './exercise-rows.ts'
-import { bestIn, boardGroups, buildExBoard, firstGroups, type HeldSet } from './record-boards.ts'
+import {
+  bestIn,
+  boardGroups,
+  buildExBoard,
+  firstGroups,
+  type HeldSet,
+  libraryBoard,
+  normalizeExName,
+} from './record-boards.ts'
 
 const file = exerciseFile as ExerciseFileRecord[]
 
@@ -52,6 +60,7 @@ const held = (
 
 test('a podium has three people, each with his best set under whichever name', () => {
   const bench = 'לחיצת חזה בשכיבה עם מוט'
+  const nameOf = namesBy(TRAINEE_EXERCISES)
   const rows = [
     held(1, 'bench press', '87.5', '10', 116.7),
     held(1, bench, '100', '5', 116.7),
@@ -60,7 +69,35 @@ test('a podium has three people, each with his best set under whichever name', (
     held(4, bench, '120', '1', 124),
     held(5, 'סקוואט', '200', '5', 233.3),
   ]
-  expect(buildExBoard(rows, bench, TRAINEE_EXERCISES)).toEqual([rows[4], rows[2], rows[1]])
-  expect(bestIn(rows.slice(0, 2), bench, TRAINEE_EXERCISES)).toEqual(rows[1])
-  expect(buildExBoard(rows, 'מקבילים', TRAINEE_EXERCISES)).toEqual([])
+  expect(buildExBoard(rows, bench, nameOf)).toEqual([rows[4], rows[2], rows[1]])
+  expect(bestIn(rows.slice(0, 2), bench, nameOf)).toEqual(rows[1])
+  expect(buildExBoard(rows, 'מקבילים', nameOf)).toEqual([])
+})
+
+test.each([
+  ['לחיצת חזה מכונה', 'לחיצת חזה'],
+  ['סקוואט סמיט ', 'סקוואט סמית'],
+  ['Smith squat', 'סמית squat'],
+  ['מכונה לחיצת כתף', 'לחיצת כתף'],
+  ['פרפר  מישן מכונה', 'פרפר'],
+  ['סמיטס', 'סמיטס'],
+])("the platform's board counts %s as %s", (logged, name) => expect(normalizeExName(logged)).toBe(name))
+
+test('the library gives the platform its groups; logged names that it lacks stand under others', () => {
+  const lift = (name: string, muscle_group: string | null, compound = false) => ({
+    name,
+    muscle_group,
+    compound,
+  })
+  const library = [
+    lift('כפיפות בטן', 'בטן'),
+    lift('לחיצה', 'חזה', true),
+    lift('מתח', null),
+    lift('פרפר', 'חזה'),
+  ]
+  const groups = libraryBoard(library, ['מתח', 'פרפר', 'תרגיל שלי', 'לחיצה מכונה'])
+  expect([...groups]).toEqual([
+    ['חזה', ['לחיצה', 'פרפר']],
+    ['אחר', ['מתח', 'תרגיל שלי', 'לחיצה מכונה']],
+  ])
 })

@@ -19,7 +19,7 @@ export const firstGroups = (table: ExerciseTable): BoardGroups =>
     ]),
   )
 
-interface LibraryLift {
+export interface LibraryLift {
   name: string
   muscle_group: string | null
   /** Takes part in the boards, also before somebody logs it. */
@@ -68,14 +68,17 @@ export interface HeldSet extends BestSet {
   is_me: boolean
 }
 
+/** Under which name a board counts what was logged under another. */
+export type NameRule = (name: string) => string
+
 /** The three best in an exercise. */
 export function buildExBoard<Row extends HeldSet>(
   rows: readonly Row[],
   exercise: string,
-  table: ExerciseTable,
+  nameOf: NameRule,
 ): Row[] {
   const best = new Map<number, Row>()
-  for (const row of under(exercise, rows, table)) {
+  for (const row of under(exercise, rows, nameOf)) {
     const known = best.get(row.holder)
     if (!known || byStrength(row, known) < 0) best.set(row.holder, row)
   }
@@ -83,25 +86,51 @@ export function buildExBoard<Row extends HeldSet>(
 }
 
 /** The best of one person's sets in an exercise. */
-export const bestIn = (
-  rows: readonly BestSet[],
-  exercise: string,
-  table: ExerciseTable,
-): BestSet | undefined => under(exercise, rows, table).sort(byStrength)[0]
+export const bestIn = (rows: readonly BestSet[], exercise: string, nameOf: NameRule): BestSet | undefined =>
+  under(exercise, rows, nameOf).sort(byStrength)[0]
 
 /** All names under which the exercise was logged. */
 export const namesOf = (
   rows: readonly Pick<BestSet, 'exercise'>[],
   exercise: string,
-  table: ExerciseTable,
-): string[] => [...new Set(under(exercise, rows, table).map((row) => row.exercise))]
+  nameOf: NameRule,
+): string[] => [...new Set(under(exercise, rows, nameOf).map((row) => row.exercise))]
 
 const under = <Row extends Pick<BestSet, 'exercise'>>(
   exercise: string,
   rows: readonly Row[],
-  table: ExerciseTable,
-) => rows.filter((row) => normalizeRecEx(row.exercise, table) === exercise)
+  nameOf: NameRule,
+) => {
+  const wanted = nameOf(exercise)
+  return rows.filter((row) => nameOf(row.exercise) === wanted)
+}
 
 /** Of equal estimates the heavier set comes first, of equal sets the later one. */
 const byStrength = (a: BestSet, b: BestSet): number =>
   b.orm - a.orm || kilosOf(b.weight) - kilosOf(a.weight) || b.log_date.localeCompare(a.log_date)
+
+/** The board of the whole platform, by the library: its compound exercises, those that were logged, and other logged names. */
+export function libraryBoard(library: readonly LibraryLift[], logged: readonly string[]): BoardGroups {
+  const names = new Set(logged)
+  const groups = new Map<string, Set<string>>()
+  const add = (group: string, name: string) => groups.set(group, (groups.get(group) ?? new Set()).add(name))
+  for (const { name, muscle_group, compound } of library)
+    if (compound || names.has(name)) add(muscle_group || OTHERS, name)
+  const known = new Set(library.map(({ name }) => name))
+  for (const name of names) if (!known.has(name)) add(OTHERS, name)
+  return new Map([...groups].map(([group, names]) => [group, [...names]]))
+}
+
+const MACHINES = ['מכונה', 'מישן', 'מאשין'].map((word) => new RegExp(`\\s*${word}$`))
+const wholeWord = (word: string) => new RegExp(`(?<![\\p{L}\\p{N}_])${word}(?![\\p{L}\\p{N}_])`, 'gu')
+const MACHINE = wholeWord('מכונה')
+const SMITH = [wholeWord('סמיט'), wholeWord('smith')]
+
+/** On the platform's board a machine is no other exercise, and a Smith machine is written in one way. */
+export function normalizeExName(name: string): string {
+  let plain = name.trim().toLowerCase()
+  for (const word of MACHINES) plain = plain.replace(word, '')
+  plain = plain.replace(MACHINE, '')
+  for (const word of SMITH) plain = plain.replace(word, 'סמית')
+  return plain.replace(/\s+/g, ' ').trim()
+}

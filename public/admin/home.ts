@@ -2,7 +2,14 @@
 import { html, type TemplateResult } from 'lit-html'
 import { loadFailed } from '../ui/loading.ts'
 import { coaches, coachList, desk } from './people.ts'
-import { freelancers, readWaiting, reports, tokenRequests, waitingFreelancers } from './requests/waiting.ts'
+import {
+  freelancers,
+  readWaiting,
+  reportedPosts,
+  reports,
+  tokenRequests,
+  waitingFreelancers,
+} from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { ways } from './ways.ts'
 
@@ -28,6 +35,7 @@ const waiting = (): readonly Waiting[] => [
     way: 'requests',
   },
   { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, way: 'requests' },
+  { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(desk) && reportedPosts(), way: 'reports' },
 ]
 
 export function home(): TemplateResult {

@@ -5,7 +5,7 @@
 import { signOut } from '../session/sign-out.ts'
 import { later } from '../ui/later.ts'
 import { coachList } from './people.ts'
-import { waitingRequests } from './requests/waiting.ts'
+import { reportedPosts, waitingRequests } from './requests/waiting.ts'
 
 export interface Way {
   id: string
@@ -36,10 +36,49 @@ export const ways: readonly (readonly Way[])[] = [
       count: () => coachList().filter(({ role }) => role === 'pending').length,
       view: later(async () => (await import('./coaches/view.ts')).coachesView),
     },
+    {
+      id: 'reports',
+      icon: '🚩',
+      label: 'דיווחים',
+      count: reportedPosts,
+      view: later(async () => (await import('./reports/view.ts')).reportsView),
+    },
+    {
+      id: 'sponsors',
+      icon: '🤝',
+      label: 'הפניות מאמנים',
+      hint: 'מאמנים שמפנים מתאמנים לליווי',
+      view: later(async () => (await import('./sponsors/view.ts')).sponsorsView),
+    },
+    {
+      id: 'channels',
+      icon: '📊',
+      label: 'דרכי הגעה',
+      view: later(async () => (await import('./channels/view.ts')).channelsView),
+    },
+    {
+      id: 'activity',
+      icon: '🛡️',
+      label: 'פעילות',
+      view: later(async () => (await import('./activity/view.ts')).activityView),
+    },
+    {
+      id: 'records',
+      icon: '🏆',
+      label: 'שיאים',
+      run: async () => (await import('./records/records.ts')).openRecords(),
+    },
   ],
   [
     { id: 'coach', icon: '🎓', label: 'מאמן', run: () => location.assign('/coach/') },
     { id: 'trainee', icon: '👤', label: 'מתאמן', run: () => location.assign('/dashboard/') },
+    {
+      id: 'database',
+      icon: '🗄️',
+      label: 'DB',
+      hint: 'הגדרת טבלאות DB חדשות',
+      run: async () => (await import('./database/setup.ts')).showDbSetupModal(),
+    },
     { id: 'out', icon: '🚪', label: 'יציאה', run: () => signOut() },
   ],
 ]

@@ -21,6 +21,7 @@ import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
+import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
 import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
 import { openTrainee } from '../trainees/open.ts'
 import { changeCoachRole, deleteCoach, ROLES, roleName } from './roles.ts'
@@ -102,6 +103,14 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
               ],
               choose: (role) => void changeCoachRole(coach, role).finally(changed),
             }),
+        })}
+        ${fold({
+          id: 'coach-channel',
+          level: 3,
+          icon: '🧭',
+          title: 'דרך הגעה',
+          summary: channelName(coachChannel(coach).source),
+          body: () => channelEditor(coach, opening),
         })}
         ${fold({
           id: 'coach-trainees',

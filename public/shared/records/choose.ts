@@ -1,7 +1,6 @@
 /** What a records board shows: strength or steps, and which exercise. */
 import { html, type TemplateResult } from 'lit-html'
-import { type ExerciseTable, normalizeRecEx } from '../../../domain/training/exercise-identity.ts'
-import type { BestSet, BoardGroups } from '../../../domain/training/record-boards.ts'
+import type { BestSet, BoardGroups, NameRule } from '../../../domain/training/record-boards.ts'
 import { selectInput } from '../../ui/field.ts'
 import { choice, tabs } from '../../ui/tabs.ts'
 
@@ -56,12 +55,12 @@ export function firstExercise(
   groups: BoardGroups,
   muscle: string,
   results: readonly Pick<BestSet, 'exercise'>[],
-  table: ExerciseTable,
+  nameOf: NameRule,
 ): Pick<Chosen, 'recMuscle' | 'recExercise'> {
-  const has = new Set(results.map(({ exercise }) => normalizeRecEx(exercise, table)))
+  const has = new Set(results.map(({ exercise }) => nameOf(exercise)))
   const known = groups.has(muscle) ? muscle : [...groups.keys()][0]!
   for (const recMuscle of [known, ...groups.keys()]) {
-    const recExercise = groups.get(recMuscle)!.find((name) => has.has(name))
+    const recExercise = groups.get(recMuscle)!.find((name) => has.has(nameOf(name)))
     if (recExercise) return { recMuscle, recExercise }
   }
   return { recMuscle: known, recExercise: groups.get(known)![0]! }

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { COACH_EXERCISES, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
+import { COACH_EXERCISES, namesBy, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
 import {
   type BoardGroups,
   boardGroups,
@@ -21,6 +21,8 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { exerciseLibrary } from '../exercises/library.ts'
+
+const nameOf = namesBy(COACH_EXERCISES)
 
 interface Boards {
   holders: readonly HeldSet[]
@@ -59,7 +61,7 @@ function board({ steps, groups, holders, first }: Boards): TemplateResult {
   const shown = chosen ?? first
   return html`
     ${exerciseChoice(groups, { recMode, ...shown }, (recMuscle, recExercise) => set({ chosen: { recMuscle, recExercise } }))}
-    ${strengthPodium(buildExBoard(holders, shown.recExercise, COACH_EXERCISES), 'אין תוצאות עדיין לתרגיל זה 💪')}`
+    ${strengthPodium(buildExBoard(holders, shown.recExercise, nameOf), 'אין תוצאות עדיין לתרגיל זה 💪')}`
 }
 
 function set(change: Partial<typeof records>): void {
@@ -87,7 +89,7 @@ async function readBoards({ day }: typeof today): Promise<Answer<Boards>> {
       holders: held,
       groups,
       steps: steps(walked),
-      first: firstExercise(groups, 'חזה', held, COACH_EXERCISES),
+      first: firstExercise(groups, 'חזה', held, nameOf),
     },
     error: null,
   })

@@ -5,7 +5,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
-import { TRAINEE_EXERCISES } from '../../../../domain/training/exercise-identity.ts'
+import { namesBy, TRAINEE_EXERCISES } from '../../../../domain/training/exercise-identity.ts'
 import {
   type BestSet,
   type BoardGroups,
@@ -27,6 +27,8 @@ import { tabs } from '../../../ui/tabs.ts'
 import { where } from '../../go.ts'
 import type { Place } from '../../place.ts'
 import { app, type Today } from '../../state.ts'
+
+const nameOf = namesBy(TRAINEE_EXERCISES)
 
 type Scope = 'mine' | 'all'
 
@@ -54,7 +56,7 @@ const boards = reading(async ({ day }: Opening) => {
   const answer = await readBoards(day)
   if (answer.data) {
     const { groups, own, team } = answer.data
-    Object.assign(records, firstExercise(groups, records.recMuscle, [...own, ...team], TRAINEE_EXERCISES))
+    Object.assign(records, firstExercise(groups, records.recMuscle, [...own, ...team], nameOf))
   }
   return answer
 })
@@ -114,7 +116,7 @@ function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateR
   const { recScope, recExercise } = records
   return html`
     ${strengthPodium(
-      buildExBoard(holders, recExercise, TRAINEE_EXERCISES),
+      buildExBoard(holders, recExercise, nameOf),
       `אין תוצאות עדיין ב${LABELS[recScope]} לתרגיל זה 💪`,
     )}
     ${myRecord(holders, own)}`
@@ -122,9 +124,9 @@ function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateR
 
 function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult | typeof nothing {
   const { recScope, recExercise } = records
-  const mine = bestIn(own, recExercise, TRAINEE_EXERCISES)
+  const mine = bestIn(own, recExercise, nameOf)
   if (!mine) return nothing
-  const place = rank.of(rankQuestion(namesOf([...own, ...holders], recExercise, TRAINEE_EXERCISES))) ?? '—'
+  const place = rank.of(rankQuestion(namesOf([...own, ...holders], recExercise, nameOf))) ?? '—'
   return html`
     <p class="own-record">
       👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ב${LABELS[recScope]}

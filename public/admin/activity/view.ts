@@ -1,0 +1,99 @@
+/** What coaches do with their trainees' data, over the last seven days: what was flagged first. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { reading, together } from '../../session/reading.ts'
+import { press } from '../../ui/button.ts'
+import { dayMonth, time } from '../../ui/dates.ts'
+import { firstFew } from '../../ui/first-few.ts'
+import { number } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+
+type Event = Tables['coach_activity']['row']
+
+const EVENTS: Readonly<Record<string, string>> = {
+  tracker_start: 'התחברות לפאנל',
+  heartbeat: 'פעיל',
+  view_client: 'צפייה בלקוח',
+  open_plan: 'פתיחת תוכנית',
+  copy: 'העתקת טקסט',
+  print: 'הדפסה / שמירת PDF',
+  context_menu: 'קליק ימני',
+  devtools: 'פתיחת DevTools',
+  rapid_access: 'גישה מהירה להרבה לקוחות (חשד לגרידה)',
+  export: 'ייצוא מידע',
+}
+const TONES: Readonly<Record<string, string>> = { alert: 'bad', warn: 'warn' }
+
+const WEEK = 7 * 86_400_000
+const MOST_FLAGGED = 30
+const MOST_ROWS = 400
+
+/** Flagged events and counts cover the whole week; only the feed is cut. */
+const activity = reading((_opening: object) => {
+  const since = new Date(Date.now() - WEEK).toISOString()
+  const rows = () => sb.from('coach_activity').select().gte('created_at', since).order('created_at', 'desc')
+  return together({
+    flagged: rows().neq('severity', 'info').limit(MOST_FLAGGED),
+    coaches: sb.rpc('activity_by_coach', { p_since: since }),
+    feed: rows().limit(MOST_ROWS),
+  })
+})
+const begun = recordOf((opening: object) => void activity.load(opening))
+
+export function activityView(opening: object): TemplateResult {
+  begun(opening)
+  return html`
+    <section class="card stack" id="activity">
+      <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2><button class="button bare small" @click=${press(() => activity.load(opening))}>רענן</button></header>
+      <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
+      ${activity.view(opening, 'הפעילות לא נטענה', ({ flagged, coaches, feed }) => {
+        const { shown, more } = firstFew(feed, feed, 20, (left) => `עוד ${left}`)
+        return html`
+          ${
+            flagged.length
+              ? html`<h3>🚩 אירועים מסומנים (7 ימים)</h3><ul class="list">${flagged.map(caRow)}</ul>`
+              : html`<p>✓ אין אירועים חשודים ב-7 הימים האחרונים</p>`
+          }
+          ${
+            coaches.length
+              ? html`
+                <h3>סיכום פר-מאמן (7 ימים)</h3>
+                <div class="table"><table>
+                  <thead><tr><th>מאמן</th><th>תפקיד</th><th>צפיות</th><th>אזהרות</th><th>חמורים</th><th>פעיל אחרון</th></tr></thead>
+                  <tbody>${coaches.map(
+                    ({ coach_email, coach_role, views, warns, alerts, last }) => html`
+                    <tr>
+                      <td><bdi dir="ltr">${coach_email}</bdi></td><td>${coach_role}</td><td class="num">${number(views ?? 0)}</td>
+                      <td class=${`num ${warns ? 'tone warn' : ''}`}>${warns}</td>
+                      <td class=${`num ${alerts ? 'tone bad' : ''}`}>${alerts ? html`<b>${alerts}</b>` : 0}</td>
+                      <td>${last ? when(last) : '—'}</td>
+                    </tr>`,
+                  )}</tbody>
+                </table></div>`
+              : nothing
+          }
+          <h3>יומן מלא (${feed.length})</h3>
+          ${feed.length ? html`<ul class="list">${shown.map(caRow)}</ul>${more}` : html`<p class="quiet">אין פעילות</p>`}`
+      })}
+    </section>`
+}
+
+const when = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
+
+function caRow({ event, severity, coach_email, meta, created_at }: Event): TemplateResult {
+  const { client, count, chars } = (meta ?? {}) as Readonly<Record<string, unknown>>
+  const details = [
+    client && `לקוח: ${client}`,
+    count && `${count} פתיחות/דקה`,
+    chars && `${chars} תווים`,
+  ].filter(Boolean)
+  return html`
+    <li class="item">
+      <span class="text">
+        <b class=${`tone ${TONES[severity ?? ''] ?? ''}`}>${EVENTS[event] ?? event}</b>
+        <small><bdi dir="ltr">${coach_email}</bdi>${details.length ? html` · <bdi>${details.join(' · ')}</bdi>` : nothing}</small>
+      </span>
+      <small class="quiet">${when(created_at)}</small>
+    </li>`
+}

@@ -1,0 +1,98 @@
+/** How coaches and trainees came to the platform, and who brought whom. */
+import { html, type TemplateResult } from 'lit-html'
+import { TRAINEE_CHANNELS, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { fold } from '../../ui/fold.ts'
+import { number } from '../../ui/numbers.ts'
+import { bar } from '../../ui/progress.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { type Coach, coachList, nameOf } from '../people.ts'
+import { channelName, coachChannel } from './coach-channel.ts'
+
+const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
+const begun = recordOf((opening: object) => void trainees.load(opening))
+
+export function channelsView(opening: object): TemplateResult {
+  begun(opening)
+  const working = coachList().filter(({ role }) => role && role !== 'pending')
+  const by = (source: string | null) =>
+    working.filter((coach) => {
+      const found = coachChannel(coach).source
+      return source ? found === source : channelName(found) === UNKNOWN_CHANNEL
+    })
+  return html`
+    <div class="stack" id="channels">
+      <section class="card">
+        <h2>📊 דרכי הגעה — מאמנים</h2>
+        <p class="quiet">${working.length} מאמנים פעילים</p>
+        ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
+        ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
+        ${acqBar(channelName('ads'), by('ads').length, working.length)}
+        ${channel(null, by(null), working.length, (coaches) =>
+          coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
+        )}
+      </section>
+      <section class="card">
+        <h2>📊 דרכי הגעה — מתאמנים</h2>
+        ${trainees.view(opening, 'המתאמנים לא נטענו', (rows) => {
+          const count = (source: string | null) =>
+            rows.filter(({ acq_source }) =>
+              source ? acq_source === source : !Object.hasOwn(TRAINEE_CHANNELS, acq_source ?? ''),
+            ).length
+          return html`
+            <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
+            ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(name, count(source), rows.length))}
+            ${acqBar(UNKNOWN_CHANNEL, count(null), rows.length)}`
+        })}
+      </section>
+    </div>`
+}
+
+const share = (count: number, total: number): string =>
+  `${total ? Math.round((count / total) * 1000) / 10 : 0}%`
+
+const acqBar = (label: string, count: number, total: number): TemplateResult => html`
+  <div class="stack tight">
+    <p class="row"><span class="grow">${label}</span><b class="num">${number(count)}</b> <small class="quiet">(${share(count, total)})</small></p>
+    ${bar({ label, value: count, max: total || 1 })}
+  </div>`
+
+const channel = (
+  source: string | null,
+  coaches: readonly Coach[],
+  total: number,
+  detail: (coaches: readonly Coach[]) => unknown,
+): TemplateResult => html`
+  ${acqBar(channelName(source), coaches.length, total)}
+  ${fold({ id: `channel-${source ?? 'none'}`, level: 3, title: 'פירוט', body: () => detail(coaches) })}`
+
+/** Who brought most stands first. */
+function broughtBy(
+  coaches: readonly Coach[],
+  heading: string,
+  none: string,
+  most = Number.POSITIVE_INFINITY,
+): unknown {
+  if (!coaches.length) return html`<p class="quiet">${none}</p>`
+  const groups = new Map<string | null, Coach[]>()
+  for (const coach of coaches) {
+    const { ref } = coachChannel(coach)
+    groups.set(ref, [...(groups.get(ref) ?? []), coach])
+  }
+  const sorted = [...groups].sort(([, one], [, other]) => other.length - one.length).slice(0, most)
+  const who = (ref: string | null) => {
+    const coach = coachList().find(({ email }) => email === ref)
+    return coach ? nameOf(coach) : (ref ?? 'לא שויך')
+  }
+  return html`
+    <p class="quiet">${heading}</p>
+    <ol class="list">${sorted.map(
+      ([ref, his], place) => html`
+      <li class="item">
+        <span class=${`num ${place ? 'quiet' : 'tone gold'}`}>${place + 1}</span>
+        <span class="text"><b><bdi>${who(ref)}</bdi></b><small><bdi>${his.map(nameOf).join(' · ')}</bdi></small></span>
+        <b class="num">${his.length}</b>
+      </li>`,
+    )}</ol>`
+}

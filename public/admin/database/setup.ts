@@ -1,0 +1,63 @@
+/** For updates of the database that are run by hand: one is chosen, copied, and pasted where it runs. */
+import { html, type TemplateResult } from 'lit-html'
+import { press } from '../../ui/button.ts'
+import { copyText } from '../../ui/copy.ts'
+import { changed } from '../../ui/draw.ts'
+import { selectField, textAreaInput } from '../../ui/field.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import './setup.css'
+import { DB_MIGRATIONS } from './updates.ts'
+
+const setup = { chosen: 0, sql: '', isCopied: false }
+
+export function showDbSetupModal(): void {
+  dbPick(0)
+  openSheet({ title: '🗄️ הרצת עדכון במסד הנתונים', place: 'wide' }, view)
+}
+
+/** What was typed into the text gives way to the chosen one. */
+function dbPick(i: number): void {
+  const update = DB_MIGRATIONS[i]
+  if (!update) return
+  Object.assign(setup, { chosen: i, sql: update.sql.trim() })
+  changed()
+}
+
+const view = (): TemplateResult => html`
+  <div class="stack" id="database">
+    <div>
+      <p>
+        <bdi>1. בחר עדכון</bdi> · <bdi>2. לחץ <b>📋 העתק SQL</b></bdi> ·
+        <bdi>3. הרץ על השרת <code dir="ltr">npm run psql</code> ← הדבק ← <bdi>Enter</bdi></bdi>
+      </p>
+      <p class="quiet">בטוח להרצה חוזרת — אם כבר הורץ, שום דבר לא יישבר.</p>
+    </div>
+    ${selectField({
+      label: 'עדכון',
+      value: setup.chosen,
+      choices: DB_MIGRATIONS.map(({ name }, i) => [i, name] as const),
+      change: dbPick,
+    })}
+    <div class="sql" dir="ltr" @click=${(event: Event) => (event.target as HTMLTextAreaElement).select?.()}>
+      ${textAreaInput({
+        label: 'SQL',
+        value: setup.sql,
+        input: (sql) => {
+          setup.sql = sql
+        },
+      })}
+    </div>
+    <footer>
+      <button class="button main grow" @click=${press(copy)}>${setup.isCopied ? '✓ הועתק!' : '📋 העתק SQL'}</button>
+    </footer>
+  </div>`
+
+async function copy(): Promise<void> {
+  if (!(await copyText(setup.sql))) return
+  setup.isCopied = true
+  changed()
+  setTimeout(() => {
+    setup.isCopied = false
+    changed()
+  }, 2000)
+}

@@ -1,0 +1,61 @@
+/** Posts of the communities that somebody reported: the owner removes one, or lets it stand. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { dateTime } from '../../ui/dates.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { desk } from '../people.ts'
+import { reports } from '../requests/waiting.ts'
+
+/** Those that still stand: a report outlives its post. */
+const posts = reading((_opening: object) => {
+  const ids = [...new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id))]
+  return ids.length
+    ? sb.from('feed_posts').select().in('id', ids)
+    : Promise.resolve({ data: [], error: null })
+})
+const begun = recordOf((opening: object) => void posts.load(opening))
+
+export const reportsView = (opening: object): TemplateResult => html`
+  <section class="card stack" id="reports">
+    <h2>🚩 פוסטים שדווחו</h2>
+    ${reports.view(desk, 'הדיווחים לא נטענו', (open) => {
+      begun(opening)
+      if (!open.length) return html`<p class="quiet">אין דיווחים פתוחים</p>`
+      const byPost = grouped(open)
+      return posts.view(opening, 'הפוסטים לא נטענו', (rows) =>
+        [...byPost].map(([id, his]) => {
+          const post = rows.find((row) => row.id === id)
+          return html`
+            <article class="card">
+              <small class="quiet"><bdi dir="ltr">${his[0]!.post_author}</bdi>${post ? ` · ${dateTime(post.created_at)}` : nothing}</small>
+              ${post ? html`<p class="lines"><bdi>${post.content}</bdi></p>` : html`<p class="quiet">הפוסט כבר נמחק</p>`}
+              ${post?.image_url ? html`<img src=${post.image_url} alt="" loading="lazy">` : nothing}
+              <ul class="list">${his.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>
+              <div class="buttons">
+                <button class="button" @click=${press(() => close(id, false))}>השאר וסגור דיווחים</button>
+                ${post ? html`<button class="button danger" @click=${press(() => close(id, true))}>מחק את הפוסט</button>` : nothing}
+              </div>
+            </article>`
+        }),
+      )
+    })}
+  </section>`
+
+function grouped<Row extends { post_id: number }>(rows: readonly Row[]): Map<number, Row[]> {
+  const groups = new Map<number, Row[]>()
+  for (const row of rows) groups.set(row.post_id, [...(groups.get(row.post_id) ?? []), row])
+  return groups
+}
+
+async function close(post: number, remove: boolean): Promise<void> {
+  const question = 'למחוק את הפוסט, עם התמונה שלו?\nהפעולה אינה הפיכה.'
+  if (remove && !(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const { data, error } = await sb.rpc('close_reports', { p_post: post, p_remove: remove })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  toast(remove ? 'הפוסט נמחק' : `${data} דיווחים נסגרו`)
+  await reports.load(desk)
+}

@@ -1,0 +1,24 @@
+/** What sponsors brought: people, and the money that came in from each of them. */
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { desk } from '../people.ts'
+
+export type Person = Tables['presenter_referrals']['row']
+export type Payment = Tables['presenter_payments']['row']
+
+/** In the order in which they came. */
+export const brought = reading((_: typeof desk) =>
+  sb.from('presenter_referrals').select().order('created_at'),
+)
+
+/** The latest month first. */
+export const payments = reading((_: typeof desk) =>
+  sb.from('presenter_payments').select().order('pay_month', 'desc').order('id', 'desc'),
+)
+
+/** Once for the page, for whoever asks how somebody came. */
+export const broughtOnce = (): readonly Person[] => {
+  if (!brought.of(desk) && !brought.failure(desk)) void brought.load(desk)
+  return brought.of(desk) ?? []
+}

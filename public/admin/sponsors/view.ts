@@ -1,0 +1,361 @@
+/** Coaches who bring people, and what each of them is owed for a month. Paying them happens elsewhere. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { sendOnce } from '../../session/once.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { entry } from '../../ui/entry.ts'
+import { numberField, selectField, textField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { leads } from '../../ui/leads.ts'
+import { number } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, changeCoach, coachList, desk, nameOf } from '../people.ts'
+import { brought, type Payment, type Person, payments } from './sponsors.ts'
+
+/** "2026-12"; kept as long as the page is. */
+let month = todayStr().slice(0, 7)
+
+/** The last two years, the newest first. */
+const months = (): string[] => {
+  const found: string[] = []
+  for (
+    let day = `${todayStr().slice(0, 7)}-01`;
+    found.length < 24;
+    day = `${addDays(day, -1).slice(0, 7)}-01`
+  )
+    found.push(day.slice(0, 7))
+  return found
+}
+
+/** "03.26" */
+const monthText = (day: string): string => `${day.slice(5, 7)}.${day.slice(2, 4)}`
+
+const begun = recordOf((_opening: object) => void Promise.all([brought.load(desk), payments.load(desk)]))
+
+export function sponsorsView(opening: object): TemplateResult {
+  begun(opening)
+  const sponsors = coachList().filter(({ is_presenter }) => is_presenter)
+  const others = coachList().filter(({ is_presenter, role }) => !is_presenter && role && role !== 'pending')
+  const draft = addOn(opening)
+  return html`
+    <div class="stack" id="sponsors">
+      <section class="card">
+        <h2>🎤 פרזנטורים / ספונסרים</h2>
+        <div class="grid">
+          ${selectField({
+            label: 'חודש חישוב:',
+            value: month,
+            choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
+            change(chosen) {
+              month = chosen
+              changed()
+            },
+          })}
+          ${selectField({
+            label: 'מאמן',
+            value: draft.email,
+            choices: others.length
+              ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
+              : [['', '— אין מאמנים זמינים —']],
+            change(email) {
+              draft.email = email
+              changed()
+            },
+          })}
+        </div>
+        <button class="button" ?disabled=${!draft.email} @click=${press(() => addPresenter(draft))}>+ הגדר כפרזנטור</button>
+      </section>
+      ${
+        sponsors.length
+          ? payments.view(desk, 'התשלומים לא נטענו', (paid) =>
+              brought.view(desk, 'האנשים לא נטענו', (people) =>
+                sponsors.map((sponsor) =>
+                  sponsorCard(
+                    sponsor,
+                    people.filter(({ presenter_email }) => presenter_email === sponsor.email),
+                    paid.filter(({ presenter_email }) => presenter_email === sponsor.email),
+                  ),
+                ),
+              ),
+            )
+          : html`<p class="quiet">אין פרזנטורים עדיין — בחר מאמן והגדר אותו כפרזנטור.</p>`
+      }
+    </div>`
+}
+
+const addOn = recordOf((_opening: object) => ({ email: '' }))
+
+/** Says why it failed; true when it was done. */
+async function isDone(answer: PromiseLike<Parameters<typeof refusal>[0]>): Promise<boolean> {
+  const why = refusal(await answer, 'הרשומה כבר לא קיימת')
+  if (why !== null) toast(`שגיאה: ${why}`, 'err')
+  return why === null
+}
+
+async function addPresenter(draft: { email: string }): Promise<void> {
+  const { email } = draft
+  const change = sb.from('coaches').update({ is_presenter: true }).eq('email', email)
+  if (!(await isDone(change.returning('email')))) return
+  draft.email = ''
+  changeCoach(email, { is_presenter: true })
+  toast('הוגדר כפרזנטור ✓')
+}
+
+async function removePresenter({ email }: Coach): Promise<void> {
+  if (!(await ask('לבטל את הפרזנטור? (הנתונים שנצברו יישמרו)', { yes: 'בטל פרזנטור', no: 'השאר' }))) return
+  const change = sb.from('coaches').update({ is_presenter: false }).eq('email', email)
+  if (await isDone(change.returning('email'))) changeCoach(email, { is_presenter: false })
+}
+
+const inMonth = ({ pay_month }: Payment): boolean => pay_month.startsWith(month)
+const kindText = (kind: string): string => (kind === 'first' ? 'חבילה ראשונה' : 'חודש המשך')
+
+function sponsorCard(sponsor: Coach, people: readonly Person[], paid: readonly Payment[]): TemplateResult {
+  const { cash, tokens } = rewardsOf(sponsor, paid.filter(inMonth))
+  const first = sponsor.presenter_first_pct ?? 0
+  const later = sponsor.presenter_recurring_pct ?? 0
+  const inTokens = sponsor.presenter_recurring_type === 'tokens'
+  return html`
+    <section class="card">
+      <header class="head">
+        <div><h2>🎤 <bdi>${nameOf(sponsor)}</bdi></h2><small class="quiet"><bdi dir="ltr">${sponsor.email}</bdi>${sponsor.referral_code ? html` · קוד: <bdi dir="ltr">${sponsor.referral_code}</bdi>` : nothing}</small></div>
+        <button class="button bare small" @click=${press(() => removePresenter(sponsor))}>בטל פרזנטור</button>
+      </header>
+      ${leads({ value: html`${number(cash)} ₪`, label: `💰 מגיע לפרזנטור ב-${monthText(`${month}-01`)}` }, tokens ? [{ value: number(tokens), label: 'טוקנים' }] : [])}
+      <p class="quiet">תגמול: ${number(first)}% על חבילה ראשונה, ${number(later)}% על כל חודש המשך (${inTokens ? 'בטוקנים' : 'במזומן'}).</p>
+      ${monthLines(sponsor, people, paid.filter(inMonth))}
+      <div class="surface">
+        ${fold({ id: `sponsor-rates-${sponsor.id}`, level: 3, icon: '⚙️', title: 'אחוזים ותגמול', body: () => rates(sponsor) })}
+        ${fold({
+          id: `sponsor-people-${sponsor.id}`,
+          level: 3,
+          icon: '👥',
+          title: `אנשים שהביא (${people.length})`,
+          body: () => [
+            people.length
+              ? people.map((person) => personBlock(sponsor, person, paid))
+              : html`<p class="quiet">עדיין לא נרשמו אנשים שהובאו.</p>`,
+            newPerson(sponsor),
+          ],
+        })}
+      </div>
+    </section>`
+}
+
+function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Payment[]): unknown {
+  if (!paid.length) return html`<p class="quiet">אין תשלומים בחודש זה.</p>`
+  const names = new Map(people.map(({ referred_email, referred_name }) => [referred_email, referred_name]))
+  return html`<ul class="list">${paid.map((payment) => {
+    const { percent, amount, inTokens } = rewardOf(sponsor, payment)
+    return entry({
+      title: html`<bdi>${names.get(payment.referred_email) || payment.referred_email}</bdi>`,
+      note: `${kindText(payment.kind)} · ${number(payment.amount)}₪ × ${number(percent)}%`,
+      value: `${number(Math.round(amount))} ${inTokens ? 'טוקנים' : '₪'}`,
+    })
+  })}</ul>`
+}
+
+const ratesOf = recordOf((sponsor: Coach) => ({
+  presenter_first_pct: sponsor.presenter_first_pct,
+  presenter_recurring_pct: sponsor.presenter_recurring_pct,
+  presenter_recurring_type: sponsor.presenter_recurring_type || 'cash',
+}))
+
+function rates(sponsor: Coach): TemplateResult {
+  const typed = ratesOf(sponsor)
+  return html`
+    <form class="stack" novalidate @submit=${press(() => savePresenterConfig(sponsor))}>
+      <div class="grid">
+        ${numberField({
+          label: '% חבילה ראשונה',
+          unit: '%',
+          value: typed.presenter_first_pct,
+          input(percent) {
+            typed.presenter_first_pct = percent ?? 0
+          },
+        })}
+        ${numberField({
+          label: '% חודש המשך',
+          unit: '%',
+          value: typed.presenter_recurring_pct,
+          input(percent) {
+            typed.presenter_recurring_pct = percent ?? 0
+          },
+        })}
+        ${selectField({
+          label: 'סוג תגמול המשך',
+          value: typed.presenter_recurring_type,
+          choices: [
+            ['cash', '💵 כסף'],
+            ['tokens', '🎫 טוקנים'],
+          ],
+          change(type) {
+            typed.presenter_recurring_type = type
+          },
+        })}
+      </div>
+      <button class="button">💾 שמור</button>
+    </form>`
+}
+
+async function savePresenterConfig(sponsor: Coach): Promise<void> {
+  const typed = { ...ratesOf(sponsor) }
+  const change = sb.from('coaches').update(typed).eq('id', sponsor.id)
+  if (!(await isDone(change.returning('email')))) return
+  changeCoach(sponsor.email, typed)
+  toast('הגדרות פרזנטור נשמרו ✓')
+}
+
+function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
+  const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
+  const draft = paymentOf(person)
+  return html`
+    <div class="person stack tight">
+      <p class="row"><b class="grow"><bdi>${person.referred_name || '—'}</bdi> <small class="quiet"><bdi dir="ltr">${person.referred_email}</bdi></small></b>
+        <span>נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b></span></p>
+      ${
+        his.length
+          ? html`<ul class="list">${his.map((payment) => {
+              const { amount, inTokens } = rewardOf(sponsor, payment)
+              return entry({
+                title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
+                value: html`${number(payment.amount)}₪ ← ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}`,
+                actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
+              })
+            })}</ul>`
+          : html`<p class="quiet">אין תשלומים עדיין</p>`
+      }
+      <form class="grid" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
+        ${numberField({
+          label: 'סכום ₪',
+          value: draft.amount,
+          input(amount) {
+            draft.amount = amount
+          },
+        })}
+        ${selectField({
+          label: 'סוג',
+          value: draft.kind,
+          choices: [
+            ['first', 'חבילה ראשונה'],
+            ['recurring', 'חודש המשך'],
+          ],
+          change(kind) {
+            draft.kind = kind
+          },
+        })}
+        ${selectField({
+          label: 'חודש',
+          value: draft.month ?? month,
+          choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
+          change(chosen) {
+            draft.month = chosen
+          },
+        })}
+        <button class="button">+ תשלום</button>
+      </form>
+      <button class="button bare small danger" @click=${press(() => deletePresenterReferral(person))}>🗑 הסר איש קשר</button>
+    </div>`
+}
+
+const paymentOf = recordOf((_person: Person) => ({
+  amount: null as number | null,
+  kind: 'first',
+  month: null as string | null,
+  once: sendOnce(),
+}))
+
+async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void> {
+  const draft = paymentOf(person)
+  const { amount, kind, once } = draft
+  if (!amount || !(amount > 0)) return toast('הזן סכום', 'err')
+  const row = {
+    presenter_email: sponsor.email,
+    referred_email: person.referred_email,
+    amount,
+    kind,
+    pay_month: `${draft.month ?? month}-01`,
+  }
+  const stored = once(row, (entry) =>
+    sb
+      .from('presenter_payments')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!(await isDone(stored))) return
+  draft.amount = null
+  await payments.load(desk)
+}
+
+async function deletePresenterPayment(payment: Payment): Promise<void> {
+  const { id, created_at: _, entry: _entry, ...row } = payment
+  if (!(await isDone(sb.from('presenter_payments').delete().eq('id', id).returning('id')))) return
+  payments.change(desk, (rows) => rows.filter((other) => other.id !== id))
+  const back = async () => {
+    if (await isDone(sb.from('presenter_payments').insert(row).returning('id'))) await payments.load(desk)
+  }
+  toast('התשלום נמחק', 'info', { action: { label: 'החזר', run: () => void back() } })
+}
+
+async function deletePresenterReferral({ id }: Person): Promise<void> {
+  if (!(await ask('להסיר את איש הקשר וכל התשלומים שלו?', { yes: 'הסר', no: 'השאר', danger: true }))) return
+  const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === null) toast('הוא כבר הוסר', 'info')
+  await Promise.all([brought.load(desk), payments.load(desk)])
+}
+
+const personDraft = recordOf((_sponsor: Coach) => ({ name: '', email: '', once: sendOnce() }))
+
+function newPerson(sponsor: Coach): TemplateResult {
+  const draft = personDraft(sponsor)
+  return html`
+    <form class="grid" novalidate @submit=${press(() => addPresenterReferral(sponsor))}>
+      ${textField({
+        label: 'שם',
+        maxLength: 80,
+        value: draft.name,
+        input(name) {
+          draft.name = name
+        },
+      })}
+      ${textField({
+        label: 'אימייל',
+        type: 'email',
+        maxLength: 120,
+        value: draft.email,
+        input(email) {
+          draft.email = email
+        },
+      })}
+      <button class="button">+ הוסף איש קשר</button>
+    </form>`
+}
+
+async function addPresenterReferral(sponsor: Coach): Promise<void> {
+  const draft = personDraft(sponsor)
+  const email = storedAddress(draft.email)
+  if (!isAddress(email)) return toast('הזן אימייל', 'err')
+  const row = {
+    presenter_email: sponsor.email,
+    referred_name: draft.name.trim() || null,
+    referred_email: email,
+  }
+  const stored = draft.once(row, (entry) =>
+    sb
+      .from('presenter_referrals')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!(await isDone(stored))) return
+  Object.assign(draft, { name: '', email: '' })
+  await brought.load(desk)
+}
