@@ -126,7 +126,7 @@ function logged(
     notes: `משך אימון: ${minutes} דקות · יעד ${est_min} דקות`,
     exercises: exercises.map(({ name, sets }) => ({
       name,
-      sets: sets.map(({ set_type, reps_min = 0, reps_max = 0, recommended_kg = 0 }, place) => {
+      sets: sets.map(({ set_type = 'working', reps_min = 0, reps_max = 0, recommended_kg = 0 }, place) => {
         const kilos = Math.round((recommended_kg * share) / 2.5) * 2.5
         const reps = Math.max(reps_min, reps_max - place - (day % 2 ? 0 : 1)) - missing
         const isTimed = set_type === 'timed'

@@ -16,6 +16,7 @@ import { baseLibrary } from '../../domain/training/exercise-library.ts'
 import { buildExerciseList, buildPlanPrompt } from '../../domain/training/plan-prompt.ts'
 import { planPickerLine } from '../../domain/training/plan-request.ts'
 import { linkSupersetsFromNotes } from '../../domain/training/supersets.ts'
+import { foodsIn } from './ai/foods.ts'
 import type { Spoil } from './ai/spoil.ts'
 import { aiAnswer } from './ai-answers.ts'
 
@@ -64,6 +65,14 @@ test.each([
   expect(measured.length).toBeGreaterThan(5)
   expect(plan.filter(({ day_type }) => day_type === 'training')).toHaveLength(1)
   expect(plan.some(({ variants }) => variants)).toBe(false)
+})
+
+test('values of a listed food are those of 100 grams, or of the weight that stands before them', () => {
+  const listed = 'ביצה|143|12.6|0.7|9.5 {יחידה=60ג}\nלחם מלא|30|75|3|15|0.9'
+  expect(foodsIn(listed)).toEqual([
+    { name: 'ביצה', values: [143, 12.6, 0.7, 9.5], measures: [['יחידה', 60]] },
+    { name: 'לחם מלא', values: [250, 10, 50, 3], measures: [] },
+  ])
 })
 
 test('full options come when they are asked for, a written menu as it stands, a file with a word of where it is from', async () => {

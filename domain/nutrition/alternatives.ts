@@ -18,6 +18,8 @@ export interface Library {
   /** How many alternatives are offered unasked, and how many for a typed text. */
   offered: number
   found: number
+  /** Says how many there are. */
+  counted?: boolean
 }
 
 interface Class {

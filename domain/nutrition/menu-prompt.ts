@@ -34,25 +34,25 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
 /** Lines of what is known, each a piece of its own. */
-const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
+export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
 ]
 
-const requestPiece = (request: string): string => `## בקשה:\n"${request}"`
+export const requestPiece = (request: string): string => `## בקשה:\n"${request}"`
 
 /** A menu of the coach's or of a file only gets the rules that hold for any menu. */
-const rulesPiece = (isNew: boolean): string =>
+export const rulesPiece = (isNew: boolean): string =>
   (isNew
     ? ['## חוקי קשיח:', FIRST_RULE_OF_NEW, ...RULES, LAST_RULE_OF_NEW]
     : ['## חוקי נוספים:', ...RULES]
   ).join('\n')
 
-const formatPiece = (example: object): string =>
+export const formatPiece = (example: object): string =>
   `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([example])}`
 
-const joinPieces = (...pieces: string[]): string =>
+export const joinPieces = (...pieces: string[]): string =>
   pieces
     .map((piece) => piece.trim())
     .filter(Boolean)

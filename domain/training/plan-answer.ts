@@ -50,7 +50,7 @@ const KINDS: Readonly<Record<string, string>> = {
   est_min: 'number',
 }
 
-const recordsIn = (list: unknown): Record<string, unknown>[] =>
+export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   (Array.isArray(list) ? list : [])
     .filter((item) => item && typeof item === 'object' && !Array.isArray(item))
     .map((record) =>

@@ -87,26 +87,29 @@ export function readPlan(stored: unknown): TrainingPlan {
 export const dayTitle = (day: Pick<StoredDay, 'day' | 'name'>): string => day.name || day.day || ''
 
 /** Complete copies for the editor: older keys folded in, notation turned into sets. */
-export const openDays = (days: readonly StoredDay[]): Day[] =>
+export const openDays = (days: readonly StoredDay[], readSets = parseSetsToArray): Day[] =>
   structuredClone(days).map(({ name, ...day }) => ({
     ...withoutEmptyEstimate(day),
     day: dayTitle({ day: day.day, name }),
     muscles: day.muscles ?? [],
-    exercises: (day.exercises ?? []).map(openExercise),
+    exercises: (day.exercises ?? []).map((exercise) => openExercise(exercise, readSets)),
   }))
 
 function withoutEmptyEstimate({ est_min, ...day }: StoredDay) {
   return est_min ? { ...day, est_min } : day
 }
 
-function openExercise({ sets, sets_reps, notes, ...exercise }: StoredExercise): Exercise {
+function openExercise(
+  { sets, sets_reps, notes, ...exercise }: StoredExercise,
+  readSets: typeof parseSetsToArray,
+): Exercise {
   const tip = exercise.description || ''
   return {
     ...exercise,
     ...(tip && notes ? { notes } : {}),
     name: exercise.name ?? '',
     // An empty list is a value: it stays empty and never becomes the default sets.
-    sets: parseSetsToArray(sets == null || sets === '' ? sets_reps : sets),
+    sets: readSets(sets == null || sets === '' ? sets_reps : sets),
     rest_time: exercise.rest_time ?? REST_TIME,
     linked_next: exercise.linked_next === true,
     description: tip || notes || '',

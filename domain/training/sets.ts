@@ -2,8 +2,8 @@
 type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
 export interface SetRecord {
-  /** A `SetType`; older documents hold older names, so read it through `setTypeOf`. */
-  set_type: string
+  /** A `SetType`; older documents hold older names or none, so read it through `setTypeOf`. */
+  set_type?: string
   reps_min?: number
   /** Stored as written, even when lower than `reps_min`. */
   reps_max?: number

@@ -1,7 +1,8 @@
 /** Everybody whom the owner looks after, as his lists show and find them. Whole rows are read where one is opened. */
 import type { Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { reading } from '../session/reading.ts'
+import { made, reading } from '../session/reading.ts'
+import { byClientName } from '../shared/profile/order.ts'
 
 export type Coach = Tables['coaches']['row']
 export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' | 'coach_email'>
@@ -11,8 +12,11 @@ export const desk = {}
 
 export const coaches = reading((_: typeof desk) => sb.from('coaches').select().order('name'))
 
-export const trainees = reading((_: typeof desk) =>
-  sb.from('clients').select('email,name,phone,coach_email').order('name'),
+/** By name, as people read them; those without one stand at the end. */
+export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted(byClientName)
+
+export const trainees = reading(async (_: typeof desk) =>
+  made(await sb.from('clients').select('email,name,phone,coach_email').order('name'), sorted),
 )
 
 export const coachList = (): readonly Coach[] => coaches.of(desk) ?? []
@@ -40,3 +44,16 @@ export function traineesOf(coach: string): readonly Trainee[] {
 
 export const changeCoach = (email: string, change: Partial<Coach>): void =>
   coaches.change(desk, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))
+
+/** In the list. His card holds the whole row. */
+export const changeTrainee = (
+  email: string,
+  { name, phone, coach_email, email: now }: Partial<Trainee>,
+): void =>
+  trainees.change(desk, (rows) => {
+    const change = Object.entries({ name, phone, coach_email, email: now }).filter(
+      ([, value]) => value !== undefined,
+    )
+    const next = rows.map((row) => (row.email === email ? { ...row, ...Object.fromEntries(change) } : row))
+    return name === undefined ? next : sorted(next)
+  })

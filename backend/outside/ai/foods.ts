@@ -35,14 +35,17 @@ const USUAL = `חזה עוף צלוי|165|31|0|3.6 {יחידה=150ג}
 מלפפון|15|0.6|3.1|0.1 {יחידה=100ג}
 בננה|89|1.1|20.2|0.3 {יחידה=120ג}`
 
-const FOOD = /^(.+?)\|([\d.]+)\|([\d.]+)\|([\d.]+)\|([\d.]+)(?: \{(.+)\})?$/gm
+const FOOD = /^([^|\n]+)(?:\|([\d.]+))?\|([\d.]+)\|([\d.]+)\|([\d.]+)\|([\d.]+)(?: \{(.+)\})?$/gm
 
-/** The foods of a text with lines such as "ביצה|143|12.6|0.7|9.5 {יחידה=60ג}". */
+/**
+ * The foods of a text with lines such as "ביצה|143|12.6|0.7|9.5 {יחידה=60ג}". One more number in front is the weight that
+ * the others are for: "ביצה|60|85|7.5|0.5|6".
+ */
 export function foodsIn(text: string): Food[] {
   const listed = [...text.matchAll(FOOD)]
-  return (listed.length ? listed : [...USUAL.matchAll(FOOD)]).map(([, name, ...rest]) => ({
+  return (listed.length ? listed : [...USUAL.matchAll(FOOD)]).map(([, name, weight = '100', ...rest]) => ({
     name: name!,
-    values: rest.slice(0, 4).map(Number) as unknown as Values,
+    values: rest.slice(0, 4).map((value) => (Number(value) * 100) / Number(weight)) as unknown as Values,
     measures: (rest[4]?.split(',') ?? []).map((measure) => {
       const [unit, grams] = measure.split('=')
       return [unit!, Number.parseFloat(grams!)]

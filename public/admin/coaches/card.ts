@@ -23,7 +23,7 @@ import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
 import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
-import { openTrainee } from '../trainees/open.ts'
+import { openAdd, openTrainee } from '../trainees/open.ts'
 import { changeCoachRole, deleteCoach, ROLES, roleName } from './roles.ts'
 import { walletOf } from './wallet.ts'
 
@@ -118,6 +118,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           icon: '👥',
           title: `מתאמנים (${his.length})`,
           summary: his.slice(0, 3).map(nameOf).join(', '),
+          tools: html`<button class="button small" @click=${press(() => openAdd(coach))}>+ הוסף מתאמן</button>`,
           body: () => traineeRows(opening, coach),
         })}
         ${fold({ id: 'coach-notices', level: 3, icon: '🔔', title: 'התראות אחרונות', body: () => noticeRows(opening) })}

@@ -1,40 +1,58 @@
-/** A trainee on the console: who he is, and whose. */
+/** A trainee's card on the console: who he is and whose, his plan, his menu, and what he has done. */
 import { html, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../backend/client/client.ts'
-import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { setClientPassword } from '../../shared/profile/password.ts'
+import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { recordOf } from '../../ui/sections.ts'
+import { menuButton } from '../../ui/menu.ts'
+import { recordOf, type Section, shownSections, surfaces } from '../../ui/sections.ts'
+import { menuSection } from '../food/section.ts'
 import { coachList, nameOf } from '../people.ts'
+import { trainingSection } from '../training/section.ts'
+import { deleteClient } from './delete.ts'
+import { logSection } from './log.ts'
+import { type Card, formOf, type Row, rows, takeCard } from './opening.ts'
+import { profileSection } from './profile.ts'
+import './card.css'
 
-interface Opening {
-  email: string
+const groups: readonly (readonly Section<Card>[])[] = [
+  [profileSection],
+  [trainingSection, menuSection, logSection],
+]
+
+const cardOf = recordOf((_opening: object): { card: Card | null } => ({ card: null }))
+
+export function traineeCard(email: string, opening: object, open: Card['open']): unknown {
+  const record = cardOf(opening)
+  record.card ??= takeCard(email, opening, open)
+  const { card } = record
+  return rows.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
 }
 
-const row = reading(({ email }: Opening) => sb.from('clients').select().eq('email', email).one())
+const view = (card: Card, row: Row): TemplateResult => html`
+  <div id="trainee-card" class="stack">
+    ${head(card, row)}
+    ${surfaces(groups.map((group) => shownSections(group, card)))}
+  </div>`
 
-/** His row is read anew at each opening. */
-const openingOf = recordOf((_opening: object): { of: Opening | null } => ({ of: null }))
-
-export function traineeCard(email: string, opening: object): unknown {
-  const record = openingOf(opening)
-  if (!record.of) {
-    record.of = { email }
-    void row.load(record.of)
-  }
-  return row.view(record.of, 'הכרטיס לא נטען', view, 6)
-}
-
-function view(trainee: Tables['clients']['row']): TemplateResult {
-  const coach = coachList().find(({ email }) => email === trainee.coach_email)
+function head(card: Card, row: Row): TemplateResult {
+  const coach = coachList().find(({ email }) => email === row.coach_email)
+  const facts = [
+    coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
+    row.plan_type,
+    row.coaching_end && html`עד ${date(row.coaching_end)}`,
+  ].filter(Boolean)
   return html`
-    <div class="stack">
-      <header><h1><bdi>${nameOf(trainee)}</bdi></h1><p class="quiet"><bdi dir="ltr">${trainee.email}</bdi></p></header>
-      <dl class="facts card">
-        <div><dt>מאמן</dt><dd>${coach ? html`<bdi>${nameOf(coach)}</bdi>` : 'ללא מאמן'}</dd></div>
-        <div><dt>סוג מנוי</dt><dd>${trainee.plan_type || '—'}</dd></div>
-        <div><dt>תקופה</dt><dd>${trainee.coaching_start ? date(trainee.coaching_start) : '—'} – ${trainee.coaching_end ? date(trainee.coaching_end) : '—'}</dd></div>
-        <div><dt>טלפון</dt><dd><bdi dir="ltr">${trainee.phone || '—'}</bdi></dd></div>
-      </dl>
-    </div>`
+    <header class="row">
+      <div class="grow">
+        <h1><bdi>${nameOf(row)}</bdi></h1>
+        <p class="quiet">${facts.map((fact, place) => [place ? ' · ' : '', fact])}</p>
+      </div>
+      <button
+        class="button" title="הגדר סיסמה = מספר הטלפון (ספרות בלבד)"
+        @click=${press(() => setClientPassword(formOf(card), card.email))}
+      >🔑 הגדר סיסמה</button>
+      ${menuButton('עוד ללקוח', () => [
+        { icon: '🗑', label: 'מחק לקוח', danger: true, run: () => void deleteClient(card) },
+      ])}
+    </header>`
 }

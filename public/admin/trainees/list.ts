@@ -2,12 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { errLine } from '../../session/load-row.ts'
 import { onBack } from '../../ui/back.ts'
+import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { coachList, desk, nameOf, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
-import { openTrainee } from './open.ts'
+import { openAdd, openTrainee } from './open.ts'
 
 const MOST = 100
 
@@ -46,7 +47,7 @@ function entries(): readonly [Trainee, string][] {
 }
 
 export const traineeSidebar = (): TemplateResult => html`
-  <header class="head"><h2>לקוחות</h2></header>
+  <header class="head"><h2>לקוחות</h2><button class="button small" @click=${press(add)}>+ הוסף</button></header>
   ${searchField({
     label: 'חיפוש לקוח',
     placeholder: 'שם, מייל, טלפון או מאמן',
@@ -85,6 +86,8 @@ function row(trainee: Trainee): TemplateResult {
         <small class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : 'ללא מאמן'} · <bdi dir="ltr">${email}</bdi></small></span>
     </button></li>`
 }
+
+const add = () => openAdd()
 
 function choose(email: string): void {
   closeList()

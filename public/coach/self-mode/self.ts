@@ -8,6 +8,7 @@ import { refusal } from '../../session/answers.ts'
 import { type EditedMenu, type MenuPage, newMenu, storedMenus } from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
+import { openDemoPicker } from '../../shared/training-editor/demo.ts'
 import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../../shared/training-editor/plan.ts'
 import { watchPlan } from '../../shared/training-editor/saving.ts'
 import { changed } from '../../ui/draw.ts'
@@ -58,6 +59,7 @@ function planPage(email: string): PlanPage {
     library: exerciseLibrary,
     libraryFailed,
     readLibrary: loadExerciseLibrary,
+    chooseFilm: openDemoPicker,
     async save({ active }, silent) {
       await ensureLibs() // films and cues come with the plan
       const saved = await document.save({ plan: enrichPlanForSave(active, exerciseLibrary()) })

@@ -1,10 +1,10 @@
 /** Under a menu: a request to the AI for a whole one. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from '../../ui/draw.ts'
 import { checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
-import { type Attaching, requestBox } from '../ai/request-box.ts'
+import { type AiRequestBox, type Attaching, requestBox } from '../ai/request-box.ts'
 import { renderGoalSwitch } from '../menu-editor/goal.ts'
 import type { EditedMenu } from '../menu-editor/menu.ts'
 import type { MenuRequest } from './build.ts'
@@ -15,13 +15,22 @@ const PLACEHOLDER =
 /** What the page hands in. */
 export interface MenuBuilder {
   menu: EditedMenu
-  request: MenuRequest
+  /** Without `wantVariants` there are no whole options to ask for. */
+  request: AiRequestBox & Partial<MenuRequest>
   build: Build
   attach: Attaching
   run(): unknown
+  placeholder?: string
 }
 
-export const menuBuilder = ({ menu, request, build, attach, run }: MenuBuilder): TemplateResult =>
+export const menuBuilder = ({
+  menu,
+  request,
+  build,
+  attach,
+  run,
+  placeholder = PLACEHOLDER,
+}: MenuBuilder): TemplateResult =>
   fold({
     id: 'menu-ai',
     level: 3,
@@ -32,20 +41,23 @@ export const menuBuilder = ({ menu, request, build, attach, run }: MenuBuilder):
       <div class="stack">
         ${renderGoalSwitch(menu)}
         ${requestBox(request, {
-          placeholder: PLACEHOLDER,
+          placeholder,
           attach,
-          choices: checkField({
-            label: '🔀 שהסוכן יבנה גם אופציות מלאות לכל ארוחה',
-            hint: '(ארוחה חלופית שלמה, לא רק החלפת מוצר)',
-            value: request.wantVariants,
-            change(wanted) {
-              request.wantVariants = wanted
-              changed()
-            },
-          }),
+          choices: request.wantVariants === undefined ? nothing : wholeOptions(request),
           button: '✨ בנה תפריט',
           build,
           run,
         })}
       </div>`,
+  })
+
+const wholeOptions = (request: Partial<MenuRequest>) =>
+  checkField({
+    label: '🔀 שהסוכן יבנה גם אופציות מלאות לכל ארוחה',
+    hint: '(ארוחה חלופית שלמה, לא רק החלפת מוצר)',
+    value: request.wantVariants,
+    change(wanted) {
+      request.wantVariants = wanted
+      changed()
+    },
   })

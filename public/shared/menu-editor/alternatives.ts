@@ -52,7 +52,8 @@ function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alt
 function picker(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
-    const choices = alternativesFor(item, latest(menu, meal), field.value, menu.page.library())
+    const library = menu.page.library()
+    const choices = alternativesFor(item, latest(menu, meal), field.value, library)
     const suggestions = choices.map((choice) => ({
       text: choice.food.name,
       note: noteOf(item, choice),
@@ -61,7 +62,11 @@ function picker(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
         changeItem(menu, meal, item, (now) => addAlt(now, choice.food) ?? now)
       },
     }))
-    suggest(field, suggestions, choices.length > 6 ? `${choices.length} תוצאות · גלול לעוד` : undefined)
+    suggest(
+      field,
+      suggestions,
+      library.counted && choices.length > 6 ? `${choices.length} תוצאות · גלול לעוד` : undefined,
+    )
   }
   return html`
     <input

@@ -21,9 +21,18 @@ export interface PlanBuilder {
   run(): unknown
   /** Other ways to a plan that it has. */
   more?: unknown
+  placeholder?: string
 }
 
-export function planBuilder({ request, build, gender, attach, run, more }: PlanBuilder): TemplateResult {
+export function planBuilder({
+  request,
+  build,
+  gender,
+  attach,
+  run,
+  more,
+  placeholder = PLACEHOLDER,
+}: PlanBuilder): TemplateResult {
   const recommended = recommendedWorkouts(gender)
   return fold({
     id: 'plan-ai',
@@ -55,7 +64,7 @@ export function planBuilder({ request, build, gender, attach, run, more }: PlanB
           })}
         </div>
         ${requestBox(request, {
-          placeholder: PLACEHOLDER,
+          placeholder,
           attach,
           button: '✨ צור תוכנית',
           build,

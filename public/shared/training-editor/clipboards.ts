@@ -27,7 +27,11 @@ export function copyDay(plan: EditedPlan, day: Day): void {
   toast('יום הועתק ✓')
 }
 
-const pasteDay = (plan: EditedPlan): void => appendDays(plan, [pastedDay(dayClipboard!)])
+function pasteDay(plan: EditedPlan): void {
+  const { pasted } = plan.page
+  appendDays(plan, pasted?.([dayClipboard!]) ?? [pastedDay(dayClipboard!)])
+  if (pasted) toast('יום הודבק ✓')
+}
 
 /** Among the tools of a page where a plan is carried from one trainee to another. */
 export const copyTool = (plan: EditedPlan): MenuItem => ({
@@ -49,6 +53,9 @@ function copyPlan({ now }: EditedPlan): void {
 
 function pastePlan(plan: EditedPlan): void {
   const { active } = plan.now
-  appendDays(plan, pastedPlan(active, trainingPlanClipboard).slice(active.length))
+  const days =
+    plan.page.pasted?.(trainingPlanClipboard) ??
+    pastedPlan(active, trainingPlanClipboard).slice(active.length)
+  appendDays(plan, days)
   toast(`תוכנית הודבקה ✓ (${trainingPlanClipboard.length} ימים)`)
 }

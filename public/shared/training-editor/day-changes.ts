@@ -97,7 +97,7 @@ export const setDayEstMin = (plan: EditedPlan, day: Day, typed: number | null): 
   )
 
 export function addExercise(plan: EditedPlan, day: Day): void {
-  const exercise = newExercise()
+  const exercise = plan.page.newExercise?.() ?? newExercise()
   plan.open = keyOf(exercise)
   changeExercises(plan, day, (exercises) => withNewExercise(exercises, exercise))
   bringIntoView(exercise)

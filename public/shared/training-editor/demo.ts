@@ -125,7 +125,7 @@ export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exerc
   const how = media.source === 'manual' ? '🎬 הדגמה שנבחרה ע״י המאמן' : '🔎 התאמה אוטומטית'
   const change = async () => {
     await sheet.close()
-    openDemoPicker(plan, day, exercise)
+    page.chooseFilm?.(plan, day, exercise)
   }
   const view = (isBroken = false): TemplateResult => html`
     ${
@@ -140,7 +140,7 @@ export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exerc
     ${cuesView(cues)}
     <footer class="buttons">
       ${film ? html`<button class="button" @click=${press(() => downloadDemoVideo(film, exercise.name))}>⬇ הורד סרטון</button>` : nothing}
-      ${page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
+      ${page.chooseFilm && page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
     </footer>`
   const sheet = openSheet({ title: exercise.name || label, note: `${how}: ${label}` }, view())
 }

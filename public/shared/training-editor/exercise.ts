@@ -38,7 +38,7 @@ export const exRow = (
       class="line" aria-expanded=${isOpen} aria-label=${isOpen ? 'סגור את התרגיל' : nothing}
       @click=${underThumb(() => toggleOpened(plan, exercise))}
     >${isOpen ? nothing : inShort(plan, exercise)}${downIcon}</button>
-    ${isOpen ? editable(plan, [setsTable(plan, exercise), manner(plan, exercise)]) : nothing}
+    ${isOpen ? editable(plan, [setsTable(plan, exercise), manner(plan, exercise), plan.page.fields?.(plan, exercise)]) : nothing}
   </article>`
 
 /** Name, sets, weight and rest. What only prepares for the work is told apart from it. */

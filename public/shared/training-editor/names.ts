@@ -12,7 +12,7 @@ export const showExSugg = (plan: EditedPlan, exercise: Exercise) => (event: Even
   rename(plan, exercise, typed, 'typed')
   suggest(
     field,
-    suggestedExercises(typed, plan.page.library()).map((found) => ({
+    suggestedExercises(typed, (plan.page.names ?? plan.page.library)()).map((found) => ({
       text: highlighted(found.name, typed),
       note: muscleLabel(found),
       pick: () => rename(plan, exercise, found.name, 'pressed'),

@@ -5,7 +5,7 @@
  */
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
-import { type Day, type Exercise, openDays, readPlan } from '../../../domain/training/plan.ts'
+import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../../../domain/training/plan.ts'
 import { reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
@@ -27,6 +27,16 @@ export interface PlanPage {
   readLibrary(): Promise<void>
   /** Takes a film for an exercise that has none. True: the library has it now, under the exercise's name. */
   addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
+  /** Where films are chosen from the library: `openDemoPicker`. */
+  chooseFilm?(plan: EditedPlan, day: Day, exercise: Exercise): void
+  /** What an exercise has there beside the fields that it has everywhere. */
+  fields?(plan: EditedPlan, exercise: Exercise): unknown
+  /** Names to choose from, where they are others than the library's. */
+  names?(): readonly LibraryExercise[]
+  /** How days are read and begun there, where not as coaches do it. */
+  openDays?(stored: readonly StoredDay[]): Day[]
+  newExercise?(): Exercise
+  pasted?(copied: readonly Day[]): Day[]
   /** What the trainee wrote for himself about an exercise; the tone of its dot, red for pain, null without a word. */
   notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
   /** What can be done with the whole plan there; of an empty one, what it can begin with. */
@@ -68,7 +78,7 @@ export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
 /** Takes over a plan as it is stored: nothing, where the trainee has none. */
 export function takeStored(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
-  const now = { active: openDays(active), archive }
+  const now = { active: (plan.page.openDays ?? openDays)(active), archive }
   Object.assign(plan, { isRead: true, now, stored: now, open: 0 })
 }
 

@@ -6,7 +6,6 @@ import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { underThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
-import { openDemoPicker } from './demo.ts'
 import { filming } from './film.ts'
 import type { Place } from './place.ts'
 import type { EditedPlan } from './plan.ts'
@@ -52,13 +51,15 @@ const button = ({ icon, label, title = label, sign, inWords, dot, isOn, moves, d
 
 function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
   const film = filming(plan, day, exercise)
+  const { chooseFilm } = plan.page
+  if (!chooseFilm) return []
   const demo: Tool = {
     icon: '🎬',
     label: exercise.video_url ? 'הדגמה ✓' : 'הדגמה',
     title: exercise.video_url || 'לא הוגדרה הדגמה',
     inWords: true,
     isOn: !!exercise.video_url,
-    run: () => openDemoPicker(plan, day, exercise),
+    run: () => chooseFilm(plan, day, exercise),
   }
   if (!film) return [demo]
   return [

@@ -40,5 +40,5 @@ export function foodLibrary(): Library {
 
 /** Unasked, 25 alternatives are offered; whoever types a name gets 60. */
 function libraryOf(foods: Foods): Library {
-  return { foods, kosher: true, offered: 25, found: 60 }
+  return { foods, kosher: true, offered: 25, found: 60, counted: true }
 }

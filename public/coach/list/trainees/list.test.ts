@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { byClientName, matching } from './order.ts'
+import { byClientName, matching } from '../../../shared/profile/order.ts'
 import { countUnread } from './unread-count.ts'
 
 const person = (name: string | null, email = 'a@example.test') => ({ name, email })

@@ -7,10 +7,10 @@ import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { isPassing } from '../../../session/once.ts'
+import { byClientName } from '../../../shared/profile/order.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { changeTrainee, panel, type Trainee, traineeOf } from '../../state.ts'
-import { byClientName } from './order.ts'
 import { loadUnreadCounts, setupGlobalMsgRealtime } from './unread.ts'
 
 let asked = 0

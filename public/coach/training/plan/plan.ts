@@ -10,6 +10,7 @@ import { type Day, openDays, type StoredDay } from '../../../../domain/training/
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
+import { openDemoPicker } from '../../../shared/training-editor/demo.ts'
 import {
   changePlan,
   type EditedPlan,
@@ -45,6 +46,7 @@ function pageOf(card: Card): PlanPage {
     library: exerciseLibrary,
     libraryFailed,
     readLibrary: loadExerciseLibrary,
+    chooseFilm: openDemoPicker,
     addFilm: pickExerciseVideo,
     notes: {
       toneOf: (name) => noteTone(card, name),

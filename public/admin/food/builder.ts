@@ -1,0 +1,77 @@
+/** The AI builds a menu from the owner's words, without credits. It waits in the editor for its button, or the next edit. */
+import type { TemplateResult } from 'lit-html'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
+import type { Build } from '../../shared/ai/builds.ts'
+import { buildFrom, emptyBox, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import { menuBuilder } from '../../shared/menu-builder/box.ts'
+import { nutriGoalForBuild } from '../../shared/menu-editor/goal.ts'
+import { replaceMenu } from '../../shared/menu-editor/menu.ts'
+import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
+import { ONE_FILE } from '../ai-file.ts'
+import { foodRows } from '../libraries/lists.ts'
+import { desk } from '../people.ts'
+import { deliveries } from '../trainees/built.ts'
+import { type Card, formOf, openCard } from '../trainees/opening.ts'
+import { foodLibrary } from './library.ts'
+import { menuOf } from './menu.ts'
+
+const requestOf = recordOf((_card: Card) => emptyBox())
+
+export const builtMenus = deliveries<Meal[]>({
+  isReady: (card) => menuOf(card).isRead,
+  put(card, meals) {
+    replaceMenu(menuOf(card), meals)
+    return syncMenuToClientTargets(menuOf(card), true)
+  },
+  boxOf: requestOf,
+})
+
+watchUnsaved({
+  isUnsaved() {
+    const card = openCard()
+    return !!card && isUnsent(requestOf(card))
+  },
+})
+
+const PLACEHOLDER =
+  'תאר את המטרה: לדוגמה "בניית מסה לגבר 3 ארוחות ביום" — הבינה תבנה תפריט מלא עם חלופות למקורות חלבון, פחמימה ושומן בכל ארוחה'
+
+const buildOf = ({ email }: Card): Build => ({ email, kind: 'menu' })
+
+export const menuBuilderOn = (card: Card): TemplateResult =>
+  menuBuilder({
+    menu: menuOf(card),
+    request: requestOf(card),
+    build: buildOf(card),
+    placeholder: PLACEHOLDER,
+    attach: { label: '📎 צרף תפריט / תמונה', wanted: ONE_FILE },
+    run: () => generateNutritionWithAI(card),
+  })
+
+async function generateNutritionWithAI(card: Card): Promise<void> {
+  const box = requestOf(card)
+  const request = box.text.trim()
+  if (!request) return tellIn(box, 'יש לתאר את המטרה קודם', 'err')
+  const menu = menuOf(card)
+  const { goal, ...targets } = menu.page.targets()
+  const question = {
+    request,
+    files: box.files,
+    weight: formOf(card).typed.current_weight,
+    targets,
+    goal: nutriGoalForBuild(menu) || goal,
+  }
+  const built = await buildFrom(box, buildOf(card), async (say) => {
+    say('Claude בונה תפריט...')
+    const { buildMenu } = await import('./answer.ts').catch(() => {
+      throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
+    })
+    if (!foodRows.of(desk)) await foodRows.load(desk)
+    return buildMenu(question, foodLibrary().foods)
+  })
+  if (!built) return
+  if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')
+  builtMenus.bring(card, built.result, `✓ ${built.result.length} ארוחות נבנו — בדוק ושמור`)
+}

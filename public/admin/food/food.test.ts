@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { foodFrom } from '../../../domain/nutrition/food-names.ts'
+import { macroSum } from '../../../domain/nutrition/menu.ts'
+import { mealsOf, menuPrompt } from './prompt.ts'
+import { FOOD_DB_LOCAL, getMergedFoodList } from './staples.ts'
+
+test('staples complete the platform’s foods, and replace one without calories', () => {
+  const tofu = { id: 7, name: 'טופו', calories: 0, protein: 0, carbs: 0, fat: 0 }
+  const bread = { id: 8, name: 'לחם מלא', calories: 228, protein: 10.5, carbs: 33.1, fat: 6 }
+  expect(getMergedFoodList([])).toEqual(FOOD_DB_LOCAL)
+  const merged = getMergedFoodList([tofu, bread])
+  expect(merged).toHaveLength(43)
+  expect(merged.filter(({ name }) => name === 'לחם מלא')).toEqual([bread])
+  expect(foodFrom('טופו', [tofu, bread], FOOD_DB_LOCAL)).toMatchObject({ id: 0, calories: 76 })
+})
+
+test('the AI hears what is known of the trainee, and a file goes before the method', () => {
+  const asked = { request: 'חיטוב', weight: 82.5, targets: { calories: 2200 }, goal: 'powerlifting' }
+  const prompt = menuPrompt({ ...asked, hasFile: false })
+  for (const line of [
+    'משקל המתאמן: 82.5 ק"ג',
+    'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳',
+    'מטרת המתאמן: powerlifting',
+    '## חוקי קשיח:',
+    'ביצה שלמה|60|85|7.5|0.5|6',
+  ])
+    expect(prompt).toContain(`\n${line}`)
+  expect(prompt.match(/^[^|\n]+(\|[\d.]+){5}$/gm)).toHaveLength(40)
+  const fromFile = menuPrompt({ ...asked, hasFile: true })
+  expect(fromFile).toContain('חילוץ מקובץ מצורף')
+  expect(fromFile).not.toContain('עקרונות התזונה')
+})
+
+test('a summary row counts for no meal, and other foods become alternatives of the item they may replace', () => {
+  const item = { food: 'חזה עוף מבושל', quantity: '100 גרם', calories: 165, protein: 31, carbs: 0, fat: 3.6 }
+  const lunch = {
+    meal: 'צהריים',
+    day_type: 'any',
+    items: [item],
+    protein_options: ['פילה עוף', 'חד קרן'],
+    variants: [{ label: 'ב', items: [item] }],
+  }
+  const sum = { meal: 'סה״כ יומי', items: [{ ...item, food: 'סה״כ' }] }
+  const meals = mealsOf([lunch, sum], FOOD_DB_LOCAL)
+  expect(meals).toHaveLength(1)
+  expect(macroSum(meals.flatMap(({ items }) => items)).calories).toBe(165)
+  expect(meals[0]).not.toHaveProperty('variants')
+  expect(meals[0]!.items[0]!.alternatives).toEqual([{ food_id: 0, name: 'פילה עוף' }])
+})

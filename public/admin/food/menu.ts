@@ -1,0 +1,70 @@
+/** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
+
+import type { Values } from '../../../domain/nutrition/menu.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { type EditedMenu, type MenuPage, newMenu } from '../../shared/menu-editor/menu.ts'
+import { watchMenu } from '../../shared/menu-editor/saving.ts'
+import { storedPlan } from '../../shared/plans/stored.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { nameOf } from '../people.ts'
+import { type Card, formOf, openCard, rows, storedElsewhere } from '../trainees/opening.ts'
+import { findFood, foodLibrary } from './library.ts'
+
+export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
+
+function pageOf(card: Card): MenuPage {
+  const { email } = card
+  const document = storedPlan('nutrition_plans', {
+    email,
+    name: nameOf(rows.of(card) ?? { name: '', email }),
+  })
+  return {
+    document,
+    isOpen: card.isOpen,
+    mayEdit: () => true,
+    requireEdit: () => true,
+    requireChange: () => true,
+    savesItself: () => true,
+    library: foodLibrary,
+    findFood,
+    addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
+    targets() {
+      const { goal, target_calories, target_protein, target_carbs, target_fat } = formOf(card).typed
+      const whole = (typed: number | null) => Math.trunc(typed ?? 0)
+      return {
+        goal: goal ?? '',
+        calories: whole(target_calories),
+        protein: whole(target_protein),
+        carbs: whole(target_carbs),
+        fat: whole(target_fat),
+      }
+    },
+    setTargets: (targets) => setTargets(card, targets),
+    async save({ plan, dayTargets, archive }, silent) {
+      const saved = await document.save({ plan, day_targets: dayTargets, archive })
+      if (!silent && saved.how === 'saved') toast('תפריט נשמר ✓')
+      if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+      return saved
+    },
+  }
+}
+
+async function setTargets(card: Card, { calories, protein, carbs, fat }: Values): Promise<string | null> {
+  const targets = {
+    target_calories: calories || null,
+    target_protein: protein || null,
+    target_carbs: carbs || null,
+    target_fat: fat || null,
+  }
+  const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
+  const why = refusal(answer, 'המתאמן לא נמצא')
+  if (why === null) storedElsewhere(card, targets)
+  return why
+}
+
+watchMenu(() => {
+  const card = openCard()
+  return card && menuOf(card)
+})

@@ -1,0 +1,55 @@
+/** What the AI is asked when the owner has a menu built, and what is taken of its answer. */
+import type { Foods } from '../../../domain/nutrition/foods.ts'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { applyAgentAlternatives, dropNonMeals } from '../../../domain/nutrition/menu-answer.ts'
+import { FILE_BLOCK, NEW_MENU, PRINCIPLES, ROLE } from '../../../domain/nutrition/menu-method.ts'
+import {
+  factLines,
+  formatPiece,
+  joinPieces,
+  type MenuRequest,
+  requestPiece,
+  rulesPiece,
+} from '../../../domain/nutrition/menu-prompt.ts'
+import { servings } from './staples.ts'
+
+export type Asked = Omit<MenuRequest, 'wantVariants' | 'foods'>
+
+export const menuPrompt = ({ request, hasFile, ...facts }: Asked): string =>
+  joinPieces(
+    ROLE,
+    requestPiece(request),
+    ...factLines(facts),
+    hasFile ? FILE_BLOCK : NEW_MENU,
+    rulesPiece(!hasFile),
+    hasFile ? '' : PRINCIPLES,
+    ["## מאגר מזון — לחישוב ערכים חסרים בלבד (שם | גרם | קל' | P | C | F):", ...servings].join('\n'),
+    formatPiece(example),
+  )
+
+const example = {
+  meal: 'ארוחת בוקר',
+  day_type: 'any',
+  items: [{ food: 'שיבולת שועל', quantity: '80 גרם', calories: 296, protein: 10, carbs: 52, fat: 5.6 }],
+  protein_options: ['יוגורט יווני 0%', 'גבינה לבנה 5%', 'חלבון ביצה'],
+  carbs_options: ['שיבולת שועל', 'לחם מלא', 'פיתה מלאה'],
+  fat_options: ['שקדים', 'אבוקדו', 'טחינה גולמית'],
+}
+
+/** A summary at the end is no meal, or the day would count twice. Of a meal, only what is asked for. */
+export const mealsOf = (answer: readonly unknown[], foods: Foods): Meal[] => {
+  const { plan } = dropNonMeals(answer)
+  return applyAgentAlternatives(plan, foods).plan.map(({ meal, day_type, items }) => ({
+    meal,
+    day_type,
+    items: items.map(({ food, quantity, calories, protein, carbs, fat, alternatives }) => ({
+      food,
+      quantity,
+      calories,
+      protein,
+      carbs,
+      fat,
+      alternatives,
+    })),
+  }))
+}

@@ -1,0 +1,45 @@
+/** The trainee's menu on his card. */
+import { nothing } from 'lit-html'
+import { errLine } from '../../session/load-row.ts'
+import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
+import { readMenu } from '../../shared/menu-editor/menu.ts'
+import { menuGist } from '../../shared/menu-editor/sums.ts'
+import { fold } from '../../ui/fold.ts'
+import { loadFailed, status } from '../../ui/loading.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
+import { foodRows } from '../libraries/lists.ts'
+import { desk } from '../people.ts'
+import type { Card } from '../trainees/opening.ts'
+import { builtMenus, menuBuilderOn } from './builder.ts'
+import { menuOf } from './menu.ts'
+
+export const menuSection: Section<Card> = {
+  id: 'menu',
+  view(card) {
+    const menu = menuOf(card)
+    return fold({
+      id: 'menu',
+      icon: '🥗',
+      title: 'תפריט תזונה',
+      summary: menuGist(menu),
+      editor: true,
+      tools: menuTools(menu),
+      body: () => [foods(), menuEditor(menu), menu.isRead ? menuBuilderOn(card) : nothing],
+    })
+  },
+  async load(card) {
+    await readMenu(menuOf(card))
+    builtMenus.collect(card)
+  },
+}
+
+/** Read with the first menu that is opened. */
+const begun = recordOf((_: typeof desk) => void foodRows.load(desk))
+
+/** Until they are there, no food is offered and no value reckoned: that is said where somebody misses it. */
+function foods(): unknown {
+  if (!foodRows.of(desk)) begun(desk)
+  const failure = foodRows.failure(desk)
+  if (failure) return loadFailed(() => foodRows.load(desk), 'מאגר המזון לא נטען', errLine(failure))
+  return foodRows.of(desk) ? nothing : status('מאגר המזון נטען...', 'busy')
+}

@@ -1,0 +1,86 @@
+/** A new trainee, of a coach or of nobody yet. He comes in by a link in his mail, or by a password set on his card. */
+import { html, type TemplateResult } from 'lit-html'
+import { PLAN_MONTHS } from '../../../domain/prices.ts'
+import { sb } from '../../backend.ts'
+import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
+import { press } from '../../ui/button.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
+import { dateField, selectField, textField } from '../../ui/field.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, desk, nameOf, sorted, trainees } from '../people.ts'
+
+const plans = Object.keys(PLAN_MONTHS).slice(0, 4)
+
+/** It keeps what was typed the last time. */
+const form: NewTrainee = { name: '', email: '', start: '', end: '', plan: plans[0]! }
+
+const REFUSED = {
+  isKnown: 'המייל הזה כבר רשום במערכת.',
+  mayNot: 'אין הרשאה להוסיף לקוח. התנתק והתחבר מחדש ונסה שוב.',
+}
+
+export function openAddModal(coach?: Coach): void {
+  const state = { mistake: '', isAdding: false }
+  const fill = (typed: Partial<NewTrainee>) => {
+    Object.assign(form, typed)
+    state.mistake = ''
+    changed()
+  }
+
+  async function addClient(): Promise<void> {
+    const trainee = asStored(form)
+    state.mistake = mistakeIn(trainee) ?? ''
+    if (!state.mistake) {
+      state.isAdding = true
+      changed()
+      state.mistake = (await insert(trainee, coach)) ?? ''
+      state.isAdding = false
+    }
+    changed()
+    if (state.mistake) return
+    await sheet.close()
+    toast(`${trainee.name} נוסף בהצלחה ✓`)
+  }
+
+  const title = coach ? `הוסף מתאמן ל${nameOf(coach)}` : 'הוסף לקוח חדש'
+  const sheet: Dialog = openSheet(
+    { title, mayClose: () => !state.isAdding },
+    (): TemplateResult => html`
+      <form class="stack" novalidate @submit=${press(addClient)}>
+        ${textField({ label: 'שם מלא', placeholder: 'דנה לוי', maxLength: 60, autofocus: true, value: form.name, input: (name) => fill({ name }) })}
+        ${textField({ label: 'אימייל', type: 'email', placeholder: 'dana@example.com', maxLength: 120, value: form.email, input: (email) => fill({ email }) })}
+        <div class="grid" style="--min: 140px">
+          ${dateField({ label: 'תחילת ליווי', value: form.start, input: (start) => fill({ start }) })}
+          ${dateField({ label: 'סיום ליווי', value: form.end, input: (end) => fill({ end }) })}
+        </div>
+        ${selectField({
+          label: 'סוג מסלול',
+          value: form.plan,
+          choices: plans.map((plan) => [plan, plan] as const),
+          change: (plan) => fill({ plan }),
+        })}
+        ${state.mistake ? html`<p class="error" role="alert">${state.mistake}</p>` : ''}
+        <footer class="buttons">
+          <button type="button" class="button" ?disabled=${state.isAdding} @click=${() => sheet.close()}>ביטול</button>
+          <button class="button main">${state.isAdding ? 'מוסיף...' : 'הוסף לקוח'}</button>
+        </footer>
+      </form>`,
+  )
+}
+
+/** What went wrong, or null when he is stored. */
+async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {
+  const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
+  if (known) return `${known.name || email} כבר קיים במערכת.`
+  const row = { email, name, coaching_start: start, coaching_end: end, plan_type: plan }
+  const { data, error } = await sb
+    .from('clients')
+    .insert(coach ? { ...row, coach_email: coach.email } : row)
+    .returning('email,name,phone,coach_email')
+  if (error) return dbErrHe(error, REFUSED)
+  if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
+  trainees.change(desk, (all) => sorted([...all, ...data]))
+  return null
+}

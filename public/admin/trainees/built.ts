@@ -1,0 +1,55 @@
+/** What the AI has built for a trainee finds his card, also when that was left meanwhile. */
+import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
+import { toast } from '../../ui/toast.ts'
+import { nameOf } from '../people.ts'
+import { type Card, openCard, rows } from './opening.ts'
+
+interface Place<Result> {
+  /** Can it be put there now? */
+  isReady(card: Card): boolean
+  put(card: Card, result: Result): unknown
+  boxOf(card: Card): AiRequestBox
+}
+
+const openCardOf = ({ email }: Card): Card | null => {
+  const open = openCard()
+  return open?.email === email ? open : null
+}
+
+export function deliveries<Result>({ isReady, put, boxOf }: Place<Result>) {
+  const waiting = new Map<string, { result: Result; told: string }>()
+
+  /** Said where it was asked for. Whoever works elsewhere by then hears for whom, and gets there with one press. */
+  function tell(card: Card, text: string, kind: Told['kind']): void {
+    const open = openCardOf(card)
+    if (open) {
+      tellIn(boxOf(open), text, kind)
+      return
+    }
+    const who = rows.of(card)
+    toast(`${who ? nameOf(who) : card.email}: ${text}`, kind === 'err' ? 'err' : 'info', {
+      seconds: 12,
+      action: { label: 'פתח כרטיס', run: () => void card.open(card.email) },
+    })
+  }
+
+  /** Of what waits, for the card that can take it now. */
+  function collect(card: Card): void {
+    const found = waiting.get(card.email)
+    if (!found || !card.isOpen() || !isReady(card)) return
+    waiting.delete(card.email)
+    put(card, found.result)
+    tellIn(boxOf(card), found.told, 'ok')
+  }
+
+  return {
+    tell,
+    collect,
+    bring(card: Card, result: Result, told: string): void {
+      waiting.set(card.email, { result, told })
+      const open = openCardOf(card)
+      if (open) collect(open)
+      else tell(card, told, 'ok')
+    },
+  }
+}

@@ -1,0 +1,24 @@
+/** Deletes a trainee, with all that hangs on his row. */
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { ask } from '../../ui/ask.ts'
+import { toast } from '../../ui/toast.ts'
+import { desk, trainees } from '../people.ts'
+import { freelancers } from '../requests/waiting.ts'
+import { show } from '../screen.ts'
+import type { Card } from './opening.ts'
+
+export async function deleteClient(card: Card): Promise<void> {
+  const { email } = card
+  const question = `למחוק את ${email}? לא ניתן לשחזר.\nהתוכנית, התפריט והחובות שלו נמחקים איתו.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const why = refusal(
+    await sb.from('clients').delete().eq('email', email).returning('email'),
+    'הוא כבר לא ברשימה',
+  )
+  if (why !== null) return toast(`שגיאה במחיקה: ${why}`, 'err')
+  trainees.change(desk, (all) => all.filter((trainee) => trainee.email !== email))
+  void freelancers.load(desk)
+  if (card.isOpen()) await show(null, true)
+  toast('לקוח נמחק')
+}

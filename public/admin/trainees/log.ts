@@ -1,0 +1,47 @@
+/** What the trainee has done: his last workouts, set by set. */
+import { html } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { workoutLine } from '../../shared/logged-workout/workout-line.ts'
+import { date } from '../../ui/dates.ts'
+import { fold } from '../../ui/fold.ts'
+import { recordOf, type Section } from '../../ui/sections.ts'
+import type { Card } from './opening.ts'
+
+const NEWEST = 30
+
+const workouts = reading(({ email }: Card) =>
+  sb
+    .from('workout_logs')
+    .select()
+    .eq('client_email', email)
+    .order('log_date', 'desc')
+    .order('created_at', 'desc')
+    .limit(NEWEST),
+)
+
+const shownOn = recordOf((_card: Card) => ({ opened: null as number | null }))
+
+export const logSection: Section<Card> = {
+  id: 'workouts',
+  view(card) {
+    const newest = workouts.of(card)?.[0]
+    return fold({
+      id: 'workouts',
+      icon: '📊',
+      title: 'יומן אימונים',
+      summary: workouts.failure(card) ? 'לא נטען' : newest && date(newest.log_date),
+      body: () =>
+        workouts.view(
+          card,
+          'האימונים לא נטענו',
+          (logs) =>
+            logs.length
+              ? logs.map((log) => workoutLine(log, shownOn(card)))
+              : html`<p class="quiet">הלקוח עדיין לא תיעד אימונים</p>`,
+          4,
+        ),
+    })
+  },
+  load: workouts.load,
+}

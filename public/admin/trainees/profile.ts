@@ -1,0 +1,166 @@
+/** Who the trainee is, whose, and for how long: a form. Below it, what is looked up now and then is a line each. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { settings } from '../../settings.ts'
+import { checkinDayField } from '../../shared/profile/checkin-day.ts'
+import {
+  autoRenewField,
+  bodyFields,
+  choice,
+  goalField,
+  goalName,
+  identityFields,
+  macroFields,
+  periodFields,
+  renewButton,
+} from '../../shared/profile/fields.ts'
+import { isChanged, type ProfileForm } from '../../shared/profile/form.ts'
+import { remindButton } from '../../shared/profile/remind.ts'
+import { treatingDeputyField } from '../../shared/profile/treating-deputy.ts'
+import { press } from '../../ui/button.ts'
+import { weekdays } from '../../ui/dates.ts'
+import { selectField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { loadFailed } from '../../ui/loading.ts'
+import { number } from '../../ui/numbers.ts'
+import type { Section } from '../../ui/sections.ts'
+import { coachList, nameOf } from '../people.ts'
+import { type Card, coachSide, formOf, openCard, type Row, rows } from './opening.ts'
+import { saveProfile } from './save.ts'
+
+export const profileSection: Section<Card> = {
+  id: 'profile',
+  view(card) {
+    const form = formOf(card)
+    return html`
+      <form class="profile-form" novalidate @submit=${press((event: SubmitEvent) => saveProfile(card, event.currentTarget as HTMLFormElement))}>
+        ${fold({
+          id: 'profile',
+          icon: '👤',
+          title: 'פרטי לקוח',
+          summary: html`<bdi dir="ltr">${card.email}</bdi>`,
+          asks: true,
+          body: () => [person(card, form), lines(card, form)],
+        })}
+        ${
+          isChanged(form)
+            ? html`
+              <div class="foot">
+                <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
+              </div>`
+            : nothing
+        }
+      </form>`
+  },
+}
+
+function person(card: Card, form: ProfileForm): TemplateResult {
+  const row = rows.of(card)!
+  const isManual = form.painted.plan_type === null
+  return html`
+    <fieldset>
+      <div class="grid pairs">${identityFields(form)} ${coachField(form)}</div>
+      <hr>
+      <div class="grid pairs">
+        ${periodFields(form, {
+          prices: (coachSide.of(card)?.coach?.plan_prices ?? {}) as Record<string, number>,
+          manual: isManual ? row.plan_type || '— ידני —' : null,
+        })}
+      </div>
+      <p class="price-note quiet">ריק = המחיר הרגיל של המאמן. סכום כאן גובר.</p>
+      ${autoRenewField(form)}
+      <div>${renewButton(form)}</div>
+    </fieldset>`
+}
+
+function coachField(form: ProfileForm): TemplateResult {
+  const { coach_email } = form.painted
+  const coaches = coachList()
+  const isListed = !coach_email || coaches.some(({ email }) => email === coach_email)
+  return selectField({
+    label: 'מאמן אחראי',
+    name: 'e-coach',
+    choices: [
+      [null, '— ללא מאמן —'],
+      // Whoever trains without a coach is in the owner's hands. Another one may have left.
+      ...(isListed
+        ? []
+        : [[coach_email, coach_email === settings.adminEmail ? '🧍 מסלול עצמאי' : coach_email] as const]),
+      ...coaches.map(
+        (coach) =>
+          [coach.email, `${nameOf(coach)}${coach.role === 'pending' ? ' (ממתין לאישור)' : ''}`] as const,
+      ),
+    ],
+    ...choice(form, 'coach_email'),
+  })
+}
+
+const line = (id: string, icon: string, title: string, summary: unknown, body: () => unknown) =>
+  fold({ id, icon, title, summary, level: 3, body })
+
+function lines(card: Card, form: ProfileForm): TemplateResult {
+  const row = rows.of(card)!
+  const { target_calories, target_protein, target_carbs, target_fat, target_water, current_weight, goal } =
+    form.typed
+  const macros = [target_protein, target_carbs, target_fat].map((grams) => grams || '—').join(' / ')
+  const body = [target_water && `${target_water} ליטר`, current_weight && `${number(current_weight)} ק"ג`]
+  return html`
+    <div class="lines-below">
+      ${line(
+        'profile-targets',
+        '🎯',
+        'יעדי מאקרו יומיים',
+        target_calories
+          ? html`<b class="num">${number(target_calories)}</b> קל׳ <span class="only-desk"> · <bdi dir="ltr">${macros}</bdi></span>`
+          : '—',
+        () => macroFields(form),
+      )}
+      ${line('profile-body', '💧', 'שתייה ומשקל', body.filter(Boolean).join(' · ') || '—', () => bodyFields(form))}
+      ${line('profile-goal', '🔥', 'מצב נוכחי / מטרה', goalName(goal) ?? '—', () => goalField(form))}
+      ${line(
+        'profile-checkin',
+        '⚖️',
+        'יום עדכון שבועי',
+        row.checkin_day === null ? 'בלי תזכורת אוטומטית' : `כל יום ${weekdays[row.checkin_day]}`,
+        () =>
+          html`<div class="checkin-day">${checkinDay(card.email, row.checkin_day)}${remindButton(card)}</div>`,
+      )}
+      ${deputy(card)}
+    </div>`
+}
+
+/** The card on the screen, if it is still his. */
+const cardOf = (email: string): Card | null => {
+  const card = openCard()
+  return card?.email === email ? card : null
+}
+const change = (email: string, column: Partial<Row>): void => {
+  const card = cardOf(email)
+  if (card) rows.change(card, (row) => ({ ...row, ...column }))
+}
+
+const checkinDay = checkinDayField({
+  to: 'למאמן',
+  requireChange: () => true,
+  isStored: (email, checkin_day) => change(email, { checkin_day }),
+})
+
+const treatingDeputy = treatingDeputyField({
+  requireChange: () => true,
+  isStored(email, deputy) {
+    const card = cardOf(email)
+    if (card) coachSide.change(card, (now) => ({ ...now, pinned: deputy ? [{ deputy_email: deputy }] : [] }))
+  },
+})
+
+/** Only where his coach has deputies. */
+function deputy(card: Card): unknown {
+  if (coachSide.failure(card))
+    return loadFailed(() => coachSide.load(card), 'המחירון והסגנים של המאמן לא נטענו')
+  const { deputies = [], pinned = [] } = coachSide.of(card) ?? {}
+  if (!deputies.length) return nothing
+  const chosen = pinned[0]?.deputy_email ?? null
+  const his = deputies.find(({ deputy_email }) => deputy_email === chosen)
+  return line('profile-deputy', '🤝', 'סגן מטפל', his?.note || chosen || '— אין —', () =>
+    treatingDeputy(card.email, deputies, chosen),
+  )
+}

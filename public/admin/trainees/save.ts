@@ -1,0 +1,105 @@
+/** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
+import type { Profile } from '../../shared/profile/values.ts'
+import { ask } from '../../ui/ask.ts'
+import { changed } from '../../ui/draw.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { waitsForItsButton } from '../../ui/unsaved.ts'
+import { changeTrainee, coaches, coachList, desk, nameOf } from '../people.ts'
+import { freelancers } from '../requests/waiting.ts'
+import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, rows } from './opening.ts'
+
+export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
+  const form = formOf(card)
+  const change = checkedChanges(form, element)
+  if (!change) return
+  const { email, ...columns } = change
+  if ('coach_email' in columns && !(await mayMove(rows.of(card)!, columns.coach_email ?? null))) return
+  if (email) return saveWithAddress(card, form, email, columns)
+  if (await saveColumns(card, card.email, form, columns)) toast('פרטים נשמרו ✓')
+}
+
+const coachName = (email: string | null): string => {
+  const coach = coachList().find((coach) => coach.email === email)
+  return coach ? nameOf(coach) : 'ללא מאמן'
+}
+
+/** What goes with the move, before it is made. */
+function mayMove(row: Row, to: string | null): Promise<boolean> {
+  const from = coachList().some(({ email }) => email === row.coach_email)
+  const lost = [
+    from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
+    to && (row.client_type === 'freelancer' || row.freelancer_status)
+      ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ונשארים בו ${number(row.tokens_balance)} טוקנים` : ''}.`
+      : null,
+  ].filter(Boolean)
+  if (!lost.length) return Promise.resolve(true)
+  return ask(`להעביר את ${nameOf(row)} — ${coachName(to)}?\n${lost.join('\n')}`, {
+    yes: 'העבר',
+    no: 'השאר',
+    danger: true,
+  })
+}
+
+async function saveColumns(
+  card: Card,
+  email: string,
+  { painted }: ProfileForm,
+  columns: Partial<Profile>,
+): Promise<boolean> {
+  if (!Object.keys(columns).length) return true
+  const isMoved = 'coach_email' in columns
+  const change = sb.from('clients').update(columns).eq('email', email)
+  // Only from the coach who was shown: he may have got another one since.
+  const { coach_email } = painted
+  const answer = await (!isMoved
+    ? change
+    : coach_email === null
+      ? change.isNull('coach_email')
+      : change.eq('coach_email', coach_email)
+  ).returning()
+  const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
+  if (why !== null) {
+    toast(`שגיאה בשמירה: ${why}`, 'err')
+    if (!answer.error) void rows.load(card)
+    return false
+  }
+  const row = answer.data![0]!
+  rows.change(card, () => row)
+  changeTrainee(email, row)
+  if (isMoved) {
+    void coachSide.load(card)
+    void freelancers.load(desk)
+  }
+  return true
+}
+
+/** The database moves his rows, his files and his account in one step. Then the card is opened anew, under the new address. */
+async function saveWithAddress(
+  card: Card,
+  form: ProfileForm,
+  email: string,
+  columns: Partial<Profile>,
+): Promise<void> {
+  if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
+  const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
+  if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
+  if (!(await ask(question, { yes: 'המשך' }))) return
+  const { error } = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
+  if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
+
+  // Who is a coach as well has moved with all that is his there.
+  if (coachList().some((coach) => coach.email === card.email)) void coaches.load(desk)
+  changeTrainee(card.email, { email })
+  const isSaved = await saveColumns(card, email, form, columns)
+  if (isSaved) toast('פרטים נשמרו ✓')
+  else keepTyped(email, columns)
+  rows.change(card, (row) => ({ ...row, email }))
+  form.typed = form.painted = { ...form.painted, email } // nothing more waits here
+  changed()
+  if (card.isOpen()) await card.open(email)
+}

@@ -1,0 +1,50 @@
+/** From a request in words to the days of a plan. It loads with the first build: the prompt is large. */
+import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import type { Day } from '../../../domain/training/plan.ts'
+import { recordsIn } from '../../../domain/training/plan-answer.ts'
+import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
+import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
+import { askForList } from '../ask-for-list.ts'
+import { begun, opened } from './stored-days.ts'
+
+interface Question {
+  request: string
+  pickerLine: string
+  /** The default week; empty where the request has its own. */
+  template: string
+  files: readonly Attachment[]
+}
+
+export async function buildPlan(
+  { request, pickerLine, template, files }: Question,
+  names: readonly LibraryExercise[],
+): Promise<Day[]> {
+  const prompt = buildPlanPrompt({
+    prompt: request,
+    pickerLine,
+    templateSection: template && templateSection(template),
+    exerciseList: buildExerciseList(names, request),
+    hasFile: files.length > 0,
+  })
+  return daysOf(await askForList(withFiles(prompt, files), 'תוכנית ריקה'))
+}
+
+/** Of an exercise, only what is written here. */
+export const daysOf = (answer: readonly unknown[]): Day[] =>
+  opened(
+    recordsIn(answer).map(({ exercises, muscles, ...day }) => ({
+      ...day,
+      name: String(day.name || day.day || ''),
+      muscles: Array.isArray(muscles) ? muscles.filter((muscle) => typeof muscle === 'string') : [],
+      exercises: recordsIn(exercises).map(
+        ({ name, sets, sets_reps, description, notes, video_url, rest_time }) => ({
+          ...begun(),
+          name: String(name ?? ''),
+          sets: [sets, sets_reps].find((text) => typeof text === 'string' && text) as string | undefined,
+          description: String(description || notes || ''),
+          video_url: String(video_url ?? ''),
+          rest_time: Number(rest_time) || 90,
+        }),
+      ),
+    })),
+  )

@@ -1,0 +1,74 @@
+/** The AI builds a plan from the owner's words, without credits. It stands in the editor then, and waits for its button. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Day } from '../../../domain/training/plan.ts'
+import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'
+import type { Build } from '../../shared/ai/builds.ts'
+import { buildFrom, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import { planBuilder } from '../../shared/plan-builder/box.ts'
+import { newPlanRequest } from '../../shared/plan-builder/build.ts'
+import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../shared/plan-builder/template.ts'
+import { changePlan } from '../../shared/training-editor/plan.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
+import { ONE_FILE } from '../ai-file.ts'
+import { exerciseRows } from '../libraries/lists.ts'
+import { desk } from '../people.ts'
+import { deliveries } from '../trainees/built.ts'
+import { type Card, openCard, rows } from '../trainees/opening.ts'
+import { exerciseNames } from './library.ts'
+import { planOf } from './plan.ts'
+
+const requestOf = recordOf((card: Card) => newPlanRequest(rows.of(card)?.gender ?? null))
+
+export const builtPlans = deliveries<Day[]>({
+  isReady: (card) => planOf(card).isRead,
+  put: (card, days) => changePlan(planOf(card), (now) => ({ ...now, active: days })),
+  boxOf: requestOf,
+})
+
+watchUnsaved({
+  isUnsaved() {
+    const card = openCard()
+    return !!card && (isUnsent(requestOf(card)) || isTemplateUnsaved(card))
+  },
+})
+
+const PLACEHOLDER = `תאר את התוכנית: ימי אימון, מטרה, ציוד, רמה, מוקד שרירים...
+למשל: 4 ימים מסה, חדר כושר מלא, מתקדם, דגש על חזה עליון`
+
+const buildOf = ({ email }: Card): Build => ({ email, kind: 'plan' })
+
+export const planBuilders = (card: Card): TemplateResult => html`
+  ${templateBox(card)}
+  ${planBuilder({
+    request: requestOf(card),
+    build: buildOf(card),
+    gender: rows.of(card)?.gender ?? null,
+    placeholder: PLACEHOLDER,
+    attach: { label: '📎 צרף תוכנית / תמונה', wanted: ONE_FILE },
+    run: () => generatePlanWithAI(card),
+  })}`
+
+async function generatePlanWithAI(card: Card): Promise<void> {
+  const box = requestOf(card)
+  const { text, files, workouts, focus } = box
+  const request = text.trim()
+  if (!request) return tellIn(box, 'יש לתאר את התוכנית קודם', 'err')
+  const question = {
+    request,
+    files,
+    pickerLine: planPickerLine(workouts, focus),
+    template: hasCustomStructure(request) ? '' : defaultTemplate(),
+  }
+  const built = await buildFrom(box, buildOf(card), async (say) => {
+    say('Claude חושב...')
+    const { buildPlan } = await import('./answer.ts').catch(() => {
+      throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
+    })
+    if (!exerciseRows.of(desk)) await exerciseRows.load(desk)
+    return buildPlan(question, exerciseNames())
+  })
+  if (!built) return
+  if (built.error !== null) return builtPlans.tell(card, `שגיאה: ${built.error}`, 'err')
+  builtPlans.bring(card, built.result, `✓ ${built.result.length} ימי אימון נבנו — בדוק ושמור`)
+}

@@ -1,0 +1,77 @@
+/** A trainee's plan on the console: the coaches' editor, with all that stands in the plan. */
+import { html } from 'lit-html'
+import { storedPlan } from '../../shared/plans/stored.ts'
+import { copyTool } from '../../shared/training-editor/clipboards.ts'
+import { changeExercise, type EditedPlan, newPlan, type PlanPage } from '../../shared/training-editor/plan.ts'
+import { watchPlan } from '../../shared/training-editor/saving.ts'
+import { switchField, textField } from '../../ui/field.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { nameOf } from '../people.ts'
+import { type Card, openCard, rows } from '../trainees/opening.ts'
+import { exerciseLibrary, exerciseNames, libraryFailed, loadExerciseLibrary } from './library.ts'
+import { begun, type MarkedExercise, opened, pasted, stored } from './stored-days.ts'
+import './plan.css'
+
+export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
+
+function pageOf(card: Card): PlanPage {
+  const { email } = card
+  const document = storedPlan('training_plans', { email, name: nameOf(rows.of(card) ?? { name: '', email }) })
+  return {
+    document,
+    isOpen: card.isOpen,
+    mayEdit: () => true,
+    requireEdit: () => true,
+    library: () => exerciseLibrary(card) ?? [],
+    libraryFailed: () => libraryFailed(card),
+    readLibrary: () => loadExerciseLibrary(card),
+    names: exerciseNames,
+    openDays: opened,
+    newExercise: begun,
+    pasted,
+    fields,
+    tools: (plan) => (plan.now.active.length ? [copyTool(plan)] : []),
+    async save({ active, archive }, silent) {
+      const saved = await document.save({ plan: { active: stored(active), archive } })
+      if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
+      if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+      return saved
+    },
+  }
+}
+
+const marks = [
+  ['rir_enabled', 'הפעל RIR', "תיעוד יעד' חזרות שנשארו ברזרבה (0-5) לכל סט"],
+  [
+    'progressive_overload',
+    'הפעל Progressive Overload',
+    'הצעה אוטומטית של משקלים וחזרות לאימון הבא לפי שיטת Double Progression: כשמגיעים בכל הסטים, מוסיפים משקל ומאפסים לתחתית הטווח.',
+  ],
+] as const
+
+/** A typed link is the exercise's film from then on, whichever was chosen for it before. */
+const fields = (plan: EditedPlan, exercise: MarkedExercise) => html`
+  <div class="film-and-marks">
+    ${textField({
+      label: 'קישור לסרטון',
+      type: 'url',
+      placeholder: 'קישור לסרטון',
+      value: exercise.video_url,
+      input: (video_url) =>
+        changeExercise(plan, exercise, (now) => ({ ...now, video_url, demo_ex_id: null }), 'typed'),
+    })}
+    ${marks.map(([mark, label, hint]) =>
+      switchField({
+        label,
+        hint,
+        value: !!exercise[mark],
+        change: (isOn) => changeExercise(plan, exercise, (now) => ({ ...now, [mark]: isOn })),
+      }),
+    )}
+  </div>`
+
+watchPlan(() => {
+  const card = openCard()
+  return card && planOf(card)
+})

@@ -1,0 +1,38 @@
+/** The trainee's training plan on his card. */
+import { planEditor, planGist, planTools } from '../../shared/training-editor/editor.ts'
+import { readTraining } from '../../shared/training-editor/plan.ts'
+import { fold } from '../../ui/fold.ts'
+import { loadFailed, skeleton } from '../../ui/loading.ts'
+import type { Section } from '../../ui/sections.ts'
+import type { Card } from '../trainees/opening.ts'
+import { builtPlans, planBuilders } from './builder.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from './library.ts'
+import { planOf } from './plan.ts'
+
+export const trainingSection: Section<Card> = {
+  id: 'training',
+  view(card) {
+    const plan = planOf(card)
+    return fold({
+      id: 'training',
+      icon: '🏋️',
+      title: 'תוכנית אימונים',
+      summary: planGist(plan),
+      editor: true,
+      tools: planTools(plan),
+      body: () => editor(card),
+    })
+  },
+  async load(card) {
+    await Promise.all([readTraining(planOf(card)), loadExerciseLibrary(card)])
+    builtPlans.collect(card)
+  },
+}
+
+/** Without the library, an exercise that gets another name would keep the film and the cues of the former one. */
+function editor(card: Card): unknown {
+  if (exerciseLibrary(card)) return planEditor(planOf(card), () => planBuilders(card))
+  return libraryFailed(card)
+    ? loadFailed(() => loadExerciseLibrary(card), 'מאגר התרגילים לא נטען')
+    : skeleton(4)
+}
