@@ -73,3 +73,16 @@ function salvageJson(text: string): string | null {
   }
   return end ? `${text.slice(0, end)}]` : null
 }
+
+/** The records of such a list that have a name, trimmed: without one they are of no use in a library. */
+export const namedRecords = (list: readonly unknown[]): (Record<string, unknown> & { name: string })[] =>
+  (list as (Record<string, unknown> | null)[]).flatMap((record) => {
+    const name = textIn(record?.name)
+    return name ? { ...record, name } : []
+  })
+
+export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/** What was given, if it is exactly one of these. */
+export const oneOf = (values: readonly string[], given: unknown): string | undefined =>
+  values.find((value) => value === given)

@@ -21,6 +21,7 @@ import { credits } from './credits.ts'
 import { declarations } from './declarations.ts'
 import { deputies } from './deputies.ts'
 import { exercises } from './exercises.ts'
+import { libraries } from './libraries.ts'
 import { measurements } from './measurements.ts'
 import { meetings } from './meetings.ts'
 import { messagesToAll } from './messages-to-all.ts'
@@ -49,6 +50,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   coaches,
   trainees,
   training,
+  libraries,
   exercises,
   deputies,
   money,

@@ -61,13 +61,76 @@ const treats: [name: string, kcal: number, protein: number, carbs: number, fat: 
   ['קוביית שוקולד מריר', 55, 1, 4, 4],
 ]
 
+interface Recipe {
+  name: string
+  type: string
+  category: string
+  minutes: number
+  food: [name: string, grams: number][]
+  steps?: string
+}
+
 /** Of the platform, for whoever asks what else to eat today. In grams of foods of the food file. */
-const recipes: [name: string, type: string, minutes: number, ...food: [name: string, grams: number][]][] = [
-  ['חביתת ירק עם לחם מלא', 'פרווה', 10, ['ביצה שלמה', 120], ['סלט ירקות', 150], ['לחם מלא', 60]],
-  ['קערת יוגורט, שיבולת שועל ובננה', 'חלבי', 5, ['יוגורט יווני 2%', 200], ['שיבולת שועל', 40], ['בננה', 100]],
-  ['עוף ואורז בסיר אחד', 'בשרי', 35, ['חזה עוף צלוי', 160], ['אורז לבן מבושל', 180], ['ברוקולי מבושל', 150]],
-  ['סלמון עם בטטה', 'פרווה', 30, ['סלמון בתנור', 140], ['בטטה אפויה', 200], ['סלט ירקות', 150]],
-  ['סלט טונה וטחינה', 'פרווה', 10, ['טונה במים', 120], ['סלט ירקות', 250], ['טחינה גולמית', 15]],
+const recipes: Recipe[] = [
+  {
+    name: 'חביתת ירק עם לחם מלא',
+    type: 'פרווה',
+    category: 'ארוחת בוקר',
+    minutes: 10,
+    food: [
+      ['ביצה שלמה', 120],
+      ['סלט ירקות', 150],
+      ['לחם מלא', 60],
+    ],
+    steps: 'טורפים את הביצים עם עשבי תיבול קצוצים.\nמטגנים במחבת חמה בלי שמן, שתי דקות מכל צד.',
+  },
+  {
+    name: 'קערת יוגורט, שיבולת שועל ובננה',
+    type: 'חלבי',
+    category: 'ארוחת בוקר',
+    minutes: 5,
+    food: [
+      ['יוגורט יווני 2%', 200],
+      ['שיבולת שועל', 40],
+      ['בננה', 100],
+    ],
+  },
+  {
+    name: 'עוף ואורז בסיר אחד',
+    type: 'בשרי',
+    category: 'ארוחת צהריים',
+    minutes: 35,
+    food: [
+      ['חזה עוף צלוי', 160],
+      ['אורז לבן מבושל', 180],
+      ['ברוקולי מבושל', 150],
+    ],
+    steps:
+      'משחימים את העוף בסיר, מוסיפים אורז וכוס וחצי מים רותחים.\nמכסים ומבשלים 15 דקות על אש קטנה.\nמניחים את הברוקולי מעל וסוגרים עוד חמש דקות.',
+  },
+  {
+    name: 'סלמון עם בטטה',
+    type: 'פרווה',
+    category: 'ארוחת ערב',
+    minutes: 30,
+    food: [
+      ['סלמון בתנור', 140],
+      ['בטטה אפויה', 200],
+      ['סלט ירקות', 150],
+    ],
+    steps: 'חותכים את הבטטה לפלחים ואופים רבע שעה ב-200 מעלות.\nמוסיפים את הסלמון לתבנית לעוד 12 דקות.',
+  },
+  {
+    name: 'סלט טונה וטחינה',
+    type: 'פרווה',
+    category: 'ארוחת ערב',
+    minutes: 10,
+    food: [
+      ['טונה במים', 120],
+      ['סלט ירקות', 250],
+      ['טחינה גולמית', 15],
+    ],
+  },
 ]
 
 export async function nutrition(sql: Sql) {
@@ -81,13 +144,15 @@ export async function nutrition(sql: Sql) {
   await addRows(
     sql,
     'recipes',
-    recipes.map(([name, type, prep_time, ...food]) => {
+    recipes.map(({ name, type, category, minutes, food, steps = null }) => {
       const values = macroSum(food.map(([name, grams]) => valuesIn(foodNamed(name, foods)!, grams)))
       const rounded = Object.fromEntries(VALUES.map((value) => [value, Math.round(values[value])]))
       return {
         name,
         type,
-        prep_time,
+        category,
+        prep_time: minutes,
+        instructions: steps,
         ingredients: food.map(([name, grams]) => `${name} ${grams} גרם`),
         ...rounded,
       }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { foodsFrom, foodsPrompt } from '../../domain/nutrition/food-catalogue.ts'
 import { findFood } from '../../domain/nutrition/food-names.ts'
 import { fileFoods } from '../../domain/nutrition/foods.ts'
 import { type MealItem, macroSum, type Values } from '../../domain/nutrition/menu.ts'
@@ -12,6 +13,7 @@ import {
 } from '../../domain/nutrition/menu-answer.ts'
 import { buildMenuPrompt } from '../../domain/nutrition/menu-prompt.ts'
 import { parseAiJson } from '../../domain/read-json.ts'
+import { exercisesFrom, exercisesPrompt } from '../../domain/training/exercise-catalogue.ts'
 import { baseLibrary } from '../../domain/training/exercise-library.ts'
 import { buildExerciseList, buildPlanPrompt } from '../../domain/training/plan-prompt.ts'
 import { planPickerLine } from '../../domain/training/plan-request.ts'
@@ -222,4 +224,19 @@ test('what the service may refuse is refused', async () => {
     [asked, greeting],
   ])
     expect(await conversation(turns)).toMatch(/^400 /)
+})
+
+test('a library gets what was asked for, in values that its table knows', async () => {
+  const exercises = JSON.parse(await ask(exercisesPrompt('3 תרגילי ישבן בכבל, חתירה עם משקולות')))
+  expect(exercisesFrom(exercises)).toEqual(exercises)
+  expect(exercises.map((row: Record<string, string>) => [row.muscle_group, row.equipment])).toEqual([
+    ...Array(3).fill(['ישבן', 'כבל']),
+    ['גב', 'משקולות'],
+  ])
+  const added = JSON.parse(
+    await ask([file, { type: 'text', text: foodsPrompt('4 סוגי קטניות\nחזה עוף צלוי') }]),
+  )
+  expect(foodsFrom(added)).toEqual(added)
+  expect(added).toHaveLength(5)
+  expect(added.at(-1)).toMatchObject({ name: 'חזה עוף צלוי', protein: 31, category: 'בשרי' })
 })

@@ -6,6 +6,7 @@ import { correction } from './ai/correction.ts'
 import { foodChat } from './ai/food-chat.ts'
 import { foodPhoto } from './ai/food-photo.ts'
 import { injuries } from './ai/injuries.ts'
+import { libraryExercises, libraryFoods } from './ai/libraries.ts'
 import { menu, secondMenu } from './ai/menu.ts'
 import { otherAnswer, report } from './ai/others.ts'
 import { photoPlan } from './ai/photo-plan.ts'
@@ -27,6 +28,8 @@ const kinds = [
   report,
   reply,
   winBack,
+  libraryExercises,
+  libraryFoods,
 ]
 
 /** By how it begins, never by a word somewhere: a trainee may mention anything in a chat. */

@@ -1,4 +1,4 @@
-/** A coach's own film of an exercise: where it is stored and under which name it is found again. */
+/** Films of exercises: where they are stored, and under which name a coach's own is found again. */
 
 interface CoachVideo {
   /** Path in the public bucket `coach-assets`. Names are Hebrew and storage takes ASCII only. */
@@ -16,9 +16,12 @@ export function coachVideo(
 ): CoachVideo | null {
   const name = exerciseName.trim()
   if (!name) return null
-  const extension = fileName
-    .slice(fileName.lastIndexOf('.') + 1)
-    .toLowerCase()
-    .replace(/[^a-z0-9]/g, '')
-  return { name, path: `coach-exercises/${now}_${random.toString(36).slice(2, 7)}.${extension || 'mp4'}` }
+  return { name, path: filmPath('coach-exercises', fileName, now, random) }
+}
+
+/** A new path for a film in the public bucket: nothing of its name but the ending, if that is one. */
+export function filmPath(folder: string, fileName: string, now = Date.now(), random = Math.random()): string {
+  const ending = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
+  const mark = random.toString(36).slice(2, 7)
+  return `${folder}/${now}_${mark}.${/^[a-z0-9]+$/.test(ending) ? ending : 'mp4'}`
 }

@@ -21,6 +21,7 @@ test.each([
 test.each([
   ['Squat Film.MOV', 'mov'],
   ['סרטון', 'mp4'],
+  ['סרטון 2', 'mp4'],
   ['clip', 'clip'],
   ['clip.', 'mp4'],
 ])('the film %s is stored under an ASCII path ending in %s', (file, extension) => {

@@ -27,9 +27,15 @@ export const frame = (): TemplateResult => html`
 
 const isHere = ({ id }: Way): boolean => shown.screen?.id === id
 
+const leadsBack = (way: Way): boolean => !!way.isToggle && isHere(way)
+
+/** Its icon and its words, or those of the way back. */
+const faceOf = (way: Way): Pick<Way, 'icon' | 'label'> =>
+  leadsBack(way) ? { icon: '', label: '← לקוחות' } : way
+
 const wayButton = (way: Way): TemplateResult => html`
-  <button class="way" title=${way.hint ?? nothing} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
-    <i aria-hidden="true">${way.icon}</i><span class="grow">${way.label}</span>${countMark(way.count?.())}
+  <button class=${`way ${leadsBack(way) ? 'back' : ''}`} title=${way.hint ?? nothing} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
+    <i aria-hidden="true">${faceOf(way).icon}</i><span class="grow">${faceOf(way).label}</span>${countMark(way.count?.())}
   </button>`
 
 /** Pressed again, the open way leads back to what waits. */
@@ -65,7 +71,7 @@ function openMore(rest: readonly Way[]): void {
     { title: 'עוד' },
     html`<div class="grid doors">${rest.map(
       (way) =>
-        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span>${way.label}</button>`,
+        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${faceOf(way).icon}</span>${faceOf(way).label}</button>`,
     )}</div>`,
   )
 }

@@ -13,6 +13,8 @@ export interface Way {
   label: string
   /** Where its name alone does not say it. */
   hint?: string
+  /** Pressed again, it leads back to the trainees, and says so. */
+  isToggle?: boolean
   /** What waits there. */
   count?(): number
   view?(opening: object): unknown
@@ -67,6 +69,29 @@ export const ways: readonly (readonly Way[])[] = [
       icon: '🏆',
       label: 'שיאים',
       run: async () => (await import('./records/records.ts')).openRecords(),
+    },
+  ],
+  [
+    {
+      id: 'exercises',
+      icon: '💪',
+      label: 'תרגילים',
+      isToggle: true,
+      view: later(async () => (await import('./libraries/exercises.ts')).exercisesView),
+    },
+    {
+      id: 'recipes',
+      icon: '🍳',
+      label: 'מתכונים',
+      isToggle: true,
+      view: later(async () => (await import('./libraries/recipes.ts')).recipesView),
+    },
+    {
+      id: 'foods',
+      icon: '🥦',
+      label: 'מזון',
+      isToggle: true,
+      view: later(async () => (await import('./libraries/foods.ts')).foodsView),
     },
   ],
   [

@@ -18,7 +18,7 @@ interface Column<Row> {
   cell(row: Row): unknown
 }
 
-interface LineTable<Row, Key> {
+export interface LineTable<Row, Key> {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   keyOf(row: Row): Key
@@ -27,6 +27,10 @@ interface LineTable<Row, Key> {
   open(key: Key | null): void
   /** Built only while its line is open. */
   body(row: Row): unknown
+  /** Of the group that begins with this row. */
+  heading?(row: Row): unknown
+  /** Two icons at the end of each line, where there is room; on a phone they belong into its body. */
+  tools?(row: Row): unknown
 }
 
 export function lineTable<Row, Key>({
@@ -36,6 +40,8 @@ export function lineTable<Row, Key>({
   opened,
   open,
   body,
+  heading,
+  tools,
 }: LineTable<Row, Key>): TemplateResult {
   const widths = (shown: readonly Column<Row>[]) =>
     shown.map(({ width = 'minmax(0, 1fr)' }) => width).join(' ')
@@ -44,17 +50,20 @@ export function lineTable<Row, Key>({
   const line = (row: Row) => {
     const key = keyOf(row)
     const isOpen = key === opened
+    const group = heading?.(row)
     return html`
+      ${group ? html`<h3>${group}</h3>` : nothing}
       <section class=${isOpen ? 'open' : ''}>
         <button type="button" class="cells" aria-expanded=${isOpen} @click=${underThumb(() => open(isOpen ? null : key))}>
           ${columns.map((column) => html`<span class=${kind(column)}>${column.cell(row)}</span>`)}
         </button>
+        ${tools ? html`<div class="tools only-desk">${tools(row)}</div>` : nothing}
         ${isOpen ? html`<div class="body">${orFailed(() => body(row))}</div>` : nothing}
       </section>`
   }
   return html`
     <div
-      class="line-table"
+      class=${`line-table ${tools ? 'with-tools' : ''}`}
       style=${`--desk: ${widths(columns)}; --phone: ${widths(columns.filter(({ onlyDesk }) => !onlyDesk))}`}
     >
       <header class="cells">${columns.map((column) => html`<span class=${kind(column)}>${column.name}</span>`)}</header>

@@ -11,7 +11,7 @@ import './request-box.css'
 
 export interface Told {
   text: string
-  kind: 'ok' | 'warn' | 'err'
+  kind: 'ok' | 'warn' | 'err' | 'busy'
 }
 
 /** Kept for one opening of a screen: nothing that is chosen there is ever sent from another. */
@@ -60,12 +60,14 @@ interface Shown {
   /** What else is chosen before the button. */
   choices?: unknown
   button: string
+  /** The button's words while it builds. */
+  working?: string
   build: Build
   run(): unknown
 }
 
 export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
-  const { placeholder, attach, choices, button, build, run } = shown
+  const { placeholder, attach, choices, button, working = '⏳ בונה...', build, run } = shown
   const builds = isBuilding(build)
   return html`
     ${textArea({
@@ -86,7 +88,7 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
     })}
     ${choices ?? nothing}
     <div class="row ask-ai">
-      <button type="button" class="button main" aria-disabled=${builds} @click=${press(run)}>${builds ? '⏳ בונה...' : button}</button>
+      <button type="button" class="button main" aria-disabled=${builds} @click=${press(run)}>${builds ? working : button}</button>
       ${builds ? status(progressOf(build), 'busy') : price(build)}
     </div>
     ${!builds && box.told ? status(box.told.text, box.told.kind) : nothing}`

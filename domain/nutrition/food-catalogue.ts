@@ -1,0 +1,49 @@
+/** The words of the platform's food table and recipe book, and how the AI is asked for more foods in them. */
+import { namedRecords, oneOf } from '../read-json.ts'
+
+export const FI_ICONS: Readonly<Record<string, string>> = {
+  בשרי: '🥩',
+  חלבי: '🧀',
+  פרווה: '🥚',
+  'מקור חלבון': '💪',
+  'מקור פחמימה': '🍞',
+  'מקור שומן': '🥑',
+  ירקות: '🥦',
+  פירות: '🍎',
+  "ג'אנק פוד": '🍔',
+  כללי: '📦',
+}
+
+/** In the order in which they are shown. A food without one counts as the last. */
+export const FI_CATS: readonly string[] = Object.keys(FI_ICONS)
+
+export const RECIPE_CATEGORIES: readonly string[] = [
+  ...['ארוחת בוקר', 'ארוחת צהריים', 'ארוחת ערב', 'חטיף', 'שייק', 'כללי'],
+]
+
+export const foodsPrompt = (
+  request: string,
+): string => `החזר אך ורק מערך JSON של מאכלים, בלי שום טקסט מחוץ לסוגריים המרובעים.
+כלל ראשון: הוסף רק מאכלים שקשורים ישירות לבקשה, ולא שום מאכל אחר.
+
+בקשה: "${request}"
+
+כל ערך הוא מספר ולא טקסט, ל-100 גרם, ומדויק תזונתית.
+הקטגוריות המותרות:
+category: ${FI_CATS.join(' | ')}
+
+דוגמה למאכל:
+{"name":"חזה עוף מבושל","calories":165,"protein":31,"carbs":0,"fat":3.6,"category":"בשרי"}`
+
+/** What the AI listed, as rows of the table. */
+export const foodsFrom = (list: readonly unknown[]) =>
+  namedRecords(list).map(({ name, calories, protein, carbs, fat, category }) => ({
+    name,
+    category: oneOf(FI_CATS, category) ?? 'כללי',
+    calories: decimal(calories),
+    protein: decimal(protein),
+    carbs: decimal(carbs),
+    fat: decimal(fat),
+  }))
+
+const decimal = (value: unknown): number => Number.parseFloat(String(value)) || 0

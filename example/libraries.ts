@@ -1,0 +1,64 @@
+/** What the platform's owner added to its exercises: films with cues for everybody, and films in the catalogue. */
+import type { ISql as Sql } from 'postgres'
+import type { Settings } from '../backend/settings.ts'
+import { hoursAgo } from './days.ts'
+import { upload } from './files.ts'
+import { addRows } from './rows.ts'
+
+const additions: { name: string; muscle: string; film?: string; cues?: string }[] = [
+  {
+    name: 'סקוואט ספרדי עם רצועה',
+    muscle: '4 ראשי',
+    film: 'squat',
+    cues: '1. הרצועה מאחורי הברכיים, צעד אחורה עד שהיא מתוחה.\n2. יורדים לאט כשהשוקיים נשארות זקופות.\n3. עולים בלי לנעול את הברכיים.',
+  },
+  {
+    name: 'דדליפט מבלוקים',
+    muscle: 'המסטרינג',
+    film: 'deadlift',
+    cues: '1. המוט בגובה אמצע השוק.\n2. גב ישר, מושכים את המוט אל הרגליים.\n3. דוחפים את הרצפה ומסיימים בכיווץ ישבן.',
+  },
+  { name: 'כפיפת מרפקים בשיטת 21', muscle: 'יד קדמית', film: 'curl' },
+  {
+    name: 'כפיפת ברכיים נורדית',
+    muscle: 'המסטרינג',
+    cues: '1. מישהו מחזיק את הקרסוליים.\n2. יורדים קדימה כמה שיותר לאט, האגן פתוח.',
+  },
+]
+
+/** Exercises of the catalogue that have a film. */
+const filmed: readonly (readonly [name: string, film: string])[] = [
+  ['סקוואט עם מוט על הגב', 'squat'],
+  ['דדליפט רומני', 'deadlift'],
+  ['היפ טראסט עם מוט', 'thrust'],
+]
+
+const pathOf = (film: string) => `exercise-videos/${film}.mp4`
+const addressOf = (film: string) => `/storage/v1/public/coach-assets/${pathOf(film)}`
+
+export async function libraries(sql: Sql, settings: Settings) {
+  await upload(
+    sql,
+    settings,
+    ['squat', 'deadlift', 'thrust', 'curl'].map((film) => ({
+      file: `films/${film}.mp4`,
+      bucket: 'coach-assets',
+      path: pathOf(film),
+      content_type: 'video/mp4',
+      owner_email: settings.adminEmail,
+    })),
+  )
+  await addRows(
+    sql,
+    'custom_exercises',
+    additions.map(({ name, muscle, film, cues = null }, place) => ({
+      name,
+      muscle_group: muscle,
+      video_url: film ? addressOf(film) : null,
+      cues,
+      created_at: hoursAgo(700 + place * 40),
+    })),
+  )
+  for (const [name, film] of filmed)
+    await sql`update exercises set video_url = ${addressOf(film)} where name = ${name}`
+}

@@ -1,0 +1,78 @@
+/** Many rows at once: the AI lists them, and they are stored. The way to empty the library stands beside it. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { readJsonList } from '../../../domain/read-json.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { askAi } from '../../shared/ai/ask-ai.ts'
+import { withFiles } from '../../shared/ai/attachments.ts'
+import { type AiRequestBox, buildFrom, emptyBox, requestBox, tellIn } from '../../shared/ai/request-box.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { number } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { ONE_FILE } from '../ai-file.ts'
+import { desk } from '../people.ts'
+import { shown } from '../screen.ts'
+import type { AnyLibrary, Asked } from './library.ts'
+
+/** What was typed and chosen belongs to the screen on which it was. */
+const boxOf = recordOf((_opening: object) => emptyBox())
+
+export function aiBox(library: AnyLibrary, ai: Asked, opening: object): TemplateResult {
+  const box = boxOf(opening)
+  return html`
+    ${requestBox(box, {
+      placeholder: `תאר אילו ${library.many} להוסיף...\n${ai.examples}`,
+      attach: { label: '📎 צרף רשימה / תמונה', wanted: ONE_FILE },
+      button: '✨ הוסף למאגר',
+      working: '⏳ עובד...',
+      build: buildOf(library),
+      run: () => addWithAi(library, ai, opening),
+    })}
+    ${
+      library.rows.of(desk)?.length
+        ? html`<div class="row"><button class="button bare small" @click=${press(() => reset(library, ai, box))}>🗑 רוקן את המאגר</button></div>`
+        : nothing
+    }`
+}
+
+const buildOf = ({ table }: AnyLibrary) => ({ email: '', kind: table })
+
+async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promise<void> {
+  const { table, rows, many } = library
+  const box = boxOf(opening)
+  const request = box.text.trim()
+  if (!request) return tellIn(box, 'יש לתאר מה להוסיף', 'err')
+  const built = await buildFrom(box, buildOf(library), async (say) => {
+    say('Claude בונה רשימה...')
+    const content = withFiles(ai.prompt(request), box.files)
+    const list = readJsonList(await askAi({ max_tokens: 4096, messages: [{ role: 'user', content }] }))
+    if (!list) throw new Error('המודל לא החזיר JSON תקין — נסה שוב')
+    const added = ai.read(list)
+    if (!added.length) throw new Error('רשימה ריקה')
+    const why = refusal(await sb.from(table).insert(added).returning('id'), 'לא נשמר')
+    await rows.load(desk)
+    if (why !== null) throw new Error(why)
+    return added.length
+  })
+  if (!built) return
+  const told: [string, 'ok' | 'err'] =
+    built.error === null ? [`✓ ${built.result} ${many} נוספו`, 'ok'] : [`שגיאה: ${built.error}`, 'err']
+  tellIn(box, ...told)
+  if (shown.opening !== opening) toast(...told)
+}
+
+/** Asked with the number of rows as it is now; what is added elsewhere meanwhile stays. */
+async function reset({ table, rows, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
+  const all = await rows.load(desk)
+  if (!all) return tellIn(box, 'שגיאה: המאגר לא נטען', 'err')
+  const question = `לרוקן את המאגר?\n\n${number(all.length)} ${many} יימחקו, ואי אפשר להחזיר אותם.\n${ai.readers}`
+  if (!(await ask(question, { yes: 'מחק הכל', no: 'השאר', danger: true }))) return
+  tellIn(box, `מוחק את כל ה${many}...`, 'busy')
+  const newest = all.reduce((most, { id }) => Math.max(most, id), 0)
+  const { error } = await sb.from(table).delete().lte('id', newest)
+  await rows.load(desk)
+  if (error) tellIn(box, `שגיאה: ${error.message}`, 'err')
+  else tellIn(box, '✓ המאגר אופס בהצלחה', 'ok')
+}

@@ -1,0 +1,162 @@
+/** The desk's exercises: the catalogue that plans, records and the AI take theirs from, and its films. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import {
+  EQUIPMENT,
+  EX_MUSCLES,
+  exercisesFrom,
+  exercisesPrompt,
+  LEVELS,
+  MUSCLE_GROUPS,
+  MUSCLES,
+} from '../../../domain/training/exercise-catalogue.ts'
+import { checkField, selectField, textArea, textField } from '../../ui/field.ts'
+import { filmLink, films } from './films.ts'
+import { asChoices, type Library, withStored } from './library.ts'
+import { exerciseRows } from './lists.ts'
+import { libraryView } from './view.ts'
+
+type Exercise = Tables['exercises']['row']
+
+interface Draft {
+  name: string
+  muscle_group: string
+  sub_muscle_group: string
+  secondary_muscles: readonly string[]
+  equipment: string
+  difficulty: string
+  compound: boolean
+  video_url: string
+  description: string
+}
+
+const exercises: Library<Exercise, Draft> = {
+  table: 'exercises',
+  rows: exerciseRows,
+  title: '💪 מאגר תרגילים',
+  one: 'תרגיל',
+  many: 'תרגילים',
+  none: 'אין תרגילים עדיין',
+
+  groupOf: ({ muscle_group }) => muscle_group || 'ללא קבוצה',
+  tabs: () => EX_MUSCLES,
+
+  columns: [
+    {
+      name: 'תרגיל',
+      cell: ({ name, sub_muscle_group }) => html`
+        <b><bdi>${name}</bdi></b>${sub_muscle_group ? html`<small class="only-phone below">${sub_muscle_group}</small>` : nothing}`,
+    },
+    { name: 'תת-קבוצה', width: '8rem', onlyDesk: true, cell: ({ sub_muscle_group }) => sub_muscle_group },
+    { name: 'סרטון', width: '4.5rem', cell: ({ video_url }) => (video_url ? '▶ סרטון' : '—') },
+  ],
+  more: ({ equipment, difficulty, secondary_muscles, compound, description, video_url, name }) => html`
+    <p class="row wrap">
+      ${[equipment, difficulty, ...(secondary_muscles ?? [])].map((word) => (word ? html`<span class="chip">${word}</span>` : nothing))}
+      ${compound ? html`<span class="chip accent">🏆 בשיאי הנבחרת</span>` : nothing}
+    </p>
+    ${description ? html`<p class="lines" dir="auto">${description}</p>` : nothing}
+    ${filmLink(video_url, name)}`,
+
+  named: { label: 'שם תרגיל' },
+  draft: (row) => ({
+    name: row?.name ?? '',
+    muscle_group: row?.muscle_group || MUSCLE_GROUPS[0]!,
+    // A part that its group does not have is none.
+    sub_muscle_group: partsOf(row?.muscle_group).find((part) => part === row?.sub_muscle_group) ?? '',
+    secondary_muscles: row?.secondary_muscles ?? [],
+    equipment: row?.equipment ?? '',
+    difficulty: row?.difficulty || LEVELS.at(-1)!,
+    compound: row?.compound ?? false,
+    video_url: row?.video_url ?? '',
+    description: row?.description ?? '',
+  }),
+  fields: (draft, type, row) => html`
+    ${selectField({
+      label: 'קבוצת שריר ראשית',
+      value: draft.muscle_group,
+      choices: asChoices(withStored(MUSCLE_GROUPS, row?.muscle_group)),
+      change: (muscle_group) => type({ muscle_group, sub_muscle_group: '' }),
+    })}
+    ${selectField({
+      label: 'תת-קבוצה',
+      value: draft.sub_muscle_group,
+      choices: [['', '— כללי —'], ...asChoices(partsOf(draft.muscle_group))],
+      change: (sub_muscle_group) => type({ sub_muscle_group }),
+    })}
+    ${secondaryPills(draft, type, row)}
+    ${selectField({
+      label: 'ציוד',
+      value: draft.equipment,
+      choices: [['', '— לא צוין —'], ...asChoices(withStored(EQUIPMENT, row?.equipment))],
+      change: (equipment) => type({ equipment }),
+    })}
+    ${selectField({
+      label: 'רמת קושי',
+      value: draft.difficulty,
+      choices: asChoices(withStored([LEVELS.at(-1)!, ...LEVELS.slice(0, -1)], row?.difficulty)),
+      change: (difficulty) => type({ difficulty }),
+    })}
+    ${checkField({
+      label: 'תרגיל מורכב (compound) — מופיע בשיאי הנבחרת',
+      value: draft.compound,
+      change: (compound) => type({ compound }),
+    })}
+    ${textField({
+      label: 'קישור סרטון YouTube (אופציונלי)',
+      type: 'url',
+      value: draft.video_url,
+      input: (video_url) => type({ video_url }),
+    })}
+    ${textArea({
+      label: 'תיאור / טכניקה (אופציונלי)',
+      placeholder: 'הסבר על התרגיל...',
+      value: draft.description,
+      input: (description) => type({ description }),
+    })}`,
+  values: ({ muscle_group, difficulty, compound, ...draft }) => ({
+    muscle_group,
+    sub_muscle_group: draft.sub_muscle_group || null,
+    secondary_muscles: draft.secondary_muscles.length ? [...draft.secondary_muscles] : null,
+    equipment: draft.equipment || null,
+    difficulty,
+    compound,
+    video_url: draft.video_url || null,
+    description: draft.description || null,
+  }),
+
+  ai: {
+    examples: 'למשל: "6 תרגילי ישבן בכבל"\nאו: "חתירה עם רצועות, פשיטת מרפקים בכבל"',
+    prompt: exercisesPrompt,
+    read: exercisesFrom,
+    readers:
+      'מהמאגר הזה לקוחים שיאי הנבחרת, ההצעות בעורך האימונים, והתרגילים שה-AI מכיר. מאגר הסרטונים נשאר.',
+  },
+  beside: films,
+}
+
+const partsOf = (group: string | null | undefined): readonly string[] => MUSCLES[group ?? ''] ?? []
+
+/** In the order in which they are picked. */
+function secondaryPills(
+  { secondary_muscles: chosen }: Draft,
+  type: (change: Partial<Draft>) => void,
+  row: Exercise | null,
+): TemplateResult {
+  const toggle = (muscle: string) =>
+    chosen.includes(muscle) ? chosen.filter((other) => other !== muscle) : [...chosen, muscle]
+  const others = (row?.secondary_muscles ?? []).filter((muscle) => !MUSCLE_GROUPS.includes(muscle))
+  return html`
+    <div class="field" role="group" aria-label="שרירים משניים">
+      <span class="label">שרירים משניים (אופציונלי)</span>
+      <div class="chips">${[...MUSCLE_GROUPS, ...others].map(
+        (muscle) => html`
+          <button
+            type="button" class="chip" aria-pressed=${chosen.includes(muscle)}
+            @click=${() => type({ secondary_muscles: toggle(muscle) })}
+          >${muscle}</button>`,
+      )}</div>
+    </div>`
+}
+
+export const exercisesView = libraryView(exercises)

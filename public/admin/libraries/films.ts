@@ -1,0 +1,190 @@
+/** Exercises that the owner adds with a film and cues: every coach and every trainee finds them in his library. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import { filmPath } from '../../../domain/training/coach-video.ts'
+import { EX_MUSCLES } from '../../../domain/training/exercise-catalogue.ts'
+import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { reading } from '../../session/reading.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { chooseFiles } from '../../ui/choose-file.ts'
+import { changed } from '../../ui/draw.ts'
+import { entry } from '../../ui/entry.ts'
+import { selectField, textArea, textField } from '../../ui/field.ts'
+import { firstFew } from '../../ui/first-few.ts'
+import { fold } from '../../ui/fold.ts'
+import { deleteIcon } from '../../ui/icons.ts'
+import { status } from '../../ui/loading.ts'
+import { film } from '../../ui/player.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { watchUnsaved } from '../../ui/unsaved.ts'
+import { shown as onScreen } from '../screen.ts'
+
+type Film = Tables['custom_exercises']['row']
+
+const customExercises = reading((_opening: object) =>
+  sb.from('custom_exercises').select().order('created_at', 'desc').order('id', 'desc'),
+)
+
+const boxOf = recordOf((opening: object) => {
+  void customExercises.load(opening)
+  return {
+    name: '',
+    muscle_group: EX_MUSCLES[0]!,
+    video_url: '',
+    cues: '',
+    told: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
+  }
+})
+type Box = ReturnType<typeof boxOf>
+
+watchUnsaved({
+  isUnsaved() {
+    if (onScreen.screen?.id !== 'exercises') return false
+    const { name, video_url, cues } = boxOf(onScreen.opening)
+    return !!(name.trim() || video_url.trim() || cues.trim())
+  },
+})
+
+const IN_SIGHT = 20
+
+export function films(opening: object): TemplateResult {
+  boxOf(opening)
+  return fold({
+    id: 'exercise-films',
+    level: 3,
+    icon: '🎬',
+    title: 'מאגר סרטונים — הוספת תרגיל ידנית (סרטון + דגשים)',
+    summary: customExercises.of(opening)?.length || nothing,
+    body: () => html`
+      <p class="quiet">התרגיל יתווסף לכל המאמנים והמתאמנים, עם הסרטון והדגשים שמתחתיו.</p>
+      ${form(opening)}
+      ${customExercises.view(opening, 'מאגר הסרטונים לא נטען', (rows) => filmList(opening, rows))}`,
+  })
+}
+
+function set(box: Box, change: Partial<Box>): void {
+  Object.assign(box, change)
+  changed()
+}
+
+function form(opening: object): TemplateResult {
+  const box = boxOf(opening)
+  return html`
+    <form class="stack" novalidate @submit=${press(() => saveCustomExercise(opening))}>
+      <div class="grid">
+        ${textField({
+          label: 'שם',
+          placeholder: 'שם התרגיל',
+          maxLength: 120,
+          value: box.name,
+          input: (name) => set(box, { name }),
+        })}
+        ${selectField({
+          label: 'קבוצת שריר',
+          value: box.muscle_group,
+          choices: EX_MUSCLES.map((muscle) => [muscle, muscle] as const),
+          change: (muscle_group) => set(box, { muscle_group }),
+        })}
+      </div>
+      <div class="film-address">
+        ${textField({
+          label: 'סרטון',
+          type: 'url',
+          placeholder: '\u2067קישור לסרטון (URL) — או העלה קובץ ←\u2069', // words of a field for addresses
+          value: box.video_url,
+          input: (video_url) => set(box, { video_url }),
+        })}
+        <button type="button" class="button" @click=${press(() => uploadCxVideo(box))}>📎 העלה סרטון</button>
+      </div>
+      ${textArea({
+        label: 'דגשים',
+        placeholder: 'דגשי ביצוע, שורה לכל שלב:\n1. שכב על הספסל, שכמות לאחור\n2. הורד לאט עד החזה',
+        value: box.cues,
+        input: (cues) => set(box, { cues }),
+      })}
+      <div class="row wrap">
+        <button class="button">💾 שמור למאגר</button>
+        ${box.told ? status(...box.told) : nothing}
+      </div>
+    </form>`
+}
+
+function filmList(opening: object, rows: readonly Film[]): TemplateResult {
+  if (!rows.length) return html`<p class="quiet">עדיין לא הוספת תרגילים למאגר הסרטונים.</p>`
+  const { shown, more } = firstFew(boxOf(opening), rows, IN_SIGHT, (left) => `עוד ${left}`)
+  return html`
+    <section>
+      <h4>תרגילים שהוספת (${rows.length}):</h4>
+      <ul class="list">${shown.map((row) =>
+        entry({
+          title: html`<bdi>${row.name}</bdi>`,
+          note: html`${row.muscle_group} · ${row.video_url ? filmName(row.video_url) : '⚠ ללא סרטון'} · ${row.cues ? '📋 דגשים' : 'ללא דגשים'}`,
+          actions: html`
+            <button
+              class="button bare icon" title="מחק" aria-label=${`מחק: ${row.name}`}
+              @click=${press(() => deleteCustomExercise(opening, row))}
+            >${deleteIcon}</button>`,
+        }),
+      )}</ul>${more}
+    </section>`
+}
+
+function filmName(stored: string): unknown {
+  const address = safeVideoAddress(stored)
+  return address ? html`<a href=${address} target="_blank" rel="noopener">🎬 סרטון</a>` : '🎬 סרטון'
+}
+
+/** Films of the web and of this site can be watched; any other text stays one. */
+export function filmLink(stored: string | null, name: string): unknown {
+  if (!stored) return nothing
+  const address = safeVideoAddress(stored)
+  if (!address) return html`<p class="quiet" dir="auto">${stored}</p>`
+  return /\.(mp4|webm|mov|m4v)(\?|$)/i.test(address)
+    ? film({ address, label: name })
+    : html`<p><a href=${address} target="_blank" rel="noopener">▶ סרטון</a></p>`
+}
+
+async function uploadCxVideo(box: Box): Promise<void> {
+  const [file] = await chooseFiles({ accept: 'video/*' })
+  if (!file) return
+  set(box, { told: ['⏳ מעלה סרטון...', 'busy'] })
+  const path = filmPath('exercise-videos', file.name)
+  const bucket = sb.storage('coach-assets')
+  const { error } = await bucket.upload(path, file, {
+    contentType: file.type || 'video/mp4',
+    overwrite: true,
+  })
+  if (error) set(box, { told: [`שגיאה בהעלאה: ${error.message} — אפשר להדביק קישור במקום`, 'err'] })
+  else set(box, { video_url: bucket.publicLink(path), told: ['✓ הסרטון הועלה', 'ok'] })
+}
+
+async function saveCustomExercise(opening: object): Promise<void> {
+  const box = boxOf(opening)
+  const name = box.name.trim()
+  if (!name) return set(box, { told: ['יש להזין שם תרגיל', 'err'] })
+  set(box, { told: ['שומר...', 'busy'] })
+  const row = {
+    name,
+    muscle_group: box.muscle_group,
+    video_url: box.video_url.trim() || null,
+    cues: box.cues.trim() || null,
+  }
+  const why = refusal(await sb.from('custom_exercises').insert(row).returning('id'), 'לא נשמר')
+  await customExercises.load(opening)
+  if (why !== null) return set(box, { told: [`שגיאה: ${why}`, 'err'] })
+  const told: Box['told'] = ['✓ נוסף למאגר', 'ok']
+  set(box, { name: '', video_url: '', cues: '', told })
+  setTimeout(() => box.told === told && set(box, { told: null }), 1800)
+}
+
+async function deleteCustomExercise(opening: object, { id, name }: Film): Promise<void> {
+  const question = `למחוק את התרגיל מהמאגר?\n\n${name} ייעלם אצל כל המאמנים והמתאמנים.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const why = refusal(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
+  if (why !== null) toast(`שגיאה: ${why}`, 'err')
+  await customExercises.load(opening)
+}

@@ -1,0 +1,114 @@
+/** The desk's foods, with what is in 100 grams of each. Trainees search them. */
+import { html } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
+import { numberField, selectField } from '../../ui/field.ts'
+import { leads } from '../../ui/leads.ts'
+import { number } from '../../ui/numbers.ts'
+import { type Library, withStored } from './library.ts'
+import { foodRows } from './lists.ts'
+import { libraryView } from './view.ts'
+
+type Food = Tables['food_items']['row']
+
+interface Draft {
+  name: string
+  category: string
+  calories: number | null
+  protein: number | null
+  carbs: number | null
+  fat: number | null
+}
+
+const GENERAL = FI_CATS.at(-1)!
+const categoryOf = ({ category }: Food): string => category || GENERAL
+const iconOf = (category: string): string => FI_ICONS[category] ?? FI_ICONS[GENERAL]!
+
+const grams = (value: number | null): string => `${number(value ?? 0)}g`
+const gramsOf = (name: string, value: 'protein' | 'carbs' | 'fat') => ({
+  name,
+  width: '4.5rem',
+  isNumber: true,
+  onlyDesk: true,
+  cell: (food: Food) => html`<bdi dir="ltr">${grams(food[value])}</bdi>`,
+})
+
+const foods: Library<Food, Draft> = {
+  table: 'food_items',
+  rows: foodRows,
+  title: '🥦 מאגר מזון',
+  note: 'ערכים לכל 100 גרם. המתאמנים מחפשים מאכלים מהמאגר הזה.',
+  one: 'מאכל',
+  many: 'מאכלים',
+  none: 'אין מאכלים בקטגוריה זו',
+
+  groupOf: categoryOf,
+  groupName: (category) => `${iconOf(category)} ${category}`,
+  order: FI_CATS,
+  tabs(rows) {
+    const present = new Set(rows.map(categoryOf))
+    return FI_CATS.filter((category) => present.has(category))
+  },
+
+  columns: [
+    { name: 'שם', cell: ({ name }) => html`<bdi>${name}</bdi>` },
+    {
+      name: 'קל׳',
+      width: '3.5rem',
+      isNumber: true,
+      cell: ({ calories }) => html`<b>${number(calories ?? 0)}</b>`,
+    },
+    gramsOf('P', 'protein'),
+    gramsOf('C', 'carbs'),
+    gramsOf('F', 'fat'),
+  ],
+  more: ({ calories, protein, carbs, fat }) =>
+    leads({ value: number(calories ?? 0), label: 'קלוריות ל-100 גרם' }, [
+      { value: grams(protein), label: 'חלבון' },
+      { value: grams(carbs), label: 'פחמימה' },
+      { value: grams(fat), label: 'שומן' },
+    ]),
+
+  named: { label: 'שם המאכל', placeholder: 'חזה עוף מבושל' },
+  draft: (row) => ({
+    name: row?.name ?? '',
+    category: row ? categoryOf(row) : GENERAL,
+    calories: row?.calories || null,
+    protein: row?.protein || null,
+    carbs: row?.carbs || null,
+    fat: row?.fat || null,
+  }),
+  fields: (draft, type, row) => html`
+    ${selectField({
+      label: 'קטגוריה',
+      value: draft.category,
+      choices: withStored(FI_CATS, row?.category).map((category) => [
+        category,
+        category === GENERAL ? category : `${iconOf(category)} ${category}`,
+      ]),
+      change: (category) => type({ category }),
+    })}
+    <p class="quiet">ערכים לכל 100 גרם</p>
+    <div class="grid">
+      ${numberField({ label: 'קלוריות', value: draft.calories, input: (calories) => type({ calories }) })}
+      ${numberField({ label: 'חלבון (g)', value: draft.protein, input: (protein) => type({ protein }) })}
+      ${numberField({ label: 'פחמימה (g)', value: draft.carbs, input: (carbs) => type({ carbs }) })}
+      ${numberField({ label: 'שומן (g)', value: draft.fat, input: (fat) => type({ fat }) })}
+    </div>`,
+  values: ({ category, calories, protein, carbs, fat }) => ({
+    category,
+    calories: calories ?? 0,
+    protein: protein ?? 0,
+    carbs: carbs ?? 0,
+    fat: fat ?? 0,
+  }),
+
+  ai: {
+    examples: 'למשל: "10 סוגי קטניות מבושלות"\nאו: "קוטג\' 5%, יוגורט יווני, לחם כוסמין"',
+    prompt: foodsPrompt,
+    read: foodsFrom,
+    readers: 'מתאמנים מחפשים בו את מה שאכלו. עורך התפריטים כאן יציע במקומו רשימה קצרה משלו.',
+  },
+}
+
+export const foodsView = libraryView(foods)

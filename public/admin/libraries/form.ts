@@ -1,0 +1,107 @@
+/** The form of one row. It stays open until the row is stored, or its owner gives it up. */
+import { html, nothing } from 'lit-html'
+import type { Answer, NewRow } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { isPassing } from '../../session/once.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
+import { textField } from '../../ui/field.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import { desk } from '../people.ts'
+import type { Library, TableName, Values } from './library.ts'
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
+
+export function openForm<Row extends { id: number; name: string }, Draft extends { name: string }>(
+  { table, rows, one, named, draft: draftOf, fields, values }: Library<Row, Draft>,
+  row: Row | null,
+): void {
+  const draft = draftOf(row)
+  const begun = structuredClone(draft)
+  const state = { mistake: '', isSaving: false, isUnsure: false }
+  const type = (change: Partial<Draft>) => {
+    Object.assign(draft, change)
+    state.mistake = ''
+    changed()
+  }
+
+  /** An answer can get lost after its row was stored: what stands there already is not added again. */
+  async function add(wanted: Values): Promise<Answer<unknown[]>> {
+    const now = state.isUnsure ? await rows.load(desk) : []
+    const stands = now?.filter((row) =>
+      Object.entries(wanted).every(([column, value]) => isSame(value, row[column as keyof Row])),
+    )
+    if (stands?.length) return { data: stands, error: null }
+    const answer = await sb
+      .from(table)
+      .insert(wanted as NewRow<TableName>)
+      .returning()
+    state.isUnsure = !!answer.error && isPassing(answer.error)
+    return answer
+  }
+
+  /** Only what is another value now: the form may have stood open while the rest was changed elsewhere. */
+  async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {
+    const changes = Object.entries(wanted).filter(
+      ([column, value]) => !isSame(value, row[column as keyof Row]),
+    )
+    if (!changes.length) return { data: [row], error: null }
+    return sb.from(table).update(Object.fromEntries(changes)).eq('id', row.id).returning()
+  }
+
+  async function save(): Promise<void> {
+    const name = draft.name.trim()
+    if (!name) return told(`יש להזין שם ${one}`)
+    state.isSaving = true
+    told('')
+    const wanted = { name, ...values(draft) }
+    const answer = await (row ? change(row, wanted) : add(wanted))
+    state.isSaving = false
+    const why = refusal(answer, `ה${one} כבר לא במאגר`)
+    if (why !== null) return told(why)
+    const stored = answer.data![0] as Row
+    rows.change(desk, (now) =>
+      now.some(({ id }) => id === stored.id)
+        ? now.map((other) => (other.id === stored.id ? stored : other))
+        : [...now, stored],
+    )
+    await sheet.close()
+    toast(`${one} ${row ? 'עודכן' : 'נוסף'} ✓`)
+    await rows.load(desk)
+  }
+
+  function told(mistake: string): void {
+    state.mistake = mistake
+    changed()
+  }
+
+  const sheet: Dialog = openSheet(
+    {
+      title: `${row ? 'ערוך' : 'הוסף'} ${one}`,
+      place: 'side',
+      mayClose: () =>
+        !state.isSaving &&
+        (isSame(draft, begun) || ask('לצאת בלי לשמור?', { yes: 'יציאה', no: 'הישאר', danger: true })),
+    },
+    () => html`
+      <form class="stack" novalidate @submit=${press(save)}>
+        ${textField({
+          ...named,
+          maxLength: 120,
+          autofocus: !row,
+          value: draft.name,
+          input: (name) => type({ name } as Partial<Draft>),
+        })}
+        ${fields(draft, type, row)}
+        ${state.mistake ? html`<p class="error" role="alert">${state.mistake}</p>` : nothing}
+        <footer class="buttons">
+          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
+          <button class="button main">${state.isSaving ? 'שומר...' : 'שמור'}</button>
+        </footer>
+      </form>`,
+  )
+}

@@ -1,0 +1,115 @@
+/** The desk's recipe book. The trainees' food chat knows all of it. */
+import { html, nothing } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
+import { RECIPE_CATEGORIES } from '../../../domain/nutrition/food-catalogue.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { numberField, selectField, textArea } from '../../ui/field.ts'
+import { leads } from '../../ui/leads.ts'
+import { number } from '../../ui/numbers.ts'
+import type { desk } from '../people.ts'
+import { asChoices, type Library, withStored } from './library.ts'
+import { libraryView } from './view.ts'
+
+type Recipe = Tables['recipes']['row']
+type Figure = 'prep_time' | 'calories' | 'protein' | 'carbs' | 'fat'
+
+interface Draft extends Record<Figure, number | null> {
+  name: string
+  category: string
+  ingredients: string
+  instructions: string
+}
+
+const recipeTable = reading((_: typeof desk) => sb.from('recipes').select().order('category').order('name'))
+
+const recipes: Library<Recipe, Draft> = {
+  table: 'recipes',
+  rows: recipeTable,
+  title: '🍳 ספר מתכונים',
+  one: 'מתכון',
+  many: 'מתכונים',
+  none: 'אין מתכונים עדיין',
+
+  groupOf: ({ category }) => category || RECIPE_CATEGORIES.at(-1)!,
+
+  columns: [
+    { name: 'מתכון', cell: ({ name }) => html`<b><bdi>${name}</bdi></b>` },
+    {
+      name: 'קלוריות',
+      width: '6rem',
+      isNumber: true,
+      cell: ({ calories }) => (calories ? `${number(calories)} קק"ל` : nothing),
+    },
+  ],
+  more: ({ prep_time, calories, protein, carbs, fat, ingredients, instructions }) => html`
+    ${leads({ value: calories ? number(calories) : '—', unit: 'קק"ל', label: 'קלוריות' }, [
+      ...(prep_time ? [{ value: prep_time, label: 'דקות' }] : []),
+      { value: `${protein ?? 0}g`, label: 'חלבון' },
+      { value: `${carbs ?? 0}g`, label: 'פחמימות' },
+      { value: `${fat ?? 0}g`, label: 'שומן' },
+    ])}
+    ${ingredients?.length ? html`<ul class="ingredients">${ingredients.map((line) => html`<li>${line}</li>`)}</ul>` : nothing}
+    ${instructions ? html`<p class="lines">${instructions}</p>` : nothing}`,
+
+  named: { label: 'שם מתכון', placeholder: 'שייק חלבון ושוקולד' },
+  draft: (row) => ({
+    name: row?.name ?? '',
+    category: row?.category || RECIPE_CATEGORIES[0]!,
+    prep_time: row?.prep_time || null,
+    calories: row?.calories || null,
+    protein: row?.protein || null,
+    carbs: row?.carbs || null,
+    fat: row?.fat || null,
+    ingredients: row?.ingredients?.join('\n') ?? '',
+    instructions: row?.instructions ?? '',
+  }),
+  fields(draft, type, row) {
+    const figure = (label: string, name: Figure) =>
+      numberField({ label, whole: true, value: draft[name], input: (value) => type({ [name]: value }) })
+    return html`
+      ${selectField({
+        label: 'קטגוריה',
+        value: draft.category,
+        choices: asChoices(withStored(RECIPE_CATEGORIES, row?.category)),
+        change: (category) => type({ category }),
+      })}
+      <div class="grid">
+        ${figure('זמן הכנה (דקות)', 'prep_time')}${figure('קלוריות', 'calories')}
+        ${figure('חלבון (g)', 'protein')}${figure('פחמימות (g)', 'carbs')}${figure('שומן (g)', 'fat')}
+      </div>
+      ${textArea({
+        label: 'מרכיבים (שורה לכל מרכיב)',
+        rows: 5,
+        value: draft.ingredients,
+        input: (ingredients) => type({ ingredients }),
+      })}
+      ${textArea({
+        label: 'הוראות הכנה',
+        rows: 5,
+        value: draft.instructions,
+        input: (instructions) => type({ instructions }),
+      })}`
+  },
+  values({ category, prep_time, calories, protein, carbs, fat, ingredients, instructions }) {
+    const lines = ingredients
+      .split('\n')
+      .map((line) => line.trim())
+      .filter(Boolean)
+    return {
+      category,
+      prep_time: whole(prep_time),
+      calories: whole(calories),
+      protein: whole(protein),
+      carbs: whole(carbs),
+      fat: whole(fat),
+      ingredients: lines.length ? lines : null,
+      instructions: instructions.trim() || null,
+    }
+  },
+}
+
+/** Nothing is unknown, not zero. */
+const whole = (value: number | null): number | null => Math.trunc(value ?? 0) || null
+
+export const recipesView = libraryView(recipes)
