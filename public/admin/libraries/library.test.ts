@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { inGroups } from './library.ts'
+
+test.each([
+  [
+    'as the library orders them, others behind',
+    ['ירקות', 'בשרי'],
+    'ירקות: גזר, תרד | בשרי: עוף | תבלינים: כמון | אחר: מים',
+  ],
+  ['by their names', undefined, 'אחר: מים | בשרי: עוף | ירקות: גזר, תרד | תבלינים: כמון'],
+])('rows stand in their groups, %s', (_case, order, shown) => {
+  const rows = ['תבלינים כמון', 'ירקות גזר', 'אחר מים', 'בשרי עוף', 'ירקות תרד'].map((row) => row.split(' '))
+  const groups = inGroups(rows, ([group]) => group!, order)
+  expect(
+    groups.map(([group, rows]) => `${group}: ${rows.map(([, name]) => name).join(', ')}`).join(' | '),
+  ).toBe(shown)
+})
