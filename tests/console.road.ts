@@ -3,7 +3,10 @@ import type { Page } from '@playwright/test'
 import { expect, notice, secondTab, test } from './road.ts'
 
 const way = (page: Page, name: string) =>
-  page.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
+  page
+    .getByRole('navigation', { name: 'ניהול', exact: true })
+    .getByRole('button', { name: new RegExp(`^${name}`) })
+    .click()
 
 test('a coach who waits stands on the first screen; approved, he enters his panel', async ({
   pageOf,
