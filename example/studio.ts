@@ -53,6 +53,8 @@ export async function studio(sql: Sql) {
   ])
   await addClasses(sql)
   await addBookings(sql)
+  await addClassAtTheDoor(sql)
+  await fillCards(sql)
 
   await sql`insert into studio_package_orders (owner_email, client_email, package_id, name, kind, sessions, price, created_at)
     select owner_email, ${address('lihi')}, id, name, kind, sessions, price, ${hoursAgo(7)}
@@ -107,6 +109,33 @@ async function addBookings(sql: Sql) {
       })),
   )
   await addRows(sql, 'studio_bookings', bookings)
+}
+
+/** It begins within the hour in which the example is filled, and is full. */
+async function addClassAtTheDoor(sql: Sql) {
+  const [slot] = await sql<{ id: number }[]>`insert into studio_slots
+      (owner_email, slot_start, slot_end, max_trainees, class_type_id, coach_email, title)
+    select owner_email, start, start + interval '55 minutes', 4, id, default_coach_email, name
+    from studio_class_types
+    cross join lateral (select date_bin('5 minutes', now(), '2026-01-01') + interval '45 minutes' as start) as at
+    where name = ${types[0]!.name} returning id`
+  const people: Trainee[] = ['ronit', 'yosef', 'meital', 'noam']
+  await addRows(
+    sql,
+    'studio_bookings',
+    people.map((trainee) => ({
+      slot_id: slot!.id,
+      owner_email: galit,
+      client_email: address(trainee),
+      coach_email: galit,
+      punched: true,
+      created_at: at(-3, '12:00'),
+    })),
+  )
+}
+
+/** What was punched so far is gone from the cards. */
+async function fillCards(sql: Sql) {
   await sql`insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email, created_at)
     select b.owner_email, client_email, b.id, -1, 'auto_punch_24h', 'system', slot_start - interval '1 day'
     from studio_bookings b join studio_slots s on s.id = slot_id where punched`
@@ -116,8 +145,8 @@ async function addBookings(sql: Sql) {
       sessions_remaining = member.card - (select count(*) from studio_bookings where client_email = clients.email and punched)
     from json_to_recordset(${JSON.stringify(cards)}::text::json) as member (email text, card int)
     where clients.email = member.email`
-  // The next class of pilates is full, and Tal waits for a place.
+  // The next classes of pilates are full, and Tal waits for a place.
   await sql`insert into studio_waitlist (owner_email, slot_id, client_email)
     select owner_email, id, ${address('tal')} from studio_slots
-    where slot_start > now() and booked_count = max_trainees order by slot_start limit 1`
+    where slot_start > now() and booked_count = max_trainees order by slot_start limit 2`
 }

@@ -232,6 +232,21 @@ drop trigger if exists trg_no_show on studio_bookings;
 create trigger trg_no_show after insert or update of attended on studio_bookings
   for each row execute function fn_no_show_count();
 
+/* Whoever his coach marks as absent reads a line from him: once for each time, from however many devices. */
+create or replace function fn_tell_absent() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into messages (coach_email, client_email, sender_email, content)
+  select coach_email, email, coach_email, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
+  from clients where email = new.client_email and coach_email = as_coach();
+  return null;
+end $$;
+
+drop trigger if exists trg_tell_absent on studio_bookings;
+create trigger trg_tell_absent after update of attended on studio_bookings
+  for each row when (current_user = 'signed_in' and new.attended is false and old.attended is distinct from false)
+  execute function fn_tell_absent();
+
 drop trigger if exists trg_studio_of_class on studio_waitlist;
 create trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();

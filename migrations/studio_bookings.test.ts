@@ -155,8 +155,16 @@ test('missed classes are counted, and a mark that is taken back is not', async (
   expect([await missed(false), await missed(false), await missed(true), await missed(false)]).toEqual([
     1, 1, 0, 1,
   ])
+  // One line for each time, also when two devices mark him; from his own coach alone.
+  const told = () =>
+    db.sql`select content from messages where client_email = ${trainee} and content like '%לא הגעת%'`
+  expect(await told()).toHaveLength(2)
   await db.sql`update clients set no_show_count = 0`
   expect(await missed(null)).toBe(0)
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  await missed(false)
+  expect(await told()).toHaveLength(2)
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
 test('a freed place goes to the oldest who may take it; the others keep their turn', async () => {

@@ -17,6 +17,8 @@ export interface Card {
 
 let current: Card | null = null
 const leaving = new WeakMap<Card, (() => void)[]>()
+/** What the browser's Back asks while a card, or a place of its own, is open. */
+let goBack: () => unknown = () => {}
 let releaseBack: (() => Promise<void>) | null = null
 let released: Promise<void> = Promise.resolve()
 
@@ -61,14 +63,30 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
   put(card)
   panel.activeEmail = email
   panel.lobby = null
-  releaseBack ??= onBack(back)
+  panel.place = null
+  askOnBack(back)
   return card
 }
 
-/** Completes when the browser's history is in order again: go to another page only then. */
+/** Gives the main area to a screen of its own, which the browser's Back leaves as it leaves a card. */
+export function takePlace(view: () => unknown, back: () => unknown): void {
+  put(null)
+  panel.activeEmail = null
+  panel.lobby = null
+  panel.place = view
+  askOnBack(back)
+}
+
+function askOnBack(back: () => unknown): void {
+  goBack = back
+  releaseBack ??= onBack(() => goBack())
+}
+
+/** Also the place that stands for one. Completes when the browser's history is in order again: go to another page only then. */
 export function leaveCard(): Promise<void> {
   put(null)
   panel.activeEmail = null
+  panel.place = null
   if (releaseBack) released = releaseBack()
   releaseBack = null
   return released

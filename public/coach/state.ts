@@ -58,6 +58,8 @@ export const panel = {
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
   lobby: null as object | null,
+  /** What fills the main area in place of lobby and card: the studio. */
+  place: null as (() => unknown) | null,
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
 }

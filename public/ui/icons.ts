@@ -5,6 +5,8 @@ const icon = (shape: string) =>
   html`<svg class="icon-line" viewBox="0 0 24 24" aria-hidden="true"><path d=${shape} /></svg>`
 
 export const closeIcon = icon('M6 6l12 12M18 6L6 18')
+/** Not here, not allowed. */
+export const noIcon = icon('M12 4a8 8 0 1 0 0 16 8 8 0 0 0 0-16zM6.5 6.5l11 11')
 export const checkIcon = icon('M5 12.5l4.5 4.5L19 7.5')
 export const plusIcon = icon('M12 5v14M5 12h14')
 export const minusIcon = icon('M5 12h14')
@@ -17,6 +19,8 @@ export const moveUpIcon = icon('M12 19V5M6 11l6-6 6 6')
 export const moveDownIcon = icon('M12 5v14M6 13l6 6 6-6')
 /** On, in reading direction: leftwards. */
 export const onIcon = icon('M15 6l-6 6 6 6')
+/** The one before, in reading direction. */
+export const beforeIcon = icon('M9 6l6 6-6 6')
 /** Back, in reading direction: rightwards. */
 export const backIcon = icon('M5 12h14M13 6l6 6-6 6')
 export const chatIcon = icon('M20 12a8 8 0 0 1-11.6 7.1L4 20l1-4.1A8 8 0 1 1 20 12z')

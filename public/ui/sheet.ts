@@ -5,6 +5,8 @@ import { closeIcon } from './icons.ts'
 
 interface SheetOptions {
   title: string
+  /** Before the title: its colour, an emblem. */
+  mark?: unknown
   /** A quiet line under the title. */
   note?: unknown
   /** On a desk: `side` leaves the page in view, `middle` is for short work, `wide` for tables and charts. */
@@ -19,11 +21,11 @@ interface SheetOptions {
  * with the page.
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
-  const { title, note, place = 'middle', mayClose } = options
+  const { title, mark, note, place = 'middle', mayClose } = options
   const whole = (content: unknown) => html`
     <header>
       <div class="grow">
-        <h2 tabindex="-1" autofocus>${title}</h2>
+        <h2 tabindex="-1" autofocus>${mark ?? nothing}${title}</h2>
         ${note ? html`<p class="quiet">${note}</p>` : nothing}
       </div>
       <button class="button bare icon" aria-label="סגור" @click=${() => dialog.leave()}>${closeIcon}</button>

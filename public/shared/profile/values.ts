@@ -74,7 +74,7 @@ export function repainted(painted: Profile, typed: Profile, row: Profile): Profi
 
 /** What is wrong with a change, by field. */
 export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile, string>> {
-  const { phone, email, coaching_start, coaching_end, subscription_price } = change
+  const { phone, email, coaching_start, coaching_end, subscription_price, sessions_remaining } = change
   const found: Partial<Record<keyof Profile, string>> = {}
   // This field also takes a new password, which must never be stored where everybody can read it.
   if (phone && !isPhone(phone)) found.phone = 'לא מספר טלפון. סיסמה חופשית מגדירים בכפתור 🔑'
@@ -82,5 +82,6 @@ export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile
   if (coaching_start === '') found.coaching_start = 'צריך תאריך'
   if (coaching_end === '') found.coaching_end = 'צריך תאריך'
   if (subscription_price && subscription_price < 0) found.subscription_price = 'מחיר מתחיל מ-0'
+  if (sessions_remaining && sessions_remaining < 0) found.sessions_remaining = 'לפחות 0'
   return found
 }

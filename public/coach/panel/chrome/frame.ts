@@ -33,6 +33,7 @@ function mainArea(): unknown {
     const card = openCard()
     return html`<div id="card">${keyed(card, cardView(card))}</div>`
   }
+  if (panel.place) return panel.place()
   if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
   return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
 }

@@ -88,10 +88,17 @@ const settlement: ChromeItem = {
   run: async () => (await import('../../money/split/settlement.ts')).openSettlement(),
   shown: () => panel.iAmDeputyOf.length > 0 || panel.myDeputies.some(({ active }) => active),
 }
+const studio: ChromeItem = {
+  icon: '🏢',
+  label: 'מצב סטודיו',
+  run: async () => (await import('../../studio/screen.ts')).openStudioView(),
+  shown: () => panel.isStudioOwner,
+}
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [
+  studio,
   automaticReply,
   group,
   { icon: '📣', label: 'הודעות', run: openPush },
@@ -111,6 +118,7 @@ const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = []
 const manageItems: readonly ChromeItem[] = [
+  studio,
   automaticReply,
   { icon: '📣', label: 'הודעות ו-Push', run: openPush },
   { ...plans, label: 'מסלולים לחידוש' },

@@ -13,7 +13,7 @@ import { openOwnApp } from './leave.ts'
 export const topBar = (): TemplateResult => html`
   <div class="title">
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
-    ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">פאנל מאמן ·</span>${tokensBadge()}</div>` : nothing}
+    ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>` : nothing}
   </div>
   <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}

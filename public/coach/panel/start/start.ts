@@ -14,6 +14,7 @@ import { loadChurnAlerts } from '../../list/churn/alerts.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { panel, traineeOf } from '../../state.ts'
+import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
@@ -49,6 +50,7 @@ export async function init(): Promise<void> {
   followAddress()
   changed()
   void queueLoad(loadTokens)
+  if (panel.isStudioOwner) void loadStudio()
   void initOneSignal({ asks: true })
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 

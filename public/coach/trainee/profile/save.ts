@@ -13,6 +13,7 @@ import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
+import { changeSessions, mayLeaveStudio, withStudio } from './studio.ts'
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   if (!requireChange(form.card.email)) return
@@ -20,32 +21,42 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!change) return
 
   const { email, ...columns } = change
-  if (email) return saveWithAddress(form.card, email, columns)
-  if (await saveColumns(form.card.email, columns)) toast('פרטים נשמרו ✓')
+  if (!(await mayLeaveStudio(form.card.trainee, columns))) return
+  const held = form.painted.sessions_remaining
+  if (email) return saveWithAddress(form.card, email, columns, held)
+  if (await saveColumns(form.card.email, columns, held)) toast('פרטים נשמרו ✓')
   changed()
 }
 
-/** Whatever comes of it, the list is loaded again and shows what is stored. */
-async function saveColumns(email: string, columns: Partial<Profile>): Promise<boolean> {
+/** Whatever comes of it, the list is loaded again and shows what is stored. `held`: workouts on his card, as it was shown. */
+async function saveColumns(
+  email: string,
+  { sessions_remaining, ...columns }: Partial<Profile>,
+  held: number | null,
+): Promise<boolean> {
   const change = sb.from('clients').update(withStudio(columns)).eq('email', email)
   const answer = Object.keys(columns).length ? await change.returning() : null
   if (answer?.data?.[0]) changeTrainee(email, answer.data[0])
+  const isStored = !answer?.error && answer?.data.length !== 0
+  const sessions =
+    isStored && sessions_remaining != null
+      ? await changeSessions(email, sessions_remaining - (held ?? 0))
+      : null
   await loadClients()
   // Told last: without a line to the server the list tells its own failure.
-  return !answer || succeeded(answer, 'שגיאה בשמירה')
+  return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
 }
-
-/** Whoever trains in the studio belongs to it. */
-const withStudio = (columns: Partial<Profile>) =>
-  columns.client_type
-    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
-    : columns
 
 /**
  * The database moves the trainee's rows, his files and his sign-in account to the new address in one step. Then
  * the card is opened anew, so that nothing on it still carries the old one.
  */
-async function saveWithAddress(card: Card, email: string, columns: Partial<Profile>): Promise<void> {
+async function saveWithAddress(
+  card: Card,
+  email: string,
+  columns: Partial<Profile>,
+  held: number | null,
+): Promise<void> {
   // The card opens anew under the new address, and with it what is edited on it.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
@@ -58,7 +69,7 @@ async function saveWithAddress(card: Card, email: string, columns: Partial<Profi
     if (!succeeded(renamed, 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
-    isSaved = await saveColumns(email, columns)
+    isSaved = await saveColumns(email, columns, held)
     return true
   })
   if (isMoved && isSaved) toast('פרטים נשמרו ✓')

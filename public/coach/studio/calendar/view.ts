@@ -1,0 +1,161 @@
+/** The owner's week: side by side on a desk; on a phone one day at a time, today first. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { _dnoon } from '../../../../domain/calendar.ts'
+import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
+import { weekdays } from '../../../ui/dates.ts'
+import { untilShown } from '../../../ui/draw.ts'
+import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
+import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { menuButton } from '../../../ui/menu.ts'
+import { isOpenClass, openSlotEditor } from '../class/editor.ts'
+import { lookOf, type StudioClass } from '../classes.ts'
+import { localPart } from '../studio.ts'
+import { openAddClass } from '../template/one-off.ts'
+import { openRecurringManager } from '../template/template.ts'
+import { openClassTypesManager } from '../template/types.ts'
+import { dayAndMonth, openWeek, shiftWeek, showDay, shownDay, shownWeek, thisWeek, week } from './week.ts'
+
+export function calendarView(): TemplateResult {
+  const of = shownWeek()
+  const days = daysOfWeek(of.sunday)
+  return html`
+    ${weekHead(days)}
+    ${
+      week.failure(of)
+        ? loadFailed(openWeek, 'היומן לא נטען')
+        : html`
+          ${notes()}
+          <div class="only-desk">${weekGrid(days, column, studioDay())}</div>
+          <div class="only-phone"><section class="day" aria-labelledby="studio-day">${dayView(days)}</section></div>`
+    }`
+}
+
+const range = (days: readonly string[]) => `${dayAndMonth(days[0]!)} – ${dayAndMonth(days.at(-1)!)}`
+
+function weekHead(days: readonly string[]): TemplateResult {
+  const types = week.of(shownWeek())?.types
+  const managers = [
+    { icon: '🎨', label: 'סוגי שיעורים', disabled: !types, run: () => void openClassTypesManager() },
+    { icon: '🔁', label: 'תבנית שבועית', disabled: !types, run: () => void openRecurringManager(types!) },
+  ]
+  return html`
+    <div class="row steps">
+      <button class="button bare icon" aria-label="שבוע קודם" @click=${() => shiftWeek(-1)}>${beforeIcon}</button>
+      <b class="num"><bdi>${range(days)}</bdi></b>
+      <button class="button bare icon" aria-label="שבוע הבא" @click=${() => shiftWeek(1)}>${onIcon}</button>
+      <button class="button bare" @click=${thisWeek}>היום</button>
+      <span class="grow"></span>
+      <span class="only-phone">${menuButton('עוד: סוגי שיעורים ותבנית שבועית', () => managers)}</span>
+      ${managers.map(
+        ({ icon, label, disabled, run }) =>
+          html`<button class="button bare only-desk" ?disabled=${disabled} @click=${run}>${icon} ${label}</button>`,
+      )}
+    </div>`
+}
+
+/** What the week can't tell by itself: who can't book yet, and what is missing in it. */
+function notes(): unknown {
+  const read = week.of(shownWeek())
+  return [
+    read?.nextIsClosed
+      ? html`
+        <p class="note">
+          <span class="grow">🔒 השבוע הבא עוד לא פתוח להרשמה</span>
+          <button class="button small" @click=${() => shiftWeek(1)}>פתח אותו</button>
+        </p>`
+      : nothing,
+    read?.lacking
+      ? html`
+        <p class="note" role="alert">
+          <span class="grow">⚠️ ${read.lacking} שיעורים מהתבנית השבועית לא נוצרו בשבוע הזה.</span>
+          <button class="button small" @click=${openWeek}>נסה שוב</button>
+        </p>`
+      : nothing,
+  ]
+}
+
+const classesOf = (day: string): StudioClass[] | undefined =>
+  week.of(shownWeek())?.classes.filter(({ slot_start }) => studioDay(slot_start) === day)
+
+function column(day: string): unknown {
+  const classes = classesOf(day)
+  if (!classes) return skeleton(3)
+  return [classes.length ? rows(classes) : html`<p class="quiet none">—</p>`, addButton(day)]
+}
+
+function dayView(days: readonly string[]): unknown {
+  const chosen = shownDay()
+  const classes = classesOf(chosen)
+  const next = nextClass()
+  const isLater = next && studioDay(next.slot_start) !== chosen && chosen === studioDay()
+  return html`
+    ${dayStrip({
+      label: 'ימי השבוע',
+      days,
+      chosen,
+      choose: showDay,
+      mark: (day) => (classesOf(day)?.length ? 'quiet' : undefined),
+      today: studioDay(),
+    })}
+    <h2 id="studio-day">${weekdays[_dnoon(chosen).getDay()]}, ${dayAndMonth(chosen)}</h2>
+    ${
+      classes
+        ? [
+            classes.length ? rows(classes) : html`<p class="quiet none">אין שיעורים ביום הזה</p>`,
+            addButton(chosen),
+          ]
+        : skeleton(4)
+    }
+    ${isLater ? html`<h2>השיעור הבא: ${weekdays[_dnoon(studioDay(next.slot_start)).getDay()]}</h2>${studioSlotCard(next)}` : nothing}`
+}
+
+const rows = (classes: readonly StudioClass[]) =>
+  repeat(
+    classes,
+    ({ id }) => id,
+    (one) => studioSlotCard(one),
+  )
+
+const addButton = (day: string) => html`
+  <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[_dnoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`
+
+/** Those who come late are still at the door. */
+const LATE = 15 * 60_000
+
+const nextClass = (): StudioClass | undefined =>
+  week.of(shownWeek())?.classes.find(({ slot_start }) => Date.parse(slot_start) > Date.now() - LATE)
+
+function studioSlotCard(one: StudioClass): TemplateResult {
+  const { name, color } = lookOf(week.of(shownWeek())!.types, one)
+  const { bookings, waiting, requests, max_trainees, visible } = one
+  const isDone = one.status === 'done'
+  const asking = requests.filter(({ status }) => status === 'pending').length
+  const isFull = bookings.length >= max_trainees
+  const isNext = one === nextClass() && studioDay(one.slot_start) === studioDay()
+  return slot({
+    time: studioTime(one.slot_start),
+    name,
+    color,
+    note: [
+      `👤 ${one.coach_email ? localPart(one.coach_email) : '—'}`,
+      isDone ? ' · ✓ הושלם' : nothing,
+      isNext ? html` · <b class="tone accent next">הבא</b>` : nothing,
+    ],
+    end: html`
+      ${visible ? nothing : html`<span title="מוסתר מלקוחות">🙈</span>`}
+      ${asking ? html`<small title="מאמנים שמבקשים ללמד">🙋 ${asking}</small>` : nothing}
+      ${waiting.length ? html`<small title="ברשימת המתנה">📋 ${waiting.length}</small>` : nothing}
+      <b class=${`num tone ${isFull ? 'bad' : 'good'}`}>${bookings.length}/${max_trainees}</b>`,
+    look: visible ? (isDone ? 'done' : undefined) : 'faded',
+    chosen: isOpenClass(one.id),
+    open: () => openSlotEditor(shownWeek(), one),
+  })
+}
+
+/** On a phone a long day is moved so far that the class that comes next is in sight. */
+export async function showNextClass(): Promise<void> {
+  const next = await untilShown(() => document.querySelector('#studio .day .next'))
+  next?.closest('.slot')?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+}

@@ -1,0 +1,148 @@
+/**
+ * The weeks of the studio. Each keeps a record of its own, named by its Sunday: a late answer never stands under another
+ * week's dates, and what was read of a week stays in sight while it is read anew.
+ */
+import type { Answer } from '../../../../backend/client/client.ts'
+import { _dnoon, addDays } from '../../../../domain/calendar.ts'
+import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
+import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { changed } from '../../../ui/draw.ts'
+import { panel } from '../../state.ts'
+import {
+  askTimetable,
+  type ClassType,
+  type Slot,
+  type StudioClass,
+  type Template,
+  withPeople,
+} from '../classes.ts'
+
+export interface Week {
+  /** Its Sunday, "YYYY-MM-DD". */
+  readonly sunday: string
+}
+
+interface Read {
+  types: ClassType[]
+  classes: StudioClass[]
+  /** Classes of the template that could not be made in this week. */
+  lacking: number
+  /** Of this week: classes of the next one that nobody can book yet, for its owner has not opened it. */
+  nextIsClosed: boolean
+}
+
+const weeks = new Map<string, Week>()
+function weekOf(sunday: string): Week {
+  const week = weeks.get(sunday) ?? { sunday }
+  weeks.set(sunday, week)
+  return week
+}
+
+/** What is shown. Null: this week, and today, also when a page is open since yesterday. */
+const shown = { sunday: null as string | null, day: null as string | null }
+
+export const shownWeek = (): Week => weekOf(shown.sunday ?? weekStartOf())
+
+/** On a phone: today, or of another week its first day. */
+export function shownDay(): string {
+  const days = daysOfWeek(shownWeek().sunday)
+  const day = shown.day ?? studioDay()
+  return days.includes(day) ? day : days[0]!
+}
+
+export function showDay(day: string): void {
+  shown.day = day === studioDay() ? null : day
+  changed()
+}
+
+export const shiftWeek = (by: number): void => showWeek(addDays(shownWeek().sunday, 7 * by))
+export const thisWeek = (): void => showWeek(weekStartOf())
+
+function showWeek(sunday: string): void {
+  shown.sunday = sunday === weekStartOf() ? null : sunday
+  shown.day = null
+  changed()
+  void openWeek()
+}
+
+/** 22/12 */
+export const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
+
+export const week = reading(askWeek)
+
+/** Reads the shown week, and makes what it lacks of the template: so it is put on sale. */
+export const openWeek = (): Promise<unknown> => week.load(shownWeek())
+
+/** Puts a newer state of one class into the week; null: it is gone. */
+export const putClass = (of: Week, id: number, next: StudioClass | null): void =>
+  week.change(of, (read) => ({
+    ...read,
+    classes: next
+      ? read.classes.map((one) => (one.id === id ? next : one))
+      : read.classes.filter((one) => one.id !== id),
+  }))
+
+async function askWeek({ sunday }: Week): Promise<Answer<Read>> {
+  const isThisWeek = sunday === weekStartOf()
+  const next = addDays(sunday, 7)
+  const known = await together({
+    timetable: askTimetable(),
+    slots: slotsOf(sunday),
+    next: isThisWeek ? slotsOf(next) : Promise.resolve({ data: [], error: null }),
+  })
+  if (known.error) return known
+  const { types, template } = known.data.timetable
+  const filled = await fill(sunday, template, types, known.data.slots)
+  if (filled.error) return filled
+  const classes = await withPeople(filled.data.filter(({ status }) => status !== 'cancelled'))
+  if (classes.error) return classes
+  return {
+    data: {
+      types,
+      classes: classes.data,
+      lacking: missingClasses(sunday, template, types, filled.data).length,
+      nextIsClosed: isThisWeek && missingClasses(next, template, types, known.data.next).length > 0,
+    },
+    error: null,
+  }
+}
+
+/** Cancelled ones too: they keep the template from making them again. */
+function slotsOf(sunday: string): PromiseLike<Answer<Slot[]>> {
+  const { from, to } = spanOf(sunday)
+  return sb
+    .from('studio_slots')
+    .select()
+    .eq('owner_email', panel.coachEmail)
+    .gte('slot_start', from)
+    .lt('slot_start', to)
+    .order('slot_start')
+    .order('id')
+}
+
+/** PostgreSQL's word for a row that exists already. */
+const TAKEN = '23505'
+
+/**
+ * The week with the classes that it lacked. All are stored, or none: where another device was faster, the rest is made
+ * next. What the database refuses for another reason is left out, and the week says so.
+ */
+async function fill(
+  sunday: string,
+  template: readonly Template[],
+  types: readonly ClassType[],
+  slots: Slot[],
+): Promise<Answer<Slot[]>> {
+  for (let tries = 1; ; tries++) {
+    const missing = missingClasses(sunday, template, types, slots)
+    if (!missing.length) return { data: slots, error: null }
+    const rows = missing.map((row) => ({ ...row, owner_email: panel.coachEmail }))
+    const { error } = await sb.from('studio_slots').insert(rows)
+    if (error && isPassing(error)) return { data: null, error }
+    const anew = await slotsOf(sunday)
+    if (anew.error || error?.code !== TAKEN || tries === 3) return anew
+    slots = anew.data
+  }
+}

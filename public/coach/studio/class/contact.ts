@@ -1,0 +1,151 @@
+/** Who is missing, in one press: his phone, his chat, and whether he came. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isFrozen } from '../../../../domain/calendar.ts'
+import { chatLink } from '../../../../domain/phone.ts'
+import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
+import { studioDay } from '../../../../domain/studio/week.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { askNumber } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { selectClient } from '../../panel/card/select-client.ts'
+import { changeTrainee, panel } from '../../state.ts'
+import { isMember, isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
+import { localPart } from '../studio.ts'
+import { waNumber } from './person.ts'
+
+export interface Contact {
+  email: string
+  /** When his class begins, and whether he was marked. */
+  slotStart: string
+  attended: boolean | null
+  /** Only the studio's owner marks. */
+  mark?(attended: boolean | null): unknown
+  /** Closes the window that he was found in. False: its owner stays there. */
+  leave?(): Promise<unknown>
+}
+
+/** What the studio's owner does for a member whose card he doesn't have. */
+const forMembers: readonly { label: string; run(email: string): unknown }[] = []
+
+const ATT_LABEL: Record<AttendanceState, { label: string; tone: string }> = {
+  absent: { label: '🚫 נעדר', tone: 'bad' },
+  present: { label: '✅ הגיע', tone: 'good' },
+  future: { label: 'טרם התקיים', tone: 'calm' },
+}
+
+export function openStudioContact(contact: Contact): void {
+  const sheet = openSheet({ title: studioPersonName(contact.email), note: subscription(contact.email) }, () =>
+    card(contact, () => sheet.close()),
+  )
+}
+
+/** His plan and its end; of another coach's trainee, whose he is. */
+function subscription(email: string): TemplateResult {
+  const { plan_type, coaching_end, coach_email } = personOf(email)
+  return html`${plan_type || '—'}${coaching_end ? ` · עד ${date(coaching_end)}` : nothing}
+    ${isMine(email) ? nothing : html`<br>מתאמן של ${coach_email ? localPart(coach_email) : 'מאמן אחר'}`}`
+}
+
+/** "יום שלישי 18:00" */
+const when = new Intl.DateTimeFormat('he-IL', {
+  weekday: 'long',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+  timeZone: 'Asia/Jerusalem',
+})
+
+function card(contact: Contact, close: () => Promise<void>): TemplateResult {
+  const { email, slotStart } = contact
+  const { phone } = personOf(email)
+  const number = waNumber(phone)
+  const text = `היי ${studioPersonName(email)}, רואה שאתה משובץ לשיעור ${when.format(new Date(slotStart))}. הכל בסדר? מגיע?`
+  return html`
+    <div class="studio-contact stack">
+      <p class="phone">${phone ? html`<bdi dir="ltr">${phone}</bdi>` : html`<span class="tone warn">⚠ לא נשמר טלפון</span>`}</p>
+      <div class="reach">
+        ${way('📞 חיוג', phone && `tel:${phone.replace(/\s/g, '')}`)}
+        ${way('💬 וואטסאפ', number && chatLink(number, text.replace(/ +/g, ' ')))}
+      </div>
+      ${attendance(contact, close)}
+      ${isMember(email) && panel.isStudioOwner ? balance(email) : nothing}
+      ${
+        isMine(email)
+          ? html`<button class="button wide" @click=${press(() => openCard(contact, close))}>👤 פתח כרטיס לקוח מלא</button>`
+          : panel.isStudioOwner
+            ? forMembers.map(
+                ({ label, run }) =>
+                  html`<button class="button wide" @click=${press(async () => {
+                    await close()
+                    await run(email)
+                  })}>${label}</button>`,
+              )
+            : nothing
+      }
+    </div>`
+}
+
+const way = (label: string, address: string | null | undefined) =>
+  address
+    ? html`<a class="button tall" href=${address} target="_blank" rel="noopener">${label}</a>`
+    : html`<button class="button tall" disabled title="לא נשמר טלפון למתאמן">${label}</button>`
+
+function attendance({ slotStart, attended, mark }: Contact, close: () => Promise<void>): TemplateResult {
+  const state = attendanceState(slotStart, attended)
+  const { label, tone } = ATT_LABEL[state]
+  const isAbsent = state === 'absent'
+  /** The card is gone before the mark is stored: the list tells what becomes of it. */
+  const choose = async () => {
+    await close()
+    await mark?.(isAbsent ? null : false)
+  }
+  return html`
+    <p class="row">
+      <span class="grow">נוכחות: <b class=${`tone ${tone}`}>${label}</b>${state === 'present' && attended === null ? ' · אוטומטי' : nothing}</span>
+      ${
+        state === 'future'
+          ? nothing
+          : mark
+            ? html`<button class="button" @click=${press(choose)}>${isAbsent ? '↩ בעצם הגיע' : '🚫 סמן שנעדר'}</button>`
+            : html`<small class="quiet">הסימון נעשה ע״י בעל הסטודיו</small>`
+      }
+    </p>`
+}
+
+/** What the punches took and the rules don't give back, the owner can. */
+function balance(email: string): TemplateResult {
+  const { sessions_remaining: holds, frozen_until } = personOf(email)
+  return html`
+    <p class="row">
+      <span class="grow">
+        🎫 נשארו <b class="num">${holds ?? 0}</b> אימונים
+        ${isFrozen(frozen_until, studioDay()) ? html`<small class="tone cold">· ❄️ מוקפא עד ${date(frozen_until!)}</small>` : nothing}
+      </span>
+      <button class="button" @click=${press(() => correct(email, holds ?? 0))}>תיקון יתרה</button>
+    </p>`
+}
+
+const once = sendOnce()
+
+/** Told as a difference: what was punched or bought meanwhile stays. */
+async function correct(email: string, holds: number): Promise<void> {
+  const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
+  const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
+  if (wanted === null || wanted === holds) return
+  const { data, error } = await once({ email, holds, wanted }, (p_entry) =>
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds, p_entry }),
+  )
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  knowPeople([{ ...personOf(email), email, sessions_remaining: data }])
+  changeTrainee(email, { sessions_remaining: data })
+  toast(`הכרטיסייה עודכנה: נשארו ${data} אימונים`)
+}
+
+async function openCard({ email, leave }: Contact, close: () => Promise<void>): Promise<void> {
+  await close()
+  if ((await leave?.()) !== false) await selectClient(email)
+}

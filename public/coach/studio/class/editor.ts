@@ -1,0 +1,298 @@
+/** One class of the week: who comes stands first; coach and capacity are a closed line. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
+import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
+import { numberField, selectField, textInput } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { checkIcon, noIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { menuButton } from '../../../ui/menu.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
+import { type Booking, colorMark, lookOf, type StudioClass } from '../classes.ts'
+import { studioPersonName } from '../people.ts'
+import { coachChoices, localPart, studio, studioCoaches } from '../studio.ts'
+import './class.css'
+import { openStudioContact } from './contact.ts'
+import {
+  answerRequest,
+  changeClass,
+  classOf,
+  freshClass,
+  markAttendance,
+  newOpened,
+  type Opened,
+  readClass,
+  saveWorkout,
+} from './opened.ts'
+import { personButton } from './person.ts'
+
+let opened: Opened | null = null
+let sheet: Dialog
+
+export const isOpenClass = (id: number): boolean => opened?.id === id
+
+/** With time a class begins, and what one does in it changes. */
+const TICK = 20_000
+
+/** "יום רביעי, 23.12, 18:15" */
+const when = new Intl.DateTimeFormat('he-IL', {
+  weekday: 'long',
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+  timeZone: 'Asia/Jerusalem',
+})
+
+export function openSlotEditor(of: Week, one: StudioClass): void {
+  const here = newOpened(of, one.id)
+  const { name, color } = lookOf(week.of(of)?.types ?? [], one)
+  opened = here
+  sheet = openSheet(
+    {
+      title: name,
+      mark: colorMark(color),
+      note: when.format(new Date(one.slot_start)),
+      place: 'side',
+      mayClose: () =>
+        !isTyped(here) ||
+        ask('לסגור בלי לשמור?\nמה שהקלדת לא נשמר.', { yes: 'סגור', no: 'חזור', danger: true }),
+    },
+    () => editor(here),
+  )
+  void readClass(here)
+  const timer = setInterval(changed, TICK)
+  void sheet.closed.then(() => {
+    clearInterval(timer)
+    opened = null
+    changed()
+    void openWeek()
+  })
+}
+
+document.addEventListener('visibilitychange', () => {
+  if (opened && !document.hidden) void readClass(opened)
+})
+
+function isTyped(of: Opened): boolean {
+  const one = classOf(of)
+  if (!one) return false
+  const { typed } = of
+  return (
+    (typed && (typed.coach !== one.coach_email || typed.places !== one.max_trainees)) ||
+    one.bookings.some(({ id, workout }) => (of.workouts.get(id)?.trim() ?? workout ?? '') !== (workout ?? ''))
+  )
+}
+
+function editor(of: Opened): unknown {
+  const one = classOf(of)
+  if (!one) return empty({ icon: '🗑', text: 'השיעור נמחק' })
+  const { bookings, max_trainees } = one
+  return html`
+    <div class="surface">
+      ${coachAndPlaces(of, one)}${waitingList(one)}
+      ${one.requests.filter(({ status }) => status !== 'rejected').map((request) => teacher(of, one, request))}
+    </div>
+    <section class="class-people">
+      <header class="row">
+        <h3 class="grow">מתאמנים (${bookings.length}/${max_trainees}) + סוג אימון</h3>
+        ${
+          freshClass.failure(of)
+            ? html`<button class="button small" @click=${press(() => readClass(of))}>⚠️ לא עדכני · רענן</button>`
+            : nothing
+        }
+      </header>
+      ${
+        bookings.length
+          ? html`<ul class="list">${repeat(
+              bookings,
+              ({ id }) => id,
+              (booking) => row(of, one, booking),
+            )}</ul>`
+          : html`<p class="quiet">אין מתאמנים משובצים</p>`
+      }
+    </section>
+    <footer class="row">${actions(of, one)}</footer>`
+}
+
+function coachAndPlaces(of: Opened, one: StudioClass): TemplateResult {
+  const toggle = () => {
+    of.typed = of.typed ? null : { coach: one.coach_email, places: one.max_trainees }
+    changed()
+  }
+  return fold({
+    id: 'class-coach',
+    icon: '👤',
+    title: 'מאמן ותפוסה',
+    summary: html`${one.coach_email ? localPart(one.coach_email) : '—'} · <b>${one.max_trainees}</b>`,
+    level: 3,
+    held: { isOpen: !!of.typed, toggle },
+    body: () => studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, coaches)),
+  })
+}
+
+const TOO_FEW = 'לפחות 1'
+
+function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): TemplateResult {
+  const typed = of.typed!
+  const choices = [[null, '— ללא —'] as const, ...coachChoices(coaches)]
+  // Whoever has left the studio is none of these.
+  const coach = choices.some(([email]) => email === typed.coach) ? typed.coach : null
+  const type = (values: Partial<typeof typed>) => {
+    Object.assign(typed, values)
+    changed()
+  }
+  const save = async () => {
+    if ((typed.places ?? 0) < 0) return
+    if (!(await changeClass(of, { coach_email: coach, max_trainees: typed.places || 1 }))) return
+    of.typed = null
+    toast('נשמר ✓')
+    await sheet.leave()
+  }
+  return html`
+    <form class="class-settings" novalidate @submit=${press(save)}>
+      ${selectField({ label: 'מאמן', value: coach, choices, change: (coach) => type({ coach }) })}
+      ${numberField({
+        label: 'תפוסה',
+        value: typed.places,
+        whole: true,
+        step: 1,
+        min: 1,
+        error: (typed.places ?? 0) < 0 ? TOO_FEW : null,
+        input: (places) => type({ places }),
+      })}
+      <button class="button main wide">💾 שמור</button>
+    </form>`
+}
+
+const waitingList = ({ waiting }: StudioClass): unknown =>
+  waiting.length
+    ? fold({
+        id: 'class-waiting',
+        icon: '📋',
+        title: `רשימת המתנה (${waiting.length})`,
+        summary: waiting.map(({ client_email }) => studioPersonName(client_email)).join(', '),
+        level: 3,
+        body: () => html`
+          <p class="quiet">קידום אוטומטי בפינוי מקום</p>
+          <ol class="class-waiting">${waiting.map(({ client_email }) => html`<li><bdi>${studioPersonName(client_email)}</bdi></li>`)}</ol>`,
+      })
+    : nothing
+
+/** A studio's coach who asks to teach the class, or was let to. Trainees read one name: the class's own coach comes first. */
+function teacher(of: Opened, one: StudioClass, { id, coach_email, status }: StudioClass['requests'][number]) {
+  const isAsking = status === 'pending'
+  const name = localPart(coach_email)
+  const seen = one.coach_email
+    ? `המתאמנים רואים את ${localPart(one.coach_email)}, מאמן השיעור`
+    : `המתאמנים ${isAsking ? 'יראו' : 'רואים'} את שמו`
+  return html`
+    <div class="class-teacher">
+      <p><b>${isAsking ? `🙋 ${name} מבקש ללמד` : `✓ ${name} מלמד`}</b><small class="quiet">${seen}</small></p>
+      ${isAsking ? html`<button class="button" @click=${press(() => answerRequest(of, id, 'approved'))}>✓ אשר</button>` : nothing}
+      <button class="button bare" @click=${press(() => answerRequest(of, id, 'rejected'))}>${isAsking ? 'דחה' : 'בטל'}</button>
+    </div>`
+}
+
+function row(of: Opened, one: StudioClass, booking: Booking): TemplateResult {
+  const { id, client_email: email } = booking
+  const attended = of.marks.has(id) ? of.marks.get(id)! : booking.attended
+  const contact = () =>
+    openStudioContact({
+      email,
+      slotStart: one.slot_start,
+      attended,
+      mark: (next) => markAttendance(of, booking, next),
+      leave: () => sheet.leave(),
+    })
+  return html`
+    <li>
+      ${personButton({ email, absent: attended === false, open: contact })}
+      ${
+        of.failed.has(id)
+          ? html`<small class="tone bad" role="alert">לא נשמר — נסה שוב</small>`
+          : workoutIsOpen(one.slot_start)
+            ? workoutField(of, booking)
+            : workoutText(booking)
+      }
+      ${hasBegun(one.slot_start) ? marks(of, booking, attended) : nothing}
+    </li>`
+}
+
+const workoutText = ({ workout, proposed }: Booking) => html`
+  <small class=${workout ? 'tone good' : 'quiet'}>🏋️ ${workout || proposed || '—'}</small>`
+
+/** The proposal is only a hint behind the field, and never stored. */
+function workoutField(of: Opened, booking: Booking): TemplateResult {
+  const { id, workout, proposed } = booking
+  return html`
+    <form
+      class=${`workout ${proposed && !workout ? 'proposed' : ''}`}
+      title=${proposed ? 'מחושב מהפיצול של המתאמן — הקלדה כאן גוברת' : 'סוג אימון'}
+      @submit=${press(() => saveWorkout(of, booking))}
+    >
+      ${textInput({
+        label: `סוג אימון: ${studioPersonName(booking.client_email)}`,
+        value: of.workouts.get(id) ?? workout ?? '',
+        placeholder: proposed || 'סוג אימון...',
+        maxLength: 120,
+        input: (text) => void of.workouts.set(id, text),
+      })}
+      <button class="button icon" aria-label="שמור סוג אימון">${checkIcon}</button>
+    </form>`
+}
+
+const marks = (of: Opened, booking: Booking, attended: boolean | null) => html`
+  <span class="marks">
+    <button
+      type="button" class="good" title="הגיע" aria-label="הגיע" aria-pressed=${attended === true}
+      @click=${press(() => markAttendance(of, booking, true))}
+    >${checkIcon}</button>
+    <button
+      type="button" class="bad" title="לא הגיע (No-Show)" aria-label="לא הגיע" aria-pressed=${attended === false}
+      @click=${press(() => markAttendance(of, booking, false))}
+    >${noIcon}</button>
+  </span>`
+
+function actions(of: Opened, one: StudioClass): TemplateResult {
+  const isDone = one.status === 'done'
+  const done = () => changeClass(of, { status: isDone ? 'scheduled' : 'done' })
+  return html`
+    <button class=${`button tall grow ${hasBegun(one.slot_start) && !isDone ? 'main' : ''}`} @click=${press(done)}>
+      ${isDone ? '↩ בטל הושלם' : '✓ סמן הושלם'}
+    </button>
+    <button class="button tall" @click=${press(() => changeClass(of, { visible: !one.visible }))}>
+      ${one.visible ? '🙈 הסתר' : '👁 הצג'}<span class="only-desk">${one.visible ? ' מלקוחות' : ' ללקוחות'}</span>
+    </button>
+    ${menuButton('עוד', () => [{ label: 'מחק שיעור', icon: '🗑', danger: true, run: () => void deleteStudioSlot(of) }])}`
+}
+
+/** It gives nothing back and tells nobody, so the question names whom it concerns, as it is now. */
+async function deleteStudioSlot(of: Opened): Promise<void> {
+  await readClass(of)
+  const one = classOf(of)
+  if (!one) return
+  const names = (rows: readonly Booking[]) =>
+    rows.map(({ client_email }) => studioPersonName(client_email)).join(', ')
+  const paid = one.bookings.filter(({ punched }) => punched)
+  const question = [
+    'למחוק את השיעור לשבוע הזה? השיבוצים יבוטלו. (התבנית השבועית נשארת)',
+    one.bookings.length ? `משובצים: ${names(one.bookings)}. הם לא מקבלים הודעה.` : '',
+    paid.length ? `כבר נוקב להם אימון, והוא לא חוזר לכרטיסייה: ${names(paid)}.` : '',
+  ]
+  if (!(await ask(question.filter(Boolean).join('\n'), { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const { data, error } = await sb.rpc('delete_class', { p_slot: of.id })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  of.workouts.clear()
+  putClass(of.week, of.id, null)
+  await sheet.close()
+  toast(data ? 'נמחק' : 'השיעור כבר נמחק')
+}

@@ -1,0 +1,155 @@
+/** The class that is open: what is known of it now, and what changes it. */
+import type { Answer } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { made, reading } from '../../../session/reading.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { putClass, type Week, week } from '../calendar/week.ts'
+import { type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
+
+export interface Opened {
+  readonly week: Week
+  readonly id: number
+  /** Coach and capacity, while their line is open. */
+  typed: { coach: string | null; places: number | null } | null
+  /** Workouts that are typed and not saved, by booking. */
+  readonly workouts: Map<number, string>
+  /** Attendance on its way to the database, by booking: shown already. */
+  readonly marks: Map<number, boolean | null>
+  /** Marks that were not stored: each went back to what it was. */
+  readonly failed: Set<number>
+  /** When rows came or went, and others moved under the thumb. */
+  movedAt: number
+}
+
+export const newOpened = (of: Week, id: number): Opened => ({
+  week: of,
+  id,
+  typed: null,
+  workouts: new Map(),
+  marks: new Map(),
+  failed: new Set(),
+  movedAt: 0,
+})
+
+/** As it is now. Null: it was deleted. */
+export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioClass | null>> => {
+  const slot = await sb.from('studio_slots').select().eq('id', id).neq('status', 'cancelled').maybeOne()
+  if (slot.error || !slot.data) return slot as Answer<null>
+  return made(await withPeople([slot.data]), ([found]) => found ?? null)
+})
+
+/** What the week knew of it stands until it was read anew. */
+export function classOf(of: Opened): StudioClass | null {
+  const fresh = freshClass.of(of)
+  return fresh === undefined ? (week.of(of.week)?.classes.find(({ id }) => id === of.id) ?? null) : fresh
+}
+
+/** This morning's list is wrong now. */
+export async function readClass(of: Opened): Promise<void> {
+  const before = placesIn(classOf(of))
+  await freshClass.load(of)
+  const fresh = freshClass.of(of)
+  if (placesIn(classOf(of)) !== before) of.movedAt = performance.now()
+  if (fresh !== undefined) putClass(of.week, of.id, fresh)
+}
+
+const placesIn = (one: StudioClass | null): string =>
+  JSON.stringify([
+    one?.bookings.map(({ id }) => id),
+    !!one?.waiting.length,
+    one?.requests.map(({ id }) => id),
+  ])
+
+function change(of: Opened, apply: (one: StudioClass) => StudioClass): void {
+  freshClass.change(of, (one) => one && apply(one))
+  week.change(of.week, (read) => ({
+    ...read,
+    classes: read.classes.map((one) => (one.id === of.id ? apply(one) : one)),
+  }))
+}
+
+const changeBooking = (of: Opened, id: number, values: Partial<Booking>): void =>
+  change(of, (one) => ({
+    ...one,
+    bookings: one.bookings.map((row) => (row.id === id ? { ...row, ...values } : row)),
+  }))
+
+const GONE = 'השיעור כבר נמחק'
+
+/** Changes the class itself, unless it was deleted meanwhile. Whether it was stored; if not, why is told. */
+export async function changeClass(
+  of: Opened,
+  values: Partial<Pick<Slot, 'coach_email' | 'max_trainees' | 'status' | 'visible'>>,
+): Promise<boolean> {
+  const answer = await sb
+    .from('studio_slots')
+    .update(values)
+    .eq('id', of.id)
+    .neq('status', 'cancelled')
+    .returning()
+  const why = refusal(answer, GONE)
+  if (why === null) change(of, (one) => ({ ...one, ...answer.data![0] }))
+  else toast(`שגיאה: ${why}`, 'err')
+  return why === null
+}
+
+const CANCELLED = 'השיבוץ בוטל בינתיים'
+
+export async function saveWorkout(of: Opened, { id }: Booking): Promise<void> {
+  const typed = of.workouts.get(id)
+  if (typed === undefined) return
+  const workout = typed.trim() || null
+  const answer = await changedBooking(id, { workout })
+  const why = refusal(answer, CANCELLED)
+  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  if (of.workouts.get(id) === typed) of.workouts.delete(id)
+  changeBooking(of, id, { workout })
+  toast('סוג האימון נשמר ✓')
+}
+
+/** So long after rows have moved a press may have been meant for what stood there before. */
+const MOMENT = 350
+
+/**
+ * True: he came; false: he did not, and the database writes to him, once for each time; null: as if nobody had marked
+ * him. What is marked already stays so.
+ */
+export async function markAttendance(of: Opened, { id }: Booking, attended: boolean | null): Promise<void> {
+  const booking = classOf(of)?.bookings.find((row) => row.id === id)
+  if (!booking || booking.attended === attended || of.marks.has(id)) return
+  if (performance.now() - of.movedAt < MOMENT) return
+  of.marks.set(id, attended)
+  of.failed.delete(id)
+  changed()
+  const answer = await changedBooking(id, { attended })
+  of.marks.delete(id)
+  const why = refusal(answer, CANCELLED)
+  if (why === null) {
+    changeBooking(of, id, { attended })
+    toast(attended === false ? 'סומן כנעדר 🚫' : 'חזר לנוכח ✅')
+    return
+  }
+  of.failed.add(id)
+  changed()
+  toast(`שגיאה: ${why}`, 'err')
+}
+
+const changedBooking = (id: number, values: { attended: boolean | null } | { workout: string | null }) =>
+  sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled').returning('id')
+
+/** A studio's coach asked to teach it. */
+export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {
+  const answer = await sb.from('studio_coach_bookings').update({ status }).eq('id', id).returning('id')
+  const why = refusal(answer, 'המאמן ביטל את הבקשה')
+  if (why !== null) {
+    toast(`שגיאה: ${why}`, 'err')
+    return readClass(of)
+  }
+  change(of, (one) => ({
+    ...one,
+    requests: one.requests.map((row) => (row.id === id ? { ...row, status } : row)),
+  }))
+  toast(status === 'approved' ? 'המאמן אושר ✓' : 'נדחה')
+}

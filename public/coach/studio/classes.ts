@@ -1,0 +1,112 @@
+/** Dated classes as the studio's screens show them: each with who is booked, who waits, and who asks to teach it. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Answer, Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { made, together } from '../../session/reading.ts'
+import { panel } from '../state.ts'
+import { loadStudioPeople } from './people.ts'
+import './studio.css'
+
+export type Slot = Tables['studio_slots']['row']
+export type ClassType = Tables['studio_class_types']['row']
+export type Template = Tables['studio_recurring_classes']['row']
+
+export interface Booking
+  extends Pick<
+    Tables['studio_bookings']['row'],
+    'id' | 'slot_id' | 'client_email' | 'workout' | 'punched' | 'attended'
+  > {
+  /** Which workout of his plan it is in this week, as the database works it out: "אימון 2: PULL". Empty without a plan. */
+  proposed: string
+}
+
+export interface StudioClass extends Slot {
+  bookings: Booking[]
+  /** In the order in which they joined. */
+  waiting: { id: number; slot_id: number; client_email: string }[]
+  requests: { id: number; slot_id: number; coach_email: string; status: string }[]
+}
+
+/** What the owner teaches, and when: his class types, and the rows of his weekly template. */
+export const askTimetable = () =>
+  together({
+    types: sb.from('studio_class_types').select().eq('owner_email', panel.coachEmail).order('id'),
+    template: sb
+      .from('studio_recurring_classes')
+      .select()
+      .eq('owner_email', panel.coachEmail)
+      .eq('active', true)
+      .order('start_time')
+      .order('id'),
+  })
+
+/** The people of these classes and of no others: a studio has thousands of bookings after two years. */
+export async function withPeople(slots: readonly Slot[]): Promise<Answer<StudioClass[]>> {
+  if (!slots.length) return { data: [], error: null }
+  const ids = slots.map(({ id }) => id)
+  const [found, proposed] = await Promise.all([
+    together({
+      bookings: sb
+        .from('studio_bookings')
+        .select('id,slot_id,client_email,workout,punched,attended')
+        .in('slot_id', ids)
+        .neq('status', 'cancelled')
+        .order('id'),
+      waiting: sb
+        .from('studio_waitlist')
+        .select('id,slot_id,client_email')
+        .in('slot_id', ids)
+        .order('created_at')
+        .order('id'),
+      requests: sb
+        .from('studio_coach_bookings')
+        .select('id,slot_id,coach_email,status')
+        .in('slot_id', ids)
+        .order('id'),
+    }),
+    proposedWorkouts(slots),
+    loadStudioPeople(),
+  ])
+  return made(found, ({ bookings, waiting, requests }) =>
+    slots.map((slot) => {
+      const ofSlot = ({ slot_id }: { slot_id: number }) => slot_id === slot.id
+      return {
+        ...slot,
+        bookings: bookings.filter(ofSlot).map((row) => ({ ...row, proposed: proposed.get(row.id) ?? '' })),
+        waiting: waiting.filter(ofSlot),
+        requests: requests.filter(ofSlot),
+      }
+    }),
+  )
+}
+
+/** By booking. A proposal more or less: without an answer there are none. */
+async function proposedWorkouts(slots: readonly Slot[]): Promise<Map<number, string>> {
+  const starts = slots.map(({ slot_start }) => Date.parse(slot_start))
+  const { data } = await sb.rpc('studio_week_workouts', {
+    p_from: new Date(Math.min(...starts)).toISOString(),
+    p_to: new Date(Math.max(...starts) + 1000).toISOString(),
+  })
+  return new Map(
+    (data ?? []).flatMap(({ booking_id, seq, label }) =>
+      label ? [[booking_id!, `אימון ${seq}: ${label}`] as const] : [],
+    ),
+  )
+}
+
+const PLAIN = '#6d8cff'
+
+export const typeOf = (
+  types: readonly ClassType[],
+  { class_type_id }: Pick<Slot, 'class_type_id'>,
+): ClassType | undefined => types.find(({ id }) => id === class_type_id)
+
+/** What a class is called, and its colour. Its type may be gone. */
+export function lookOf(types: readonly ClassType[], slot: Slot): { name: string; color: string } {
+  const type = typeOf(types, slot)
+  return { name: type?.name || slot.title || 'שיעור', color: type?.color || PLAIN }
+}
+
+/** Before a class's name. */
+export const colorMark = (color: string): TemplateResult =>
+  html`<i class="studio-color" style=${`--of: ${color}`}></i>`

@@ -1,0 +1,57 @@
+/** The owner's studio, in place of lobby and card: its name, and tabs for what he runs there. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { changed, redraw } from '../../ui/draw.ts'
+import { tabs } from '../../ui/tabs.ts'
+import { takePlace } from '../card.ts'
+import { rememberOpenClient } from '../last-open.ts'
+import { goHome, noteLobbyScroll } from '../panel/card/home.ts'
+import { mayLeaveCard } from '../panel/card/select-client.ts'
+import { panel } from '../state.ts'
+import { showNextClass } from './calendar/view.ts'
+import { studio, studioCoaches } from './studio.ts'
+import './studio.css'
+import { type Way, ways } from './ways.ts'
+
+let way: Way = ways[0]!
+
+export async function openStudioView(): Promise<void> {
+  if (!panel.isStudioOwner || !(await mayLeaveCard())) return
+  noteLobbyScroll()
+  rememberOpenClient(null)
+  takePlace(studioView, goHome)
+  void studioCoaches.load(studio)
+  openWay(ways[0]!)
+  redraw()
+  scrollTo({ top: 0, behavior: 'instant' })
+  document.querySelector<HTMLElement>('#studio h1')?.focus({ preventScroll: true })
+  await showNextClass()
+}
+
+function openWay(next: Way): void {
+  way = next
+  void way.load?.()
+  changed()
+}
+
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && panel.place === studioView) void way.load?.()
+})
+
+const studioView = (): TemplateResult => html`
+  <div id="studio">
+    <header class="row">
+      <h1 class="grow clip" tabindex="-1">🏢 ${studio.row?.name || 'הסטודיו שלי'}</h1>
+      <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
+    </header>
+    ${
+      ways.length > 1
+        ? tabs({
+            label: 'הסטודיו',
+            chosen: way,
+            choices: ways.map((way) => [way, way.label] as const),
+            choose: openWay,
+          })
+        : nothing
+    }
+    ${way.view()}
+  </div>`

@@ -1,0 +1,37 @@
+/** The studio of the signed-in owner: its row, and the coaches who work there. */
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { changed } from '../../ui/draw.ts'
+import { panel } from '../state.ts'
+
+export const studio = { row: null as Tables['studios']['row'] | null }
+
+/** Of an owner's panel, at each start: the first one makes the row, unless it came with the role. */
+export async function loadStudio(): Promise<void> {
+  const { coachEmail: owner_email, coachName } = panel
+  const mine = () => sb.from('studios').select().eq('owner_email', owner_email).maybeOne()
+  const found = await mine()
+  if (found.error) return
+  const name = coachName || 'הסטודיו שלי'
+  const row =
+    found.data ?? (await sb.from('studios').insert({ owner_email, name }).returning().maybeOne()).data
+  studio.row = row
+  changed()
+}
+
+/** His coaches, in the order in which they came. Read each time the studio is opened; `load` after a change. */
+export const studioCoaches = reading((_of: typeof studio) =>
+  sb.from('studio_coaches').select().eq('studio_owner_email', panel.coachEmail).order('created_at'),
+)
+
+/** What stands before the at sign, for whom no name is known. */
+export const localPart = (email: string): string => email.split('@')[0]!
+
+/** For a picker: the owner, then each of his coaches. */
+export const coachChoices = (
+  coaches: readonly { coach_email: string }[],
+): (readonly [email: string, text: string])[] => [
+  [panel.coachEmail, `${panel.coachName || panel.coachEmail} (אני)`],
+  ...coaches.map(({ coach_email }) => [coach_email, localPart(coach_email)] as const),
+]

@@ -1,0 +1,36 @@
+/** What the forms for class types, the weekly template and single classes share. */
+import type { TemplateResult } from 'lit-html'
+import { refusal } from '../../../session/answers.ts'
+import { reading } from '../../../session/reading.ts'
+import { numberField, timeField } from '../../../ui/field.ts'
+import { toast } from '../../../ui/toast.ts'
+import { askTimetable, type ClassType } from '../classes.ts'
+
+/** Class types and weekly template, read for each opening of their window. */
+export const timetable = reading((_of: object) => askTimetable())
+
+/** Below the least: null is empty, and takes its usual value. */
+export const tooFew = (value: number | null, least: number): string | null =>
+  value !== null && value < least && value !== 0 ? `לפחות ${least}` : null
+
+interface Places {
+  value: number | null
+  placeholder?: string
+  input(value: number | null): void
+}
+
+export const placesField = ({ value, placeholder = 'תפוסה', input }: Places): TemplateResult =>
+  numberField({ label: 'תפוסה', value, placeholder, whole: true, min: 1, error: tooFew(value, 1), input })
+
+export const startField = (value: string, change: (value: string) => void): TemplateResult =>
+  timeField({ label: 'שעה', value, change })
+
+export const typeChoices = (types: readonly ClassType[]): (readonly [id: number, name: string])[] =>
+  types.map(({ id, name }) => [id, name] as const)
+
+/** Was it stored? If not, why is told, and the form stays as it was typed. */
+export function isStored(answer: Parameters<typeof refusal>[0], gone = 'אין הרשאה'): boolean {
+  const why = refusal(answer, gone)
+  if (why !== null) toast(`שגיאה: ${why}`, 'err')
+  return why === null
+}

@@ -1,0 +1,108 @@
+/** A single class on one day of the shown week. */
+import { html, type TemplateResult } from 'lit-html'
+import { _dnoon } from '../../../../domain/calendar.ts'
+import { canEditDay, endOf, studioMoment } from '../../../../domain/studio/week.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { press } from '../../../ui/button.ts'
+import { weekdays } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { selectField } from '../../../ui/field.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { panel } from '../../state.ts'
+import { dayAndMonth, openWeek, shownWeek, week } from '../calendar/week.ts'
+import type { ClassType } from '../classes.ts'
+import { coachChoices, studio, studioCoaches } from '../studio.ts'
+import { isStored, placesField, startField, tooFew, typeChoices } from './form.ts'
+import './template.css'
+import { openClassTypesManager } from './types.ts'
+
+interface Form {
+  day: string
+  type: ClassType
+  time: string
+  coach: string
+  places: number | null
+  once: ReturnType<typeof sendOnce>
+}
+
+export async function openAddClass(day: string): Promise<void> {
+  const types = week.of(shownWeek())?.types ?? []
+  if (!types.length) {
+    toast('קודם הגדר סוג שיעור 🎨', 'err')
+    return openClassTypesManager()
+  }
+  if (!canEditDay(day)) return toast('עריכת השבוע הבא נפתחת ביום חמישי', 'err')
+  const form: Form = {
+    day,
+    type: types[0]!,
+    time: '08:00',
+    coach: panel.coachEmail,
+    places: 8,
+    once: sendOnce(),
+  }
+  const title = `➕ שיעור חד-פעמי · ${weekdays[_dnoon(day).getDay()]} ${dayAndMonth(day)}`
+  const sheet = openSheet({ title }, () =>
+    studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) =>
+      view(form, types, coaches, () => sheet.close()),
+    ),
+  )
+  await sheet.closed
+  await openWeek()
+}
+
+function view(
+  form: Form,
+  types: readonly ClassType[],
+  coaches: readonly { coach_email: string }[],
+  close: () => Promise<void>,
+): TemplateResult {
+  const type = (values: Partial<Form>) => {
+    Object.assign(form, values)
+    changed()
+  }
+  return html`
+    <form class="studio-form" novalidate @submit=${press(() => addOneClass(form, close))}>
+      <div class="whole">${selectField({
+        label: 'סוג שיעור',
+        value: form.type.id,
+        choices: typeChoices(types),
+        change: (id) => type({ type: types.find((type) => type.id === id)! }),
+      })}</div>
+      ${startField(form.time, (time) => type({ time }))}
+      ${placesField({ value: form.places, input: (places) => type({ places }) })}
+      <div class="whole">${selectField({
+        label: 'מאמן',
+        value: form.coach,
+        choices: coachChoices(coaches),
+        change: (coach) => type({ coach }),
+      })}</div>
+      <button class="button main whole">הוסף שיעור</button>
+    </form>`
+}
+
+async function addOneClass(form: Form, close: () => Promise<void>): Promise<void> {
+  const { day, type, time, coach, places, once } = form
+  const wrong = tooFew(places, 1)
+  if (wrong) return toast(wrong, 'err')
+  const start = studioMoment(day, time)
+  const row = {
+    owner_email: panel.coachEmail,
+    class_type_id: type.id,
+    coach_email: coach,
+    max_trainees: places || 8,
+    slot_start: start.toISOString(),
+    slot_end: endOf(start, type.duration_min),
+    title: type.name,
+  }
+  const answer = await once(row, (entry) =>
+    sb
+      .from('studio_slots')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!isStored(answer)) return
+  await close()
+  toast('שיעור נוסף ✓')
+}

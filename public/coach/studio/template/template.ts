@@ -1,0 +1,151 @@
+/** The classes that repeat every week. Each week that is opened gets them. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { weekdays } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
+import { entry } from '../../../ui/entry.ts'
+import { selectField } from '../../../ui/field.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { panel } from '../../state.ts'
+import { openWeek } from '../calendar/week.ts'
+import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
+import { coachChoices, localPart, studio, studioCoaches } from '../studio.ts'
+import { isStored, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
+import './template.css'
+import { openClassTypesManager } from './types.ts'
+
+interface Form {
+  type: number | null
+  weekday: number
+  time: string
+  coach: string | null
+  places: number | null
+}
+const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, places: null })
+
+type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
+
+export async function openRecurringManager(types: readonly ClassType[]): Promise<void> {
+  if (!types.length) {
+    toast('קודם הגדר סוגי שיעורים 🎨', 'err')
+    return openClassTypesManager()
+  }
+  const of: Opening = { form: blank(), once: sendOnce() }
+  const note = 'כל שיעור כאן חוזר אוטומטית בכל שבוע. אפשר לערוך/לבטל שיעור בשבוע ספציפי ישירות ביומן.'
+  const sheet = openSheet({ title: '🔁 תבנית שבועית קבועה', note }, () => manager(of))
+  void timetable.load(of)
+  await sheet.closed
+  await openWeek()
+}
+
+const manager = (of: Opening): unknown =>
+  timetable.view(
+    of,
+    'התבנית השבועית לא נטענה',
+    ({ types, template }) => [
+      template.length
+        ? html`<ul class="list">${template.map((row) => line(of, row, types))}</ul>`
+        : empty({ icon: '🔁', text: 'אין תבנית עדיין — הוסף שיעורים קבועים' }),
+      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(of, types, coaches)),
+    ],
+    5,
+  )
+
+function line(of: Opening, row: Template, types: readonly ClassType[]): TemplateResult {
+  const type = typeOf(types, row)
+  const name = type?.name ?? 'שיעור'
+  const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
+  return entry({
+    title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
+    note: `👤 ${row.coach_email ? localPart(row.coach_email) : 'ברירת מחדל'} · ${row.max_trainees} מקומות`,
+    actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(of, row))}>${closeIcon}</button>`,
+  })
+}
+
+function addForm(
+  of: Opening,
+  types: readonly ClassType[],
+  coaches: readonly { coach_email: string }[],
+): TemplateResult {
+  const { form } = of
+  const type = (values: Partial<Form>) => {
+    Object.assign(form, values)
+    changed()
+  }
+  return html`
+    <form class="studio-form" novalidate @submit=${press(() => addRecurring(of, types))}>
+      <div class="whole">${selectField({
+        label: 'סוג שיעור',
+        value: chosenType(form, types)?.id,
+        choices: typeChoices(types),
+        change: (type_) => type({ type: type_ }),
+      })}</div>
+      ${selectField({
+        label: 'יום',
+        value: form.weekday,
+        choices: weekdays.map((name, weekday) => [weekday, name] as const),
+        change: (weekday) => type({ weekday }),
+      })}
+      ${startField(form.time, (time) => type({ time }))}
+      ${selectField({
+        label: 'מאמן',
+        value: form.coach,
+        choices: [[null, 'מאמן לפי סוג השיעור'] as const, ...coachChoices(coaches)],
+        change: (coach) => type({ coach }),
+      })}
+      ${placesField({ value: form.places, placeholder: 'תפוסה (אופ׳)', input: (places) => type({ places }) })}
+      <button class="button main whole">+ הוסף לתבנית</button>
+    </form>`
+}
+
+/** The first one, until another is chosen, or the chosen one is gone. */
+const chosenType = (form: Form, types: readonly ClassType[]): ClassType | undefined =>
+  types.find(({ id }) => id === form.type) ?? types[0]
+
+async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<void> {
+  const { form } = of
+  const type = chosenType(form, types)
+  if (!type) return toast('קודם הגדר סוגי שיעורים 🎨', 'err')
+  const wrong = tooFew(form.places, 1)
+  if (wrong) return toast(wrong, 'err')
+  const row = {
+    owner_email: panel.coachEmail,
+    class_type_id: type.id,
+    weekday: form.weekday,
+    start_time: form.time,
+    duration_min: type.duration_min || 60,
+    coach_email: form.coach,
+    max_trainees: form.places || type.default_capacity || 8,
+  }
+  const answer = await of.once(row, (entry) =>
+    sb
+      .from('studio_recurring_classes')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!isStored(answer)) return
+  // The next one is often the same class on another day.
+  form.places = null
+  await timetable.load(of)
+  toast('נוסף לתבנית ✓')
+}
+
+async function deleteRecurring(of: Opening, { id }: Template): Promise<void> {
+  const question = 'להסיר מהתבנית? (שיעורים עתידיים שטרם נוצרו לא ייווצרו)'
+  if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
+  const answer = await sb
+    .from('studio_recurring_classes')
+    .update({ active: false })
+    .eq('id', id)
+    .eq('owner_email', panel.coachEmail)
+    .returning('id')
+  const isRemoved = isStored(answer, 'הוא כבר הוסר')
+  await timetable.load(of)
+  if (isRemoved) toast('הוסר')
+}

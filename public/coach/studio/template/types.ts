@@ -1,0 +1,161 @@
+/** What is taught: a name, a colour, who gives it, for how many and how long. */
+import { html, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import { entry } from '../../../ui/entry.ts'
+import { numberField, selectField, textField } from '../../../ui/field.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { panel } from '../../state.ts'
+import { openWeek } from '../calendar/week.ts'
+import { type ClassType, colorMark } from '../classes.ts'
+import { coachChoices, localPart, studio, studioCoaches } from '../studio.ts'
+import { isStored, placesField, timetable, tooFew } from './form.ts'
+import './template.css'
+
+const CLASS_COLORS = [
+  ['#6d8cff', 'כחול'],
+  ['#8b5cf6', 'סגול'],
+  ['#10b981', 'ירוק'],
+  ['#f59e0b', 'כתום'],
+  ['#ef4444', 'אדום'],
+  ['#ec4899', 'ורוד'],
+  ['#06b6d4', 'טורקיז'],
+  ['#84cc16', 'ליים'],
+  ['#a3559f', 'שזיף'],
+] as const
+
+/** Stays as it was picked while the page is open. */
+let color: string = CLASS_COLORS[0][0]
+
+interface Form {
+  name: string
+  coach: string | null
+  places: number | null
+  minutes: number | null
+}
+const blank = (): Form => ({ name: '', coach: null, places: 8, minutes: 60 })
+
+export async function openClassTypesManager(): Promise<void> {
+  const of = { form: blank(), once: sendOnce() }
+  const sheet = openSheet(
+    {
+      title: '🎨 סוגי שיעורים',
+      mayClose: () =>
+        !of.form.name.trim() ||
+        ask('לסגור בלי להוסיף?\nמה שמילאת לא יישמר.', { yes: 'סגור', no: 'המשך למלא', danger: true }),
+    },
+    () => manager(of),
+  )
+  void timetable.load(of)
+  await sheet.closed
+  await openWeek()
+}
+
+type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
+
+const manager = (of: Opening): unknown =>
+  timetable.view(
+    of,
+    'סוגי השיעורים לא נטענו',
+    ({ types }) => [
+      types.length
+        ? html`<ul class="list">${types.map((type) => line(of, type))}</ul>`
+        : empty({ icon: '🎨', text: 'אין סוגי שיעורים עדיין' }),
+      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(of, coaches)),
+    ],
+    5,
+  )
+
+const line = (of: Opening, type: ClassType) =>
+  entry({
+    title: html`${colorMark(type.color)}${type.name}`,
+    note: `👤 ${type.default_coach_email ? localPart(type.default_coach_email) : '—'} · תפוסה ${type.default_capacity} · ${type.duration_min}דק׳`,
+    actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(of, type))}>${closeIcon}</button>`,
+  })
+
+function addForm(of: Opening, coaches: readonly { coach_email: string }[]): TemplateResult {
+  const { form } = of
+  const type = (values: Partial<Form>) => {
+    Object.assign(form, values)
+    changed()
+  }
+  return html`
+    <form class="studio-form" novalidate @submit=${press(() => addClassType(of))}>
+      <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'שם השיעור', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>
+      <div class="whole">${selectField({
+        label: 'מאמן',
+        value: form.coach,
+        choices: [[null, '— מאמן ברירת מחדל —'] as const, ...coachChoices(coaches)],
+        change: (coach) => type({ coach }),
+      })}</div>
+      ${placesField({ value: form.places, input: (places) => type({ places }) })}
+      ${numberField({
+        label: 'משך',
+        placeholder: 'משך',
+        unit: 'דק׳',
+        whole: true,
+        value: form.minutes,
+        error: tooFew(form.minutes, LEAST_MINUTES),
+        input: (minutes) => type({ minutes }),
+      })}
+      <div class="colors whole" role="radiogroup" aria-label="צבע">${CLASS_COLORS.map(
+        ([value, name]) => html`
+        <button
+          type="button" role="radio" aria-label=${name} aria-checked=${value === color} style=${`--of: ${value}`}
+          @click=${() => {
+            color = value
+            changed()
+          }}
+        ></button>`,
+      )}</div>
+      <button class="button main whole">+ הוסף סוג שיעור</button>
+    </form>`
+}
+
+const LEAST_MINUTES = 15
+
+async function addClassType(of: Opening): Promise<void> {
+  const { form } = of
+  const name = form.name.trim()
+  if (!name) return toast('הזן שם שיעור', 'err')
+  const wrong = tooFew(form.places, 1) ?? tooFew(form.minutes, LEAST_MINUTES)
+  if (wrong) return toast(wrong, 'err')
+  const row = {
+    owner_email: panel.coachEmail,
+    name,
+    color,
+    default_coach_email: form.coach,
+    default_capacity: form.places || 8,
+    duration_min: form.minutes || 60,
+  }
+  const answer = await of.once(row, (entry) =>
+    sb
+      .from('studio_class_types')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!isStored(answer)) return
+  of.form = blank()
+  await timetable.load(of)
+  toast('סוג שיעור נוסף ✓')
+}
+
+async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
+  const question = 'למחוק סוג שיעור? (תבניות שמשתמשות בו יימחקו)'
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const answer = await sb
+    .from('studio_class_types')
+    .delete()
+    .eq('id', id)
+    .eq('owner_email', panel.coachEmail)
+    .returning('id')
+  const isDeleted = isStored(answer, 'הוא כבר נמחק')
+  await timetable.load(of)
+  if (isDeleted) toast('נמחק')
+}

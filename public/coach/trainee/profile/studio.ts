@@ -1,0 +1,60 @@
+/** What the form of a studio's owner says of the studio: who trains in it, and what is left on his card. */
+import type { Answer } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { together } from '../../../session/reading.ts'
+import type { Profile } from '../../../shared/profile/values.ts'
+import { ask } from '../../../ui/ask.ts'
+import { toast } from '../../../ui/toast.ts'
+import { nameOf, panel, type Trainee } from '../../state.ts'
+
+/** Whoever trains in the studio belongs to it. */
+export const withStudio = (columns: Partial<Profile>) =>
+  columns.client_type
+    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
+    : columns
+
+const once = sendOnce()
+
+/** Told as a difference: what was punched or bought since the form was painted stays. */
+export const changeSessions = (email: string, by: number): Promise<Answer<number | null>> =>
+  once({ email, by }, (p_entry) => sb.rpc('change_sessions', { p_client: email, p_by: by, p_entry }))
+
+/** Out of the studio, his places in classes to come go too: he is asked about them first. */
+export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
+  if (client_type !== 'coaching' || !trainee.studio_owner_email) return true
+  const { email, studio_owner_email: studio } = trainee
+  const classes = await sb
+    .from('studio_slots')
+    .select('id')
+    .eq('owner_email', studio)
+    .gt('slot_start', new Date().toISOString())
+    .neq('status', 'cancelled')
+  const ids = classes.data?.map(({ id }) => id) ?? []
+  const his = await together({
+    places: sb
+      .from('studio_bookings')
+      .select('id')
+      .eq('client_email', email)
+      .in('slot_id', ids)
+      .neq('status', 'cancelled'),
+    waits: sb.from('studio_waitlist').select('id').eq('client_email', email).in('slot_id', ids),
+  })
+  const error = classes.error ?? his.error
+  if (error) {
+    toast(`שגיאה בשמירה: ${error.message}`, 'err')
+    return false
+  }
+  const { places, waits } = his.data!
+  if (!places.length && !waits.length) return true
+  const lost = [
+    places.length === 1
+      ? 'שיעור אחד שהוא משובץ אליו'
+      : places.length && `${places.length} שיעורים שהוא משובץ אליהם`,
+    waits.length && `${waits.length} ברשימות המתנה`,
+  ]
+  return ask(
+    `להוציא את ${nameOf(trainee)} מהסטודיו?\nיבוטלו ${lost.filter(Boolean).join(' ו-')}. האימונים שנותרו בכרטיסייה נשמרים.`,
+    { yes: 'הוצא', no: 'השאר', danger: true },
+  )
+}

@@ -1,0 +1,162 @@
+/** A studio's owner at the door and at his desk. */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { studioDay, studioMoment, weekStartOf } from '../domain/studio/week.ts'
+import { expect, hang, notice, secondTab, test } from './road.ts'
+
+/** The example's class at the door, begun ten minutes ago. Not just after midnight: then it is yesterday's. */
+async function begin(sql: Sql): Promise<number> {
+  const [slot] = await sql`update studio_slots
+    set slot_start = greatest(now() - interval '10 minutes', ${studioMoment(studioDay())})
+    where recurring_id is null returning id::int`
+  return slot!.id
+}
+
+const people = (page: Page) => page.locator('.class-people li')
+const openStudio = (page: Page) => page.getByRole('button', { name: 'מצב סטודיו' }).click()
+const slots = (page: Page) => page.locator('#studio .week-grid .slot')
+
+test.describe('with a phone in his hand', () => {
+  test('he reaches the next class in three presses, calls who is missing, marks him absent and takes it back', async ({
+    panelOf,
+    sql,
+  }) => {
+    const id = await begin(sql)
+    const yosef = async () => {
+      const [row] = await sql`select no_show_count as missed, (select count(*)::int from messages
+        where client_email = email and content like '📩 רשמנו שלא הגעת%') as told
+        from clients where email = 'yosef@example.test'`
+      return { ...row }
+    }
+    const page = await panelOf('studio-owner')
+    await page.setViewportSize({ width: 390, height: 844 })
+    await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('ניהול').click()
+    await openStudio(page)
+    const next = page.locator('#studio .day .slot', { hasText: 'הבא' })
+    await expect(next).toBeInViewport()
+    await next.click()
+    await expect(people(page)).toHaveCount(4)
+
+    const row = people(page).filter({ hasText: 'יוסף נגאר' })
+    await row.getByRole('button', { name: 'יוסף נגאר' }).click()
+    const card = page.getByRole('dialog', { name: 'יוסף נגאר' })
+    await expect(card.getByRole('link', { name: '📞 חיוג' })).toHaveAttribute('href', /^tel:05/)
+    await expect(card.getByRole('link', { name: '💬 וואטסאפ' })).toHaveAttribute(
+      'href',
+      /wa\.me\/9725\d{8}\?text=/,
+    )
+    await card.getByRole('button', { name: 'סגור' }).click()
+
+    // Another device has the same list open.
+    const other = await secondTab(page)
+    await openStudio(other)
+    await slots(other).filter({ hasText: 'הבא' }).click()
+    await expect(people(other)).toHaveCount(4)
+    const place = await row.boundingBox()
+    await row.getByRole('button', { name: 'לא הגיע' }).click()
+    await notice(page, 'סומן כנעדר 🚫')
+    expect(await row.boundingBox()).toEqual(place)
+    await people(other).filter({ hasText: 'יוסף נגאר' }).getByRole('button', { name: 'לא הגיע' }).click()
+    await notice(other, 'סומן כנעדר 🚫')
+    expect(await yosef()).toEqual({ missed: 1, told: 1 })
+    await row.getByRole('button', { name: 'הגיע', exact: true }).click()
+    await notice(page, 'חזר לנוכח ✅')
+    expect(await yosef()).toEqual({ missed: 0, told: 1 })
+
+    // A place that was given up meanwhile takes no mark, and the row says so.
+    await sql`update studio_bookings set status = 'cancelled' where slot_id = ${id} and client_email = 'noam@example.test'`
+    const noam = people(page).filter({ hasText: 'נועם פרץ' })
+    await noam.getByRole('button', { name: 'לא הגיע' }).click()
+    await expect(noam.getByText('לא נשמר')).toBeVisible()
+    await expect(noam.getByRole('button', { name: 'לא הגיע' })).toHaveAttribute('aria-pressed', 'false')
+  })
+})
+
+test('a late answer never stands under the dates of another week', async ({ panelOf, sql }) => {
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await expect(slots(page).first()).toBeVisible()
+  const shown = await slots(page).count()
+  const mend = await hang(page, 'studio_slots/select')
+  await page.getByRole('button', { name: 'שבוע הבא' }).click()
+  await page.getByRole('button', { name: 'שבוע הבא' }).click()
+  await expect(slots(page)).toHaveCount(0)
+  mend()
+  await expect(slots(page)).toHaveCount(9)
+  await page.getByRole('button', { name: 'היום' }).click()
+  await expect(slots(page)).toHaveCount(shown)
+  const [made] =
+    await sql`select count(*)::int, count(distinct (recurring_id, (slot_start at time zone 'Asia/Jerusalem')::date))::int as days
+    from studio_slots where slot_start >= ${studioMoment(weekStartOf())} and recurring_id is not null`
+  expect(made!.count).toBe(made!.days)
+})
+
+test('a browser in New York makes and shows the week of Tel Aviv', async ({ browser, panelOf, sql }) => {
+  const here = await panelOf('studio-owner')
+  const kept = await here.evaluate(() => ({ ...localStorage }))
+  const context = await browser.newContext({ timezoneId: 'America/New_York' })
+  await context.addInitScript((kept) => Object.assign(localStorage, kept), kept)
+  const there = await context.newPage()
+  await there.goto(here.url())
+  await sql`insert into studio_recurring_classes (owner_email, class_type_id, weekday, start_time, max_trainees)
+    select owner_email, id, 0, '05:30', 7 from studio_class_types limit 1` // still Saturday in New York
+  for (const page of [there, here]) {
+    await openStudio(page)
+    await page.getByRole('button', { name: 'שבוע הבא' }).click()
+    await page.getByRole('button', { name: 'שבוע הבא' }).click()
+    await expect(slots(page)).toHaveCount(10)
+  }
+  const texts = (page: Page) => page.locator('#studio .week-grid > section').allInnerTexts()
+  expect(await texts(there)).toEqual(await texts(here))
+  expect((await texts(there))[0]).toMatch(/05:30[\s\S]*08:30[\s\S]*18:30/)
+  await context.close()
+})
+
+test('the desk: a type, the template, one more class, and a class that goes with its people named', async ({
+  panelOf,
+  sql,
+}) => {
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await page.getByRole('button', { name: '🎨 סוגי שיעורים' }).click()
+  const window = page.getByRole('dialog')
+  await window.getByLabel('שם השיעור').fill('יוגה')
+  await window.getByLabel('תפוסה').fill('-5')
+  await window.getByRole('button', { name: '+ הוסף סוג שיעור' }).click()
+  await notice(page, 'לפחות 1')
+  await window.getByLabel('תפוסה').fill('')
+  await window.getByRole('button', { name: '+ הוסף סוג שיעור' }).dblclick()
+  await notice(page, 'סוג שיעור נוסף ✓')
+  await expect(window.getByRole('listitem').filter({ hasText: 'יוגה' })).toHaveText(/תפוסה 8 · 60דק׳/)
+  await window.getByRole('button', { name: 'סגור' }).click()
+
+  await page.getByRole('button', { name: '🔁 תבנית שבועית' }).click()
+  await window.getByLabel('סוג שיעור').selectOption('יוגה')
+  await window.getByLabel('יום', { exact: true }).selectOption('שבת')
+  await window.getByLabel('שעה').fill('20:15')
+  await window.getByRole('button', { name: '+ הוסף לתבנית' }).click()
+  await notice(page, 'נוסף לתבנית ✓')
+  await window.getByRole('button', { name: 'סגור' }).click()
+  const yoga = slots(page).filter({ hasText: 'יוגה' })
+  await expect(yoga).toHaveText(/20:15/)
+
+  // Somebody books it while it stands open, and is named before it goes.
+  await yoga.click()
+  await expect(page.getByText('אין מתאמנים משובצים')).toBeVisible()
+  await sql`insert into studio_bookings (slot_id, owner_email, client_email, punched)
+    select id, owner_email, 'noam@example.test', true from studio_slots where title = 'יוגה'`
+  await window.getByRole('button', { name: 'עוד', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'מחק שיעור' }).click()
+  await expect(page.getByRole('dialog').last()).toContainText('לא חוזר לכרטיסייה: נועם פרץ')
+  await page.getByRole('button', { name: 'מחק', exact: true }).click()
+  await notice(page, 'נמחק')
+  await expect(yoga).toHaveCount(0)
+  expect(
+    await sql`select from studio_bookings b join studio_slots s on s.id = slot_id
+    where title = 'יוגה' and b.status <> 'cancelled'`,
+  ).toHaveLength(0)
+  await page.reload()
+  await openStudio(page)
+  await expect(slots(page).first()).toBeVisible()
+  await expect(yoga).toHaveCount(0)
+})
