@@ -59,6 +59,7 @@ interface OutsideSettings {
   formMailUrl: string
   formMailKey: string
   botUrl: string
+  /** It needs no key, so this says whether a trial's questions leave the machine. */
   openDataUrl: string
   botToken: string
   /** What the chat platform shows at each call of the shop's webhook. Empty admits nobody. */
@@ -112,7 +113,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       formMailUrl: env.WEB3FORMS_URL || 'https://api.web3forms.com',
       formMailKey: env.WEB3FORMS_KEY || '',
       botUrl: env.TG_URL || 'https://api.telegram.org',
-      openDataUrl: env.OPEN_DATA_URL || 'https://data.gov.il',
+      openDataUrl: env.OPEN_DATA_URL || (development ? '' : 'https://data.gov.il'),
       botToken: env.TG_BOT_TOKEN || '',
       botSecret: env.TG_WEBHOOK_SECRET || '',
     },

@@ -41,7 +41,7 @@ export function outsideOf(settings: Settings): Outside {
     mail: own.mailKey,
     formMail: own.formMailKey,
     bot: own.botToken,
-    openData: settings.development ? '' : 'needs none',
+    openData: own.openDataUrl,
   }
 
   const post = (service: Service, url: string, body: BodyInit, headers: Record<string, string> = {}) =>
@@ -89,8 +89,12 @@ export function outsideOf(settings: Settings): Outside {
       }),
     bot: (method, body) => post('bot', `${own.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
     openData: (search) =>
-      send('openData', `${own.openDataUrl}/api/3/action/datastore_search?${new URLSearchParams(search)}`, {
-        headers: { 'user-agent': 'Mozilla/5.0' },
-      }),
+      send(
+        'openData',
+        `${own.openDataUrl || 'http://open-data.test'}/api/3/action/datastore_search?${new URLSearchParams(search)}`,
+        {
+          headers: { 'user-agent': 'Mozilla/5.0' },
+        },
+      ),
   }
 }

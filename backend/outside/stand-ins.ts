@@ -12,6 +12,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Settings } from '../settings.ts'
 import type { Spoil } from './ai/spoil.ts'
 import { aiAnswer, nameOfRequest } from './ai-answers.ts'
+import { nationalFoods } from './open-data.ts'
 import { keepMail, type SentMail } from './outbox.ts'
 
 export type Service = 'ai' | 'push' | 'mail' | 'formMail' | 'bot' | 'openData'
@@ -42,7 +43,7 @@ class StandIn {
   private told: Reply = {}
 
   constructor(
-    private usual: (body: Sent['body'], spoil?: Spoil) => unknown,
+    private usual: (body: Sent['body'], spoil: Spoil | undefined, url: string) => unknown,
     private nameOf: (body: Sent['body']) => string = () => '',
   ) {}
 
@@ -67,7 +68,7 @@ class StandIn {
     const reply = this.replyTo(sent.body)
     if (reply.after) await wait(reply.after)
     if (reply.unreachable) throw new TypeError('fetch failed')
-    const body = reply.body ?? (await this.usual(sent.body, reply.spoil))
+    const body = reply.body ?? (await this.usual(sent.body, reply.spoil, sent.url))
     if (body instanceof Response) return body
     return new Response(typeof body === 'string' ? body : JSON.stringify(body), {
       status: reply.status ?? 200,
@@ -102,7 +103,7 @@ export function standIns(settings: Settings): StandIns {
     }),
     formMail: new StandIn(() => ({ success: true })),
     bot: new StandIn(() => ({ ok: true, result: true })),
-    openData: new StandIn(() => ({ success: true, result: { total: 0, records: [] } })),
+    openData: new StandIn((_body, _spoil, url) => nationalFoods(url)),
   }
   made.set(settings, fresh)
   return fresh

@@ -27,11 +27,13 @@ type Decimal = string | null
 export interface FoodFileRecord {
   product_id: number
   description: string
+  english_description?: string
   energy_value: Decimal
   protein: Decimal
   carbohydrates: Decimal
   fat: Decimal
   fiber: Decimal
+  sodium?: Decimal
   grams_per_unit: Decimal
   grams_per_portion: Decimal
   grams_per_teaspoon: Decimal
@@ -72,7 +74,7 @@ export const fileFoods = (records: readonly FoodFileRecord[]): Food[] =>
     )
     .filter(({ name, calories, protein }) => name && (calories > 0 || protein > 0))
 
-const tenths = (decimal: Decimal | undefined): number => Math.round((Number(decimal) || 0) * 10) / 10
+export const tenths = (decimal: Decimal | undefined): number => Math.round((Number(decimal) || 0) * 10) / 10
 
 export const rowFood = (row: FoodRow): Food => ({
   id: row.id,

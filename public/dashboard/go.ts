@@ -53,7 +53,7 @@ export const showSection = (id: string): void => document.getElementById(id)?.sc
 const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
 
 export const goTrainingPlan = (): void =>
-  scopeWorkouts(['health-decl-banner', 'renewal-section', 'plan-training-section'])
+  scopeWorkouts(['health-decl-banner', 'renewal-section', 'plan-training-section', 'exercise-library'])
 
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])

@@ -35,6 +35,7 @@ import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
 import { goCommunity, goCycle, goDebts, goDetail, goStudio, goTrainingPlan, where } from './go.ts'
+import { exerciseLibraryWay, foodLibraryWay } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
@@ -128,7 +129,7 @@ export const accountWays: readonly Way[] = [
 /**
  * The workouts tab: deload-banner, week-summary-card, today-card, health-decl-banner, steps-card, cardio-card,
  * studio-section, habits-card, community-card, referral-card, injury-ai-section, progress-photos-section,
- * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section. `scopeWorkouts`
+ * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section, exercise-library. `scopeWorkouts`
  * shows some of them alone.
  */
 const workoutSections: readonly Place[] = [
@@ -149,6 +150,7 @@ const workoutSections: readonly Place[] = [
   soon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
   soon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
   soon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
+  exerciseLibraryWay,
 ]
 
 const recordsSections: readonly Place[] = [
@@ -157,6 +159,7 @@ const recordsSections: readonly Place[] = [
 
 const nutritionSections: readonly Place[] = [
   soon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
+  foodLibraryWay,
 ]
 
 /** The measurements tab: his body, then what he drank. */

@@ -10,6 +10,14 @@ export const demoFilm = (address: string, label: string, broke: () => unknown): 
     @error=${broke}
   ></video>`
 
+/** When its window was closed, which takes a moment to go: the film ends at once, and is loaded no further. */
+export function endFilm(): void {
+  const film = document.querySelector<HTMLVideoElement>('.demo-film')
+  film?.pause()
+  film?.removeAttribute('src')
+  film?.load()
+}
+
 /** Step by step. Some are in English throughout. */
 export function cuesView(cues: string | null | undefined): TemplateResult | typeof nothing {
   const steps = cueSteps(cues ?? '')

@@ -9,7 +9,7 @@ import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
-import { logout, openOwnApp } from './leave.ts'
+import { logout, openLibrary, openOwnApp } from './leave.ts'
 
 export interface ChromeItem {
   icon: string
@@ -94,6 +94,8 @@ const studio: ChromeItem = {
   run: async () => (await import('../../studio/screen.ts')).openStudioView(),
   shown: () => panel.isStudioOwner,
 }
+const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
+const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
@@ -103,6 +105,8 @@ const topBarItems: readonly ChromeItem[] = [
   group,
   { icon: '📣', label: 'הודעות', run: openPush },
   { icon: '🏆', label: 'שיאים', run: openRecords },
+  exercises,
+  foods,
   plans,
   branding,
   deputies,
@@ -116,7 +120,10 @@ const topBarItems: readonly ChromeItem[] = [
 const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 'ליגה', run: openRecords }]
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
-const libraryItems: readonly ChromeItem[] = []
+const libraryItems: readonly ChromeItem[] = [
+  { ...exercises, label: 'מאגר תרגילים' },
+  { ...foods, label: 'מאגר מזון' },
+]
 const manageItems: readonly ChromeItem[] = [
   studio,
   automaticReply,

@@ -23,6 +23,11 @@ export async function openOwnApp(): Promise<void> {
   if (await leavePanel()) location.assign('/dashboard/')
 }
 
+/** The libraries are pages of their own, which lead back here. */
+export const openLibrary = (page: 'exercises' | 'food') => async (): Promise<void> => {
+  if (await leavePanel()) location.assign(`/${page}/?from=coach`)
+}
+
 /** Closing or reloading the page with a trainee's card open, or while the AI works: the browser asks first. */
 export const warnBeforeLeaving = (): void =>
   addEventListener('beforeunload', (event) => {

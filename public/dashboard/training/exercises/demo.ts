@@ -4,7 +4,7 @@ import { exerciseById } from '../../../../domain/training/exercise-match.ts'
 import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
-import { cuesView, demoFilm } from '../../../shared/exercises/demo-film.ts'
+import { cuesView, demoFilm, endFilm } from '../../../shared/exercises/demo-film.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -53,12 +53,4 @@ function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set
   if (film) return empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
   const none = () => empty({ icon: '🎬', text: 'אין סרטון זמין לתרגיל זה' })
   return record ? none() : withExercises(none)
-}
-
-/** A window takes a moment to go. Its film ends at once, and is loaded no further. */
-function endFilm(): void {
-  const film = document.querySelector<HTMLVideoElement>('.demo-film')
-  film?.pause()
-  film?.removeAttribute('src')
-  film?.load()
 }

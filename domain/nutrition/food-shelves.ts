@@ -1,0 +1,107 @@
+/**
+ * The food library as people browse it: every food of the packaged file, on shelves of its own. These are not the
+ * shelves of the platform's list (`food-category.ts`), and go by the Hebrew name alone.
+ */
+import { type Food, type FoodFileRecord, tenths } from './foods.ts'
+import type { Values } from './menu.ts'
+
+/** In the order of the page. */
+export const SHELVES = {
+  'מקור חלבון': '💪',
+  פחמימות: '🍞',
+  ירקות: '🥦',
+  פירות: '🍎',
+  חלבי: '🧀',
+  שומנים: '🥑',
+  'חטיפים ומתוקים': '🍫',
+  שתייה: '🥤',
+  כללי: '📦',
+} as const
+export type Shelf = keyof typeof SHELVES
+
+export interface LibraryFood extends Values, Pick<Food, 'unit_g' | 'tbsp_g' | 'tsp_g' | 'cup_g'> {
+  id: number
+  name: string
+  english: string
+  fiber: number
+  /** Milligrams. */
+  sodium: number
+  shelf: Shelf
+}
+
+/** The first shelf of which a name holds a piece. A blank at a piece's end counts: "חלב " is no part of "חלבה". */
+const PIECES: readonly (readonly [shelf: Shelf, pieces: string])[] = [
+  [
+    'מקור חלבון',
+    'עוף|בקר|הודו|טונה|סלמון|דג |דגים|נקניק|המבורגר|בשר|פרגית|שניצל|ביצ|קוטג|גבינה לבנה|יוגורט|חלבון|ויי|אבקת חלבון|טופו|קטניות|עדשים|חומוס|שעועית|טמפה',
+  ],
+  [
+    'פחמימות',
+    'אורז|פסטה|לחם|פיתה|לאפה|שיבולת|קינואה|קוסקוס|קורנפלקס|גרנולה|עוגיי|עוגה|בייגל|לחמני|טוסט|קראקר|מנגו|בננה|בטטה|תפוח אדמה|דגנ',
+  ],
+  [
+    'ירקות',
+    'מלפפון|עגבניה|גזר|ברוקולי|חסה|פלפל|קישוא|תרד|סלק|כרוב|כרובית|חציל|שום|בצל|פטרוזיליה|כוסברה|חומוס ירוק|אפונה|תירס|ירק',
+  ],
+  ['פירות', 'תפוח |תפוז|לימון|ענב|תות|אבטיח|מלון|אפרסק|שזיף|קיווי|אגס|רמון|תמר|צימוק|דובד'],
+  ['חלבי', 'חלב |גבינה|יוגורט|קוטג|שמנת|לבן |מוצרלה|פרמזן|רוקפור|צהוב|בולגרי|עיזים|פטה|קשקבל|קממבר|שוקו'],
+  ['שומנים', "שמן |טחינה|אגוז|שקד|קשיו|פיסטוק|פקאן|חמאה|מיונז|אבוקדו|זרע|פשתן|צ'יה|קוקוס|חמניות"],
+  [
+    'חטיפים ומתוקים',
+    'שוקולד|ממתק|סוכרייה|ופל|עוגייה|עוגה |גלידה|חטיף|דוריטוס|ביסלי|במבה|אחלה|שרצ|קנדי|מרקיז|קיטקט|מאפה|קרואסון|סופגנייה|חלבה|בקלווה',
+  ],
+  ['שתייה', 'מיץ |קפה|תה |שייק|משקה|קולה|ספרייט|פאנטה|נס קפה|שוקו |מים |אנרגי|בירה|יין '],
+]
+
+export const shelfOf = (name: string): Shelf =>
+  PIECES.find(([, pieces]) => pieces.split('|').some((piece) => name.includes(piece)))?.[0] ?? 'כללי'
+
+/** By name. Also what has no values: one may look it up all the same. */
+export function libraryFoods(records: readonly FoodFileRecord[]): LibraryFood[] {
+  const { compare } = new Intl.Collator('he')
+  return records
+    .map((record): LibraryFood => {
+      const name = (record.description ?? '').trim()
+      return {
+        id: record.product_id,
+        name,
+        english: (record.english_description ?? '').trim(),
+        calories: tenths(record.energy_value),
+        protein: tenths(record.protein),
+        carbs: tenths(record.carbohydrates),
+        fat: tenths(record.fat),
+        fiber: tenths(record.fiber),
+        sodium: tenths(record.sodium),
+        unit_g: tenths(record.grams_per_unit),
+        tbsp_g: tenths(record.grams_per_tablespoon),
+        tsp_g: tenths(record.grams_per_teaspoon),
+        cup_g: tenths(record.grams_per_cup),
+        shelf: shelfOf(name),
+      }
+    })
+    .sort((one, other) => compare(one.name, other.name))
+}
+
+/** Null: all shelves. */
+export function foodsOn(foods: readonly LibraryFood[], shelf: Shelf | null, search: string): LibraryFood[] {
+  const text = search.trim().toLowerCase()
+  return foods.filter(
+    (food) =>
+      (!shelf || food.shelf === shelf) &&
+      (!text || food.name.toLowerCase().includes(text) || food.english.toLowerCase().includes(text)),
+  )
+}
+
+/** What so many grams hold, as it is shown and logged: whole calories and milligrams, tenths of a gram. */
+export function valuesIn(food: LibraryFood, grams: number) {
+  const part = (value: number) => (value * grams) / 100
+  const tenth = (value: number) => Math.round(part(value) * 10) / 10
+  return {
+    calories: Math.round(part(food.calories)),
+    protein: tenth(food.protein),
+    carbs: tenth(food.carbs),
+    fat: tenth(food.fat),
+    fiber: tenth(food.fiber),
+    sodium: Math.round(part(food.sodium)),
+  }
+}

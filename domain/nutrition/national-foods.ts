@@ -1,0 +1,42 @@
+/** A record of the state's nutrition table, per 100 grams, as the system keeps it. */
+
+export const FIELDS = [
+  'shmmitzrach',
+  'english_name',
+  'food_energy',
+  'protein',
+  'carbohydrates',
+  'total_fat',
+  'total_dietary_fiber',
+  'sodium',
+] as const
+
+export type NationalRecord = Partial<Record<(typeof FIELDS)[number], unknown>>
+
+/** Null without a name or an energy. */
+export function nationalFood(record: NationalRecord) {
+  const name = textIn(record.shmmitzrach)
+  const energy = numberIn(record.food_energy)
+  if (!name || energy === null) return null
+  return {
+    name,
+    name_en: textIn(record.english_name) || null,
+    kcal: whole(energy),
+    protein: tenths(record.protein),
+    carbs: tenths(record.carbohydrates),
+    fat: tenths(record.total_fat),
+    fiber: tenths(record.total_dietary_fiber),
+    sodium: whole(numberIn(record.sodium) ?? 0),
+  }
+}
+
+const textIn = (value: unknown): string => String(value ?? '').trim()
+
+/** Numbers come as such or as texts. */
+function numberIn(value: unknown): number | null {
+  const number = Number.parseFloat(textIn(value))
+  return Number.isFinite(number) ? number : null
+}
+
+const whole = (value: number): number => Math.floor(value + 0.5)
+const tenths = (value: unknown): number => whole((numberIn(value) ?? 0) * 10) / 10

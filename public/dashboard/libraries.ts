@@ -1,0 +1,30 @@
+/** The ways from the app to the libraries, which are pages of their own. */
+import { html } from 'lit-html'
+import type { Place } from './place.ts'
+
+const way = (id: string, address: string, icon: string, title: string, text: string): Place => ({
+  id,
+  view: () => html`
+    <a id=${id} class="card" href=${address}>
+      <span class="row">
+        <span class="emblem" aria-hidden="true">${icon}</span>
+        <span class="grow"><b>${title}</b><br><small class="quiet">${text}</small></span>
+        <span aria-hidden="true">←</span>
+      </span>
+    </a>`,
+})
+
+export const exerciseLibraryWay = way(
+  'exercise-library',
+  '/exercises/',
+  '🎬',
+  'מאגר תרגילים',
+  'סרטוני אנטומיה והסבר לכל תרגיל לפי קבוצת שריר',
+)
+export const foodLibraryWay = way(
+  'food-library',
+  '/food/',
+  '🥗',
+  'מאגר מזון',
+  'ערכים תזונתיים לכל 100 גרם, מחולקים לקטגוריות',
+)

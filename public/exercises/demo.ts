@@ -1,0 +1,27 @@
+/** One exercise: its film, what it works, and what to mind. */
+import { html, nothing } from 'lit-html'
+import type { ShownExercise } from '../../domain/training/exercise-shelves.ts'
+import { safeVideoAddress } from '../../domain/training/video-address.ts'
+import { cuesView, demoFilm, endFilm } from '../shared/exercises/demo-film.ts'
+import { changed } from '../ui/draw.ts'
+import { empty } from '../ui/loading.ts'
+import { openSheet } from '../ui/sheet.ts'
+
+export function openExDemo({ name, english, all_muscles, video, cues }: ShownExercise): void {
+  const film = safeVideoAddress(video)
+  let isBroken = false
+  const miss = () => {
+    isBroken = true
+    changed()
+  }
+  const note = html`${english ? html`<bdi dir="ltr">${english}</bdi> · ` : nothing}${all_muscles}`
+  const sheet = openSheet({ title: name, note }, () => [
+    film && !isBroken
+      ? demoFilm(film, name, miss)
+      : film
+        ? empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
+        : html`<p class="quiet">אין סרטון זמין לתרגיל זה</p>`,
+    cuesView(cues),
+  ])
+  void sheet.closed.then(endFilm)
+}

@@ -1,0 +1,109 @@
+/** The exercise library: how each exercise is done, by muscle or by name. */
+import { html, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import {
+  exercisesOn,
+  MUSCLE_HIERARCHY,
+  type ShownExercise,
+  shownExercises,
+} from '../../domain/training/exercise-shelves.ts'
+import { safeVideoAddress } from '../../domain/training/video-address.ts'
+import { made, reading } from '../session/reading.ts'
+import { readExerciseFile } from '../shared/libraries.ts'
+import { openLibrary, packaged } from '../shared/library-page/page.ts'
+import { changed } from '../ui/draw.ts'
+import { searchField } from '../ui/field.ts'
+import { playIcon } from '../ui/icons.ts'
+import { empty, loadFailed } from '../ui/loading.ts'
+import { choice } from '../ui/tabs.ts'
+import { openExDemo } from './demo.ts'
+import './exercises.css'
+
+const browsing = { group: null as string | null, muscle: null as string | null, search: '' }
+
+const library = reading(async (_: typeof browsing) =>
+  made(await packaged(readExerciseFile()), shownExercises),
+)
+
+function content(): unknown {
+  const failure = library.failure(browsing)
+  if (failure) {
+    const why = failure.status >= 400 ? `fetch failed: ${failure.status}` : failure.message
+    return loadFailed(() => library.load(browsing), `שגיאה בטעינה: ${why}`, 'נסה לרענן את הדף')
+  }
+  const exercises = library.of(browsing) ?? []
+  const found = exercisesOn(exercises, browsing)
+  const { group, muscle, search } = browsing
+  return html`
+    <div class="finder">
+      ${searchField({
+        label: 'חיפוש תרגיל',
+        placeholder: 'חיפוש לפי שם בעברית או אנגלית...',
+        value: search,
+        input: (search) => browse({ search }),
+      })}
+      ${ways('קבוצת שריר', group, Object.keys(MUSCLE_HIERARCHY), (group) => browse({ group, muscle: null }))}
+      ${group ? ways('שריר', muscle, MUSCLE_HIERARCHY[group]!, (muscle) => browse({ muscle })) : ''}
+    </div>
+    <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${exercises.length} תרגילים</p>
+    ${
+      found.length
+        ? html`<ul class="found">${repeat(found, ({ id }) => id, card)}</ul>`
+        : empty({ icon: '🔍', text: 'לא נמצאו תרגילים' })
+    }`
+}
+
+function browse(change: Partial<typeof browsing>): void {
+  Object.assign(browsing, change)
+  changed()
+}
+
+const ways = (
+  label: string,
+  chosen: string | null,
+  names: readonly string[],
+  choose: (name: string | null) => void,
+): TemplateResult =>
+  choice<string | null>({
+    label,
+    unseen: true,
+    chosen,
+    choices: [[null, 'הכל'], ...names.map((name) => [name, name] as const)],
+    choose,
+  })
+
+/** Pictures that did not load. */
+const broken = new Set<string>()
+
+function miss(picture: string): void {
+  broken.add(picture)
+  changed()
+}
+
+function card(exercise: ShownExercise): TemplateResult {
+  const { name, english, sub_muscle_group, muscle_group } = exercise
+  return html`
+    <li>
+      <button type="button" class="card exercise-card" @click=${() => openExDemo(exercise)}>
+        ${still(safeVideoAddress(exercise.thumb))}
+        <span class="text">
+          <b>${name}</b>
+          ${english ? html`<small class="quiet"><bdi dir="ltr">${english}</bdi></small>` : ''}
+          <small class="tone accent">${sub_muscle_group || muscle_group}</small>
+        </span>
+      </button>
+    </li>`
+}
+
+const still = (picture: string): TemplateResult =>
+  picture && !broken.has(picture)
+    ? html`<span class="still"><img src=${picture} alt="" loading="lazy" @error=${() => miss(picture)}>${playIcon}</span>`
+    : html`<span class="still" aria-hidden="true">🏋️</span>`
+
+void openLibrary({
+  name: 'תרגילים',
+  subtitle: '347 תרגילים עם סרטוני הדגמה ודגשי ביצוע',
+  content,
+  load: () => library.load(browsing),
+  patience: 4,
+})

@@ -1,0 +1,159 @@
+/** One food: what an amount of it holds, and a way into one's own log. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { todayStr } from '../../domain/calendar.ts'
+import { type LibraryFood, valuesIn } from '../../domain/nutrition/food-shelves.ts'
+import { sb } from '../backend.ts'
+import { sendOnce } from '../session/once.ts'
+import { press } from '../ui/button.ts'
+import { changed } from '../ui/draw.ts'
+import { selectField } from '../ui/field.ts'
+import { leads } from '../ui/leads.ts'
+import { status } from '../ui/loading.ts'
+import { readNumber } from '../ui/numbers.ts'
+import { openSheet } from '../ui/sheet.ts'
+import { choice } from '../ui/tabs.ts'
+
+/** Each is the name of a group in the trainee's log. */
+const MEALS = ['ארוחת בוקר', 'ארוחת צהריים', 'ארוחת ערב', 'ארוחת ביניים', 'לפני אימון', 'אחרי אימון'] as const
+
+const MEASURES = [
+  ['unit_g', 'יחידה'],
+  ['tbsp_g', 'כף'],
+  ['tsp_g', 'כפית'],
+  ['cup_g', 'כוס'],
+] as const
+type Measure = (typeof MEASURES)[number][0]
+
+interface Portion {
+  food: LibraryFood
+  /** Grams, as typed. */
+  typed: string
+  measure: Measure | null
+  meal: (typeof MEALS)[number]
+  /** Until an amount is chosen, nothing is said of it. */
+  isChosen: boolean
+  isSending: boolean
+  told: { text: string; kind: 'ok' | 'err' } | null
+}
+
+export function openFood(food: LibraryFood, shelf: string): void {
+  const portion: Portion = {
+    food,
+    typed: '100',
+    measure: null,
+    meal: MEALS[0],
+    isChosen: false,
+    isSending: false,
+    told: null,
+  }
+  const note = html`${food.english ? html`<bdi dir="ltr">${food.english}</bdi> · ` : nothing}${shelf}`
+  openSheet({ title: food.name || food.english, note }, () => view(portion))
+}
+
+/** What is no number, or below 0, is none. */
+const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed) || 0)
+
+function view(portion: Portion): TemplateResult {
+  const { food, meal, told, isSending } = portion
+  const grams = gramsOf(portion)
+  const values = valuesIn(food, grams)
+  return html`
+    <div class="stack food-card">
+      <p class="quiet">ערכים לכל ${grams} גרם</p>
+      ${leads({ value: values.calories, label: 'קילוקלוריות' }, [
+        { value: inGrams(values.protein), label: 'חלבון' },
+        { value: inGrams(values.carbs), label: 'פחמימות' },
+        { value: inGrams(values.fat), label: 'שומן' },
+        ...(food.fiber ? [{ value: inGrams(values.fiber), label: 'סיבים' }] : []),
+        ...(food.sodium ? [{ value: html`<bdi>${values.sodium}mg</bdi>`, label: 'נתרן' }] : []),
+      ])}
+      ${measures(portion)}
+      <h3>➕ הוסף ליומן</h3>
+      <div class="taken">
+        <label class="field">
+          <span class="label">כמות:</span>
+          <span class="number">
+            <input
+              class="input num" inputmode="decimal" dir="ltr" autocomplete="off" .value=${portion.typed}
+              @focus=${(event: Event) => (event.currentTarget as HTMLInputElement).select()}
+              @input=${(event: Event) => take(portion, { typed: (event.currentTarget as HTMLInputElement).value, measure: null })}
+            ><span class="unit">גרם</span>
+          </span>
+        </label>
+        ${selectField({
+          label: 'ארוחה',
+          value: meal,
+          choices: MEALS.map((name) => [name, name] as const),
+          change: (meal) => change(portion, { meal }),
+        })}
+      </div>
+      <p class="quiet preview">${portion.isChosen ? preview(grams, values) : nothing}</p>
+    </div>
+    <footer class="stack">
+      <div class="food-told">${status(told?.text, told?.kind)}</div>
+      <button type="button" class="button main tall wide" ?disabled=${isSending} @click=${press(() => addToLog(portion))}>
+        ${isSending ? '⏳' : 'הוסף ליומן'}
+      </button>
+    </footer>`
+}
+
+const inGrams = (value: number): TemplateResult => html`<bdi>${value}g</bdi>`
+
+const preview = (grams: number, { calories, protein, carbs, fat }: ReturnType<typeof valuesIn>) =>
+  html`${inGrams(grams)} = <bdi>${calories}</bdi> קק"ל · חלבון ${inGrams(protein)} · פחמימה ${inGrams(carbs)} · שומן ${inGrams(fat)}`
+
+function measures(portion: Portion): unknown {
+  const { food } = portion
+  const known = MEASURES.filter(([measure]) => food[measure])
+  return known.length
+    ? choice<Measure | null>({
+        label: 'מידה',
+        unseen: true,
+        chosen: portion.measure,
+        choices: known.map(([measure, name]) => [measure, html`${name} <bdi>(${food[measure]}g)</bdi>`]),
+        choose: (measure) => measure && take(portion, { typed: String(food[measure]), measure }),
+      })
+    : nothing
+}
+
+function change(portion: Portion, next: Partial<Portion>): void {
+  Object.assign(portion, next)
+  changed()
+}
+
+const take = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>): void =>
+  change(portion, { ...amount, isChosen: true })
+
+const say = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
+  change(portion, { told: { text, kind } })
+
+const once = sendOnce()
+
+/** Food, amount and meal are those of the press, whatever is typed until the answer comes. */
+async function addToLog(portion: Portion): Promise<void> {
+  const { food, meal: meal_type } = portion
+  const grams = gramsOf(portion)
+  if (!grams) return say(portion, 'הכנס כמות', 'err')
+  const { calories, protein, carbs, fat } = valuesIn(food, grams)
+  const eaten = { food_name: food.name, grams: Math.round(grams), calories, protein, carbs, fat, meal_type }
+  const log_date = todayStr()
+  change(portion, { isSending: true, told: null })
+  try {
+    const session = await sb.auth.session()
+    if (!session) return say(portion, 'לא מחובר', 'err')
+    const row = { client_email: session.email, log_date, ...eaten }
+    const { data, error } = await once(row, (entry) =>
+      sb
+        .from('food_logs')
+        .insert({ ...row, entry })
+        .returning('id'),
+    )
+    if (!data?.length)
+      return say(portion, error?.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
+    say(portion, '✓ נוסף!', 'ok')
+    const { told } = portion
+    setTimeout(() => portion.told === told && change(portion, { told: null }), 2000)
+  } finally {
+    change(portion, { isSending: false })
+  }
+}

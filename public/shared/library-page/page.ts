@@ -1,0 +1,71 @@
+/**
+ * The frame of the food and the exercise library: pages of their own for whoever is signed in, opened from the
+ * trainee's app or, with `?from=coach`, from the coach's panel.
+ */
+import { html, type TemplateResult } from 'lit-html'
+import type { Answer, Session } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { mark } from '../../brand/mark.ts'
+import { within } from '../../device/line.ts'
+import { selfHealSW } from '../../device/self-heal.ts'
+import { registerServiceWorker } from '../../device/service-worker.ts'
+import { signOut } from '../../session/sign-out.ts'
+import { press } from '../../ui/button.ts'
+import { draw, drawnBy } from '../../ui/draw.ts'
+import { hideLoader } from '../../ui/loading.ts'
+import { LATE } from '../libraries.ts'
+import './page.css'
+
+interface LibraryPage {
+  /** The heading's second word. */
+  name: string
+  subtitle: string
+  content(): unknown
+  /** The page's loader stays until it is done. */
+  load(): Promise<unknown>
+  /** For so many seconds somebody who is just signing in is waited for. */
+  patience: number
+}
+
+export async function openLibrary(page: LibraryPage): Promise<void> {
+  if (!(await within(page.patience, somebody()))) return location.replace('/login/')
+  drawnBy(() => draw('page', view(page)))
+  void freshWorker()
+  await page.load()
+  hideLoader()
+}
+
+const somebody = (): Promise<Session> =>
+  new Promise((found) => sb.auth.onChange((_event, session) => session && found(session)))
+
+async function freshWorker(): Promise<void> {
+  await registerServiceWorker()
+  const worker = await navigator.serviceWorker?.getRegistration()
+  await worker?.update().catch((error) => console.warn('SW:', error))
+}
+
+const view = ({ name, subtitle, content }: LibraryPage): TemplateResult => html`
+  <main class="page library-page">
+    <header>
+      ${initials}
+      ${back}
+      <button type="button" class="button bare" @click=${press(() => signOut())}>יציאה</button>
+    </header>
+    <div>
+      <h1>מאגר <span class="tone accent">${name}</span></h1>
+      <p class="quiet">${subtitle} <small>· v3</small></p>
+    </div>
+    ${content()}
+  </main>`
+
+const initials = mark()
+const back = new URLSearchParams(location.search).getAll('from').includes('coach')
+  ? html`<a class="button" href="/coach/">✕ סגור</a>`
+  : html`<a class="button bare" href="/dashboard/">← אזור אישי</a>`
+
+/** A packaged file that can't be read may be the fault of a stuck service worker: then the page begins anew, once. */
+export async function packaged<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
+  const answer = await reading
+  if (answer.error && answer.error.code !== LATE && (await selfHealSW())) return new Promise(() => {})
+  return answer
+}

@@ -1,0 +1,57 @@
+/** The food and the exercise library, which are pages of their own. */
+import { expect, loseAnswer, test } from './road.ts'
+
+test('what he takes from the food library stands in his log once, as it was when he pressed', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תפריט', exact: true }).click()
+  await page.getByRole('link', { name: 'מאגר מזון' }).click()
+  await page.getByRole('searchbox').fill('basmati')
+  await page.getByRole('button', { name: 'אורז בסמטי מבושל' }).click()
+  const amount = page.getByLabel('כמות:')
+  const add = page.getByRole('button', { name: 'הוסף ליומן' })
+
+  await amount.fill('-5')
+  await add.click()
+  await expect(page.getByText('הכנס כמות')).toBeVisible()
+
+  await page.getByLabel('ארוחה').selectOption('ארוחת ערב')
+  await amount.fill('82,5')
+  const mend = await loseAnswer(page, 'food_logs/insert')
+  await add.click()
+  await expect(page.getByText('שגיאה')).toBeVisible()
+  mend()
+  await page.route('**/food_logs/insert', async (route) => {
+    await amount.fill('300') // while the answer is on its way
+    await route.fallback()
+  })
+  await add.click()
+  await expect(page.getByText('✓ נוסף!')).toBeVisible()
+  const logged = await sql`
+    select food_name, grams::float8, calories::float8, carbs::float8, meal_type from food_logs
+    where client_email = 'uri@example.test' and meal_type = 'ארוחת ערב'`
+  expect(logged).toEqual([
+    { food_name: 'אורז בסמטי מבושל', grams: 83, calories: 101, carbs: 20.8, meal_type: 'ארוחת ערב' },
+  ])
+})
+
+test('a coach looks an exercise up and comes back to his panel; a stranger signs in first', async ({
+  panel,
+  page,
+}) => {
+  await panel.getByRole('button', { name: '🏋️ תרגילים', exact: true }).click()
+  await panel.getByRole('radio', { name: 'ידיים' }).click()
+  await panel.getByRole('radio', { name: 'אמות' }).click()
+  await panel.locator('.exercise-card').first().click()
+  await expect(panel.getByText('אין סרטון זמין לתרגיל זה')).toBeVisible()
+  await expect(panel.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()
+  await panel.keyboard.press('Escape')
+  await panel.getByRole('link', { name: '✕ סגור' }).click()
+  await expect(panel).toHaveURL('/coach/')
+
+  await page.goto('/exercises/')
+  await page.waitForURL('/login/')
+})
