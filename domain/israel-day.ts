@@ -1,8 +1,9 @@
 /** What day it is in Israel, for servers, whose own clock shows universal time. */
 import { _dnoon } from './calendar.ts'
+import { onFirstUse } from './on-first-use.ts'
 import { mondayOf } from './week.ts'
 
-const israel = new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Jerusalem' })
+const israel = onFirstUse(() => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Jerusalem' }))
 
 export interface IsraelDay {
   /** "YYYY-MM-DD". */
@@ -14,6 +15,6 @@ export interface IsraelDay {
 }
 
 export function israelToday(now = new Date()): IsraelDay {
-  const ymd = israel.format(now)
+  const ymd = israel().format(now)
   return { ymd, dow: _dnoon(ymd).getDay(), monday: mondayOf(ymd) }
 }

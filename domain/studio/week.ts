@@ -3,18 +3,22 @@
  * in Tel Aviv. Days are texts, "YYYY-MM-DD"; a week is named by its Sunday.
  */
 import { _dnoon, addDays } from '../calendar.ts'
+import { onFirstUse } from '../on-first-use.ts'
 import { weekStartSunday } from '../week.ts'
 
 type Moment = Date | string
 
 const HOUR = 3_600_000
-const wall = new Intl.DateTimeFormat('sv-SE', {
-  timeZone: 'Asia/Jerusalem',
-  dateStyle: 'short',
-  timeStyle: 'short',
-})
+const wall = onFirstUse(
+  () =>
+    new Intl.DateTimeFormat('sv-SE', {
+      timeZone: 'Asia/Jerusalem',
+      dateStyle: 'short',
+      timeStyle: 'short',
+    }),
+)
 /** "2026-12-22 18:30" */
-const onTheWall = (at: Moment): string => wall.format(new Date(at))
+const onTheWall = (at: Moment): string => wall().format(new Date(at))
 
 /** The day in the studio: "2026-12-22". */
 export const studioDay = (at: Moment = new Date()): string => onTheWall(at).slice(0, 10)

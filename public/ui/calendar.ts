@@ -1,6 +1,7 @@
 /** Classes on their days: a week side by side on a desk; on a phone a strip of days, and one day's classes below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { _dnoon, todayStr } from '../../domain/calendar.ts'
+import { onFirstUse } from '../../domain/on-first-use.ts'
 import { longDate, weekdays } from './dates.ts'
 
 export interface Slot {
@@ -73,10 +74,10 @@ export const dayStrip = ({
         <button
           type="button" class=${day === today ? 'today' : ''} aria-label=${longDate(day)}
           aria-pressed=${day === chosen} @click=${() => choose(day)}
-        >${letter.format(_dnoon(day))}<b class="num">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
+        >${letter().format(_dnoon(day))}<b class="num">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
     )}
   </div>`
 
 /** 22/12 */
 const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
-const letter = new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' })
+const letter = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' }))

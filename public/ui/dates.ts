@@ -2,13 +2,15 @@
  * Dates and times as people here read them. A calendar day ("2026-12-05") is read at local noon: at midnight
  * UTC it would be the day before, or after, for whoever lives elsewhere.
  */
+
+import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
 type When = string | number | Date
 
 const style = (options: Intl.DateTimeFormatOptions) => {
-  const format = new Intl.DateTimeFormat('he-IL', options)
-  return (when: When) => format.format(moment(when))
+  const format = onFirstUse(() => new Intl.DateTimeFormat('he-IL', options))
+  return (when: When) => format().format(moment(when))
 }
 const two = '2-digit'
 

@@ -1,11 +1,13 @@
 /** Numbers as people here write and type them. */
+
+import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
-const grouped = new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 })
+const grouped = onFirstUse(() => new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 }))
 
 /** 6812 → "6,812". At most two decimals, or exactly `decimals` of them. */
 export function number(value: number, decimals?: number): string {
-  if (decimals === undefined) return grouped.format(value)
+  if (decimals === undefined) return grouped().format(value)
   return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
 }
 

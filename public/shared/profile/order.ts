@@ -1,6 +1,8 @@
 /** The order of the list, and finding somebody in it. */
-const names = new Intl.Collator('he', { numeric: true, sensitivity: 'base' })
-const addresses = new Intl.Collator('he')
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
+
+const names = onFirstUse(() => new Intl.Collator('he', { numeric: true, sensitivity: 'base' }))
+const addresses = onFirstUse(() => new Intl.Collator('he'))
 
 interface Named {
   name: string | null
@@ -11,8 +13,8 @@ interface Named {
 export function byClientName(a: Named, b: Named): number {
   const first = a.name?.trim() ?? ''
   const second = b.name?.trim() ?? ''
-  if (first && second) return names.compare(first, second)
-  if (!first && !second) return addresses.compare(a.email, b.email)
+  if (first && second) return names().compare(first, second)
+  if (!first && !second) return addresses().compare(a.email, b.email)
   return first ? -1 : 1
 }
 

@@ -19,6 +19,7 @@ import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
 import './peak-week.css'
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
 
 const plans = reading((card: Card) =>
   sb.from('peak_week_plans').select('days').eq('client_email', card.email).maybeOne(),
@@ -72,7 +73,7 @@ function peakWeekCard(card: Card): TemplateResult {
   })
 }
 
-const longDate = new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' })
+const longDate = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' }))
 
 function week(card: Card, days: readonly PwDay[]): TemplateResult {
   const shown = weekOf(card)
@@ -96,7 +97,7 @@ function week(card: Card, days: readonly PwDay[]): TemplateResult {
     })}
     <h3>
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
-      · ${day ? longDate.format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
+      · ${day ? longDate().format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
     </h3>
     ${dayView(days[active]!, !mayChange(card.email), (change) => type(shown, change))}`
 }

@@ -27,8 +27,6 @@ export async function init(): Promise<void> {
   know(session.email)
   void sendWaiting()
 
-  // A gym may lie in a cellar: once the home screen shows, a workout soon needs no line from its first set to its last.
-  void bring('plan-training-section')
   void readIsCoach()
   const ahead = { email: app.currentEmail, plans: readPlans() }
   app.clientData = await findTrainee()
@@ -37,6 +35,8 @@ export async function init(): Promise<void> {
   beginEarly()
   show()
   watchDays()
+  // A gym may lie in a cellar: soon after the home screen shows, a workout needs no line from its first set to its last.
+  void bring('plan-training-section')
 
   await loadRest(isLate ? readPlans() : ahead.plans)
   // He may have gone somewhere himself meanwhile.

@@ -20,6 +20,7 @@ import { type Booking, type Classes, classes, hasBegun, type Slot, toBePunched }
 import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
 import { openStudioTerms } from './terms.ts'
 import './classes.css'
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
 
 export const classesSection: Place = {
   id: 'studio-section',
@@ -185,9 +186,9 @@ function coach(read: Classes, slot: Slot): unknown {
   return email ? html`👤 <bdi>${email.split('@')[0]}</bdi>` : 'מאמן טרם נקבע'
 }
 
-const letter = new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' })
+const letter = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' }))
 /** ה׳ 24.12 */
 const when = ({ slot_start }: Slot): string => {
   const day = studioDay(slot_start)
-  return `${letter.format(_dnoon(day))} ${dayMonth(day)}`
+  return `${letter().format(_dnoon(day))} ${dayMonth(day)}`
 }
