@@ -23,7 +23,11 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: true,
     assetsInlineLimit: 0,
     reportCompressedSize: false,
-    rolldownOptions: { input: pages(mode === 'development') },
+    rolldownOptions: {
+      input: pages(mode === 'development'),
+      checks: { bundlerTimings: false },
+      output: { codeSplitting: { groups: firstCode() } },
+    },
   },
 }))
 
@@ -39,6 +43,40 @@ function pages(development: boolean): Record<string, string> {
     join(root, name, 'index.html'),
   ])
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
+}
+
+/**
+ * What the large pages need before they show anything travels in a few files, not in forty: on a long line each file costs
+ * a journey. What the sign-in page needs too is the first of them.
+ */
+function firstCode() {
+  type Build = { getModuleInfo(id: string): { importedIds: string[] } | null }
+  const files = new Map<string, string>()
+  const sort = (build: Build) => {
+    const needs = (page: string) => {
+      const found = new Set([page])
+      for (const id of found) for (const next of build.getModuleInfo(id)?.importedIds ?? []) found.add(next)
+      return found
+    }
+    const { login, dashboard, coach, ...others } = pages(false)
+    const [first, trainee, panel] = [login, dashboard, coach].map((page) =>
+      page ? needs(page) : new Set<string>(),
+    )
+    const rest = new Set(Object.values(others).flatMap((page) => [...needs(page)]))
+    for (const id of new Set([...trainee!, ...panel!])) {
+      if (/\/(index\.html|main\.ts)$/.test(id)) continue // the pages themselves: they begin to run when they load
+      const isShared = rest.has(id) || (trainee!.has(id) && panel!.has(id))
+      files.set(id, first!.has(id) ? 'base' : isShared ? 'shared' : trainee!.has(id) ? 'trainee' : 'panel')
+    }
+  }
+  // The first that asks takes along what its code needs: what is shared has to come before those who share it.
+  return ['base', 'shared', 'trainee', 'panel'].map((file) => ({
+    name(id: string, build: Build) {
+      if (!files.size) sort(build)
+      return files.get(id) === file ? file : null
+    },
+    debugName: file,
+  }))
 }
 
 function keepNames(): Plugin {

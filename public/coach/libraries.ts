@@ -4,8 +4,9 @@ import { loadExerciseLibrary } from './training/exercises/library.ts'
 
 let libsReady: Promise<unknown> = Promise.resolve()
 
-export function loadLibraries(): void {
-  libsReady = Promise.allSettled([loadExerciseLibrary(), loadFoodItems()])
+/** `first`: what the screen waits for has the line for itself. */
+export function loadLibraries(first: Promise<unknown> = Promise.resolve()): void {
+  libsReady = first.then(() => Promise.allSettled([loadExerciseLibrary(), loadFoodItems()]))
 }
 
 /** Await it before using the whole libraries. Where they don't come in time, work goes on with what is there. */

@@ -44,6 +44,18 @@ function openSidebar(open: boolean): void {
   changed()
 }
 
+/** On a phone the list lies in a closed drawer: its rows, hundreds perhaps, are drawn once there is time, or it opens. */
+let mayDraw = matchMedia('(min-width: 769px)').matches
+
+export function drawListSoon(): void {
+  const draw = () => {
+    mayDraw = true
+    changed()
+  }
+  if ('requestIdleCallback' in window) requestIdleCallback(draw, { timeout: 4000 })
+  else setTimeout(draw, 1000)
+}
+
 const openBizDash = async () => (await import('../../money/business/dashboard.ts')).openBizDash()
 
 const view = () => html`
@@ -64,6 +76,7 @@ const view = () => html`
   ${list()}`
 
 function list(): unknown {
+  if (!mayDraw && !isOpen) return noList()
   const found = new Set(matching(panel.clients, find))
   return html`
     ${noList()}

@@ -19,11 +19,11 @@ let readAt = 0
 
 /**
  * Completes when the list is on screen. A failed load keeps the trainees that are known. `deputies`: what still
- * reads whom seniors exposed to him; his own trainees don't wait for it.
+ * reads whom seniors exposed to him; his own trainees don't wait for it. `early`: his own were asked for already.
  */
-export async function loadClients(deputies?: Promise<unknown>): Promise<void> {
+export async function loadClients(deputies?: Promise<unknown>, early?: OwnTrainees): Promise<void> {
   const turn = ++asked
-  const { data, error } = await myTrainees(deputies)
+  const { data, error } = await myTrainees(deputies, early)
   if (turn < shown) return // a later question was answered already
   shown = turn
   panel.clientsLoadError = error
@@ -37,19 +37,29 @@ export async function loadClients(deputies?: Promise<unknown>): Promise<void> {
   if (error) return toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
   void loadUnreadCounts()
   setupGlobalMsgRealtime()
-  void loadClientDecorations()
+  money = loadClientDecorations()
 }
 
+let money: Promise<unknown> = Promise.resolve()
+/** When packages and debts were read with the list, or could not be. */
+export const moneyIsRead = (): Promise<unknown> => money
+
 const readAgain = () => loadClients()
+
+type OwnTrainees = ReturnType<typeof ownTrainees>
+
+export const ownTrainees = () =>
+  sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at').then()
 
 /** His own trainees, and those whom seniors exposed to him, in the order of the list. */
 async function myTrainees(
   deputies?: Promise<unknown>,
+  early?: OwnTrainees,
 ): Promise<{ data: Trainee[]; error: null } | { data: null; error: Failure }> {
-  const asked = sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at').then()
+  const asked = early ?? ownTrainees()
   await deputies
   const [own, exposed] = await Promise.all([
-    asked,
+    asked.then((answer) => (answer.error && early ? ownTrainees() : answer)),
     panel.myAssignedClients.length
       ? sb.from('clients').select().in('email', panel.myAssignedClients).order('created_at')
       : { data: [], error: null },

@@ -11,7 +11,8 @@ import { leaveCard } from '../../card.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { loadChurnAlerts } from '../../list/churn/alerts.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { drawListSoon } from '../../list/trainees/sidebar.ts'
+import { loadClients, moneyIsRead, ownTrainees } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { loadStudio } from '../../studio/studio.ts'
@@ -37,6 +38,9 @@ export async function init(): Promise<void> {
   if (!session) return location.replace('/login/')
   const { email } = session
 
+  // What his first screen shows is asked for before it is known that he is a coach: hardly anybody else comes here.
+  panel.coachEmail = email
+  const early = { deputies: loadDeputyState(), trainees: ownTrainees() }
   const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
   const { data: coach, error } = await loadRow(
     () => sb.from('coaches').select().eq('email', email).maybeOne(),
@@ -55,15 +59,17 @@ export async function init(): Promise<void> {
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
   panel.isAlsoTrainee = !!(await alsoTrainee).data
-  const deputies = loadDeputyState().then(() => {
+  const deputies = early.deputies.then(async () => {
+    if (panel.deputyRead === 'failed') await loadDeputyState()
     panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
   })
-  await loadClients(deputies)
+  await loadClients(deputies, early.trainees)
   if (!reopenLastTrainee()) panel.lobby = {}
   redraw()
   hideLoader()
 
-  loadLibraries()
+  drawListSoon()
+  loadLibraries(moneyIsRead())
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void loadChurnAlerts()
   void loadNotifications()
