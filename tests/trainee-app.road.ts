@@ -74,11 +74,12 @@ test('a trainee with a thousand logs causes no more requests than one with a few
     })
     page.on('requestfinished', (request) => open.delete(request))
     await page.goto('/dashboard/')
-    // All is there when nothing is on its way and half a second brings nothing new.
+    await expect(page.locator('#home-launcher')).toBeVisible()
+    // All is there when nothing is on its way and two seconds bring nothing new.
     await expect(async () => {
       const before = count
-      await page.waitForTimeout(500)
-      expect([before > 0, open.size, count]).toEqual([true, 0, before])
+      await page.waitForTimeout(2000)
+      expect([before > 10, open.size, count]).toEqual([true, 0, before])
     }).toPass()
     return count
   }

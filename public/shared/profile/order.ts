@@ -1,5 +1,5 @@
 /** The order of the list, and finding somebody in it. */
-import { onFirstUse } from '../../../../domain/on-first-use.ts'
+import { onFirstUse } from '../../../domain/on-first-use.ts'
 
 const names = onFirstUse(() => new Intl.Collator('he', { numeric: true, sensitivity: 'base' }))
 const addresses = onFirstUse(() => new Intl.Collator('he'))
