@@ -30,6 +30,7 @@ const types: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
   '.svg': 'image/svg+xml',
   '.png': 'image/png',
+  '.jpg': 'image/jpeg',
   '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
 }
@@ -93,7 +94,7 @@ async function readPage(settings: Settings, address: string, path: string): Prom
     'cache-control': address.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   }
   if (kind === '.html') {
-    const text = withSettings(new TextDecoder().decode(body), pageSettings(settings))
+    const text = withSettings(new TextDecoder().decode(body), pageSettings(settings), settings.links)
     body = new TextEncoder().encode(text)
     headers['content-security-policy'] = contentPolicy(text)
     headers['referrer-policy'] = 'strict-origin-when-cross-origin'
@@ -137,9 +138,9 @@ export const pageSettings = (settings: Settings): PageSettings => ({
  * Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. A text may name one
  * itself, as `{{siteUrl}}`; a link to one that is empty leaves the page.
  */
-export function withSettings(html: string, settings: PageSettings): string {
+export function withSettings(html: string, settings: PageSettings, links: Settings['links']): string {
   const record = JSON.stringify(settings).replaceAll('<', '\\u003c')
-  const valued = (name: string) => String(settings[name as keyof PageSettings] ?? '')
+  const valued = (name: string) => String(settings[name as keyof PageSettings] ?? links[name] ?? '')
   const escaped = (value: string) =>
     value.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
   const linked = html.replace(/<a\b[^>]*\{\{(\w+)\}\}[^>]*>[\s\S]*?<\/a>/g, (link, name) =>

@@ -25,6 +25,8 @@ export interface Settings {
   supportPage: string
   /** The product's own site. Empty: no page links to it. */
   homePage: string
+  /** Other ways out of the public pages, by the names that their texts give them. An empty one has no link. */
+  links: Readonly<Record<string, string>>
   /** The maker's handle on story pictures, with its "@". Empty: pictures and their texts do without. */
   zvTag: string
   /** The coach who gets the leads of the public site. Empty: none are taken. */
@@ -88,6 +90,15 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     supportPhone: (env.SUPPORT_PHONE || (development ? '972525550100' : '')).replace(/\D/g, ''),
     supportPage: env.SUPPORT_PAGE || '',
     homePage: env.HOME_PAGE || '',
+    links: {
+      intakePage: env.INTAKE_PAGE || '',
+      webinarPage: env.WEBINAR_PAGE || '',
+      shopPage: env.SHOP_PAGE || '',
+      socialPage: env.SOCIAL_PAGE || '',
+      contactMail: env.CONTACT_MAIL || '',
+      appStorePage: env.APP_STORE_PAGE || '',
+      androidApp: env.ANDROID_APP || '',
+    },
     zvTag: env.ZV_TAG || '',
     brandCoach: address('BRAND_COACH', 'roni@example.test'),
     intake: {

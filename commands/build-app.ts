@@ -38,10 +38,8 @@ const guard = `<style data-zv-compliance="1">[data-credit-shop] { display: none 
 for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
   if (!file.endsWith('.html')) continue
   const path = join(folder, file)
-  const page = withSettings(readFileSync(path, 'utf8'), {
-    ...pageSettings(settings),
-    backendUrl: settings.siteUrl,
-  })
+  const carried = { ...pageSettings(settings), backendUrl: settings.siteUrl }
+  const page = withSettings(readFileSync(path, 'utf8'), carried, settings.links)
   const guarded = page.replace('</head>', () => guard)
   writeFileSync(path, guarded)
 }

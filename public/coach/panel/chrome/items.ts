@@ -9,7 +9,7 @@ import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
 import { closeCard } from '../card/select-client.ts'
-import { logout, openLibrary, openOwnApp } from './leave.ts'
+import { logout, openCoachGuide, openLibrary, openOwnApp } from './leave.ts'
 
 export interface ChromeItem {
   icon: string
@@ -96,6 +96,7 @@ const studio: ChromeItem = {
 }
 const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
 const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }
+const guide: ChromeItem = { icon: '📖', label: 'מדריך', run: openCoachGuide }
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
 /** On a desk, in the top bar. */
@@ -111,6 +112,7 @@ const topBarItems: readonly ChromeItem[] = [
   branding,
   deputies,
   settlement,
+  guide,
   ownApp,
   home,
   signOut,
@@ -132,6 +134,7 @@ const manageItems: readonly ChromeItem[] = [
   branding,
   deputies,
   settlement,
+  guide,
   signOut,
 ]
 

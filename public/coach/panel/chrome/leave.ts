@@ -1,5 +1,6 @@
 /** The ways out of the panel. */
 
+import { inAppShell } from '../../../device/app-shell.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { runsBuilds } from '../../../shared/ai/builds.ts'
 import { hasUnsaved } from '../../../ui/unsaved.ts'
@@ -26,6 +27,12 @@ export async function openOwnApp(): Promise<void> {
 /** The libraries are pages of their own, which lead back here. */
 export const openLibrary = (page: 'exercises' | 'food') => async (): Promise<void> => {
   if (await leavePanel()) location.assign(`/${page}/?from=coach`)
+}
+
+/** Beside the panel where there is room for both: one does what one reads. */
+export async function openCoachGuide(): Promise<void> {
+  if (innerWidth > 768 && !inAppShell()) open('/coach-guide/', '_blank', 'noopener')
+  else if (await leavePanel()) location.assign('/coach-guide/')
 }
 
 /** Closing or reloading the page with a trainee's card open, or while the AI works: the browser asks first. */

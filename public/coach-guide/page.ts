@@ -1,0 +1,96 @@
+/** The page of the coaches' guide: its bar, the ways at its side, and the sections. */
+import { sections } from './sections.ts'
+
+/** The ways in groups. They follow what one looks for, not the order of the page. */
+const groups: readonly (readonly [title: string, ways: readonly (readonly [id: string, label: string])[]])[] =
+  [
+    [
+      'מדריך',
+      [
+        ['intro', '📋 סקירה כללית'],
+        ['start', '🚀 התחלה מהירה'],
+        ['whatsnew', '🆕 מה חדש'],
+      ],
+    ],
+    [
+      'ניהול לקוחות',
+      [
+        ['clients', '👥 לקוחות'],
+        ['training', '🏋️ תוכנית אימונים'],
+        ['strength', '🏋️ פאוורליפטינג'],
+        ['nutrition', '🥗 תפריט תזונה'],
+      ],
+    ],
+    [
+      "פיצ'רים",
+      [
+        ['cycle', '🔄 ניהול סייקל'],
+        ['progress', '📈 מעקב התקדמות'],
+        ['weighins', '⚖️ שקילות שבועיות'],
+        ['chat', "💬 צ'אט וצ'ק-אין"],
+        ['branding', '🎨 מיתוג אישי'],
+        ['deputies', '👥 סגנים וחלוקת הכנסה'],
+      ],
+    ],
+    [
+      'עסקי',
+      [
+        ['plans', '💰 מסלולי תמחור'],
+        ['pricing', '💰 מחירון וחידוש אוטומטי'],
+        ['payments', '💳 לוח תשלומים'],
+        ['push', '🔔 התראות Push'],
+        ['ai', '✨ AI'],
+      ],
+    ],
+  ]
+
+const way = ([id, label]: readonly [string, string]) => `<li><a href="#${id}">${label}</a></li>`
+
+const ways = `
+  ${groups.map(([title, all]) => `<h2>${title}</h2><ul>${all.map(way).join('')}</ul>`).join('')}
+  <hr>
+  <ul>${way(['faq', '❓ שאלות נפוצות'])}</ul>`
+
+const features = [
+  ['clients', '👥', 'לקוחות', 'כל מה שיש לדעת על מתאמן, בכרטיס אחד'],
+  ['training', '🏋️', 'תוכנית אימונים', 'ביד, מתבנית או עם AI'],
+  ['nutrition', '🥗', 'תפריט תזונה', 'ארוחות, אופציות וחלופות'],
+  ['cycle', '🔄', 'סייקל', 'סטטוס, פרוטוקול והיסטוריה'],
+  ['progress', '📈', 'התקדמות', 'משקל, אחוז שומן ומסה רזה'],
+  ['chat', '💬', 'צ\'אט וצ\'ק-אין <small class="chip accent">חדש</small>', 'שיחה פרטית, ועדכון פעם בשבוע'],
+  ['branding', '🎨', 'מיתוג', 'הלוגו, הצבע והשם שלך'],
+  ['push', '🔔', 'התראות Push', 'הודעה אחת לכולם, עכשיו או בזמן שתבחר'],
+].map(
+  ([id, icon, title, text]) => `
+    <a class="card" href="#${id}"><span class="emblem">${icon}</span><span><strong>${title}</strong><br><small class="quiet">${text}</small></span></a>`,
+)
+
+export default `
+<header class="guide-bar">
+  <p><strong>RI Dazededo — מדריך מאמנים</strong><small class="quiet">גרסה 4.0 · יוני 2026</small></p>
+  <a class="button bare" href="/coach/">← פאנל מאמן</a>
+</header>
+<nav class="guide-ways" aria-label="נושאים">${ways}</nav>
+<main class="page text-page guide">
+  <section id="intro">
+    <p class="tag">מדריך מאמנים</p>
+    <h1>ברוך הבא לפלטפורמת QL</h1>
+    <p>כאן בונים תוכניות ותפריטים, עוקבים אחרי כל מתאמן ומנהלים את הכסף. המתאמן עובד מאפליקציה משלו, בלוגו ובצבע שלך. לא צריך לקרוא הכול: בחר נושא, ועשה אותו בפאנל תוך כדי קריאה.</p>
+    <div class="features">${features.join('')}</div>
+    <details class="unfold contents"><summary>כל הנושאים</summary><div>${ways}</div></details>
+  </section>
+  ${sections
+    .map(
+      ({ id, tag, title, text }) => `
+  <section${id ? ` id="${id}"` : ''}>
+    <p class="tag">${tag}</p>
+    <h2>${title}</h2>
+    ${text}
+  </section>`,
+    )
+    .join('')}
+  <footer>
+    <span>QL Online Coaching Platform · מדריך מאמנים גרסה 4.0 · יוני 2026</span>
+    <a href="/coach/">← חזרה לפאנל המאמן</a>
+  </footer>
+</main>`

@@ -1,0 +1,31 @@
+/** Guides name buttons and lines by the words that these bear. Whoever renames one finds here who tells of it. */
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+/** Letters and digits alone: an icon stands beside its words, and a number among them. */
+const wordsOf = (text: string): string =>
+  ` ${text
+    .replace(/&\w+;/g, ' ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `
+
+const read = (path: string): string => readFileSync(join(import.meta.dirname, path), 'utf8')
+
+const files = ['coach', 'dashboard', 'login', 'shared', 'ui', '../domain'].flatMap((folder) =>
+  readdirSync(join(import.meta.dirname, folder), { recursive: true, encoding: 'utf8' })
+    .filter((path) => path.endsWith('.ts') && !/\.test\.ts$|^app\/guide\/|^static-page\//.test(path))
+    .map((path) => join(folder, path)),
+)
+const screens = files.map((path) => wordsOf(read(path))).join('\n')
+
+test.each([
+  'coach-guide/sections.ts',
+  'guide/chapters.ts',
+  'guide/page.ts',
+  'dashboard/app/guide/answers.ts',
+])('what %s names stands on a screen', (guide) => {
+  const named = [...read(guide).matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!)
+  const missing = named.filter((name) => wordsOf(name).trim() && !screens.includes(wordsOf(name)))
+  expect(missing).toEqual([])
+})

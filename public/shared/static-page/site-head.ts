@@ -1,0 +1,38 @@
+/** The bar on top of the pages for coaches who don't know the platform yet. What doesn't exist has no link in it. */
+
+type Way = readonly [label: string, address: string]
+
+const home: readonly Way[] = [
+  ['הישגים', '{{homePage}}#achievements'],
+  ['תוצאות', '{{homePage}}#results'],
+  ['מה מקבלים', '{{homePage}}#features'],
+  ['מסלולים', '{{homePage}}#pricing'],
+  ['תקנון', '/coaching-terms/'],
+]
+const forTrainees: readonly Way[] = [
+  ['מנוי למתאמן', '/join/'],
+  ['שאלון קליטה', '{{intakePage}}'],
+  ['ZORVANE APP', '{{webinarPage}}'],
+]
+const recipes: Way = ['ספר מתכונים', '{{homePage}}']
+
+const links = (ways: readonly Way[]): string =>
+  ways.map(([label, address]) => `<a href="${address}">${label}</a>`).join('')
+
+const mark =
+  '<span class="logo">QL<img src="/icons/icon-192.png" vite-ignore width="40" height="40" alt=""></span>'
+const account = '<a class="button" href="/login/">אזור אישי</a>'
+/** Without a site that tells the prices, he signs up at once. */
+const begin = `
+  <a class="button main either" href="{{homePage}}#pricing">התחל עכשיו</a><a class="button main either" href="/coach-signup/">התחל עכשיו</a>`
+
+export default `
+<header class="site-bar">
+  <a class="either" href="{{homePage}}" aria-label="Zorvane">${mark}</a><span class="either">${mark}</span>
+  <nav class="wide" aria-label="ניווט">${links([...home, ...forTrainees, recipes])}</nav>
+  <p class="wide">${account}${begin}</p>
+  <details>
+    <summary aria-label="פתח תפריט"></summary>
+    <nav aria-label="ניווט">${links([...home, recipes, ...forTrainees])}${account}${begin}</nav>
+  </details>
+</header>`
