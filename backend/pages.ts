@@ -130,6 +130,7 @@ export const pageSettings = (settings: Settings): PageSettings => ({
   zvTag: settings.zvTag,
   siteUrl: settings.siteUrl,
   homePage: settings.homePage,
+  shopBot: settings.shop.bot,
   pushAppId: settings.outside.pushAppId,
   webPushKey: publicHalf(settings.outside.webPushKey),
 })

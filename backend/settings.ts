@@ -44,6 +44,17 @@ export interface Settings {
   /** A copy for trying things out: outside services are played by local stand-ins, and mail is printed. */
   development: boolean
   outside: OutsideSettings
+  shop: ShopSettings
+}
+
+/** Names of the chat platform, without their "@"; each may be empty. */
+export interface ShopSettings {
+  /** The bot's user name, which order buttons open. Empty: the shop shows none. */
+  bot: string
+  /** The number of the chat that hears of new orders. */
+  ownerChat: string
+  /** Whom buyers ask. Empty: the bot names nobody. */
+  contact: string
 }
 
 /** Outside services. Without its key no request to a service leaves the machine. */
@@ -128,8 +139,15 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       botToken: env.TG_BOT_TOKEN || '',
       botSecret: env.TG_WEBHOOK_SECRET || '',
     },
+    shop: {
+      bot: userName(env.TG_BOT_NAME),
+      ownerChat: (env.TG_OWNER_ID || '').trim(),
+      contact: userName(env.TG_CONTACT),
+    },
   }
 }
+
+const userName = (name = '') => name.trim().replace(/^@/, '')
 
 const secrets = ['PUBLISHABLE_KEY', 'ADMIN_DB_KEY', 'TOKEN_SECRET']
 

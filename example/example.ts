@@ -33,6 +33,7 @@ import { questionnaires } from './questionnaires.ts'
 import { reports } from './reports.ts'
 import { sales } from './sales.ts'
 import { alon, selfServe } from './self-serve.ts'
+import { shop } from './shop.ts'
 import { steps } from './steps.ts'
 import { studio } from './studio.ts'
 import { trainees } from './trainees.ts'
@@ -77,6 +78,7 @@ const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] =
   alerts,
   questionnaires,
   automaticReply,
+  shop,
 ]
 
 export async function isEmpty(sql: Sql): Promise<boolean> {

@@ -25,7 +25,7 @@ export interface Call {
   sb: Client
   /** AI, push notices, mail and the chat bot. */
   outside: Outside
-  settings: Pick<Settings, 'adminEmail' | 'siteUrl' | 'brandCoach' | 'intake'>
+  settings: Pick<Settings, 'adminEmail' | 'siteUrl' | 'brandCoach' | 'intake' | 'shop'>
   request: Request
   query: URLSearchParams
   /** The request's body as it came. */

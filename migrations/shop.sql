@@ -19,6 +19,8 @@ create table if not exists shop_products (
   updated_at  timestamptz not null default now()
 );
 create index if not exists idx_shop_products_visible on shop_products (visible, sort_order);
+alter table shop_products add column if not exists entry uuid;
+create unique index if not exists idx_shop_products_once on shop_products (entry);
 alter table shop_products enable row level security;
 call private.people_write('shop_products');
 revoke select on shop_products from guest;
@@ -57,6 +59,8 @@ create table if not exists presenters (
   updated_at timestamptz not null default now()
 );
 create index if not exists idx_presenters_active on presenters (active, markets);
+alter table presenters add column if not exists entry uuid;
+create unique index if not exists idx_presenters_once on presenters (entry);
 alter table presenters enable row level security;
 call private.people_write('presenters');
 

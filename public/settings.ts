@@ -13,6 +13,8 @@ export interface PageSettings {
   siteUrl: string
   /** The product's own site, where people read about it; may be empty. */
   homePage: string
+  /** The chat bot that takes orders; may be empty. */
+  shopBot: string
   pushAppId: string
   /** What a browser is told when it subscribes to notices: only this installation may send them. */
   webPushKey: string

@@ -16,6 +16,10 @@ const close = (page: Page) => page.getByRole('dialog').getByRole('button', { nam
 const atTheDoor: Screens = {
   'sign-in': (page) => page.goto('/login/'),
   privacy: (page) => page.goto('/privacy/'),
+  async shop(page) {
+    await page.goto('/shop/')
+    await expect(page.getByText('שייקר')).toBeVisible()
+  },
 }
 
 const ofCoach: Screens = {
@@ -128,6 +132,21 @@ const aroundWorkout: Screens = {
   },
 }
 
+const ofOwner: Screens = {
+  home: (page) => expect(page.getByText('הזמנות שממתינות לתשלום')).toBeVisible(),
+  async shop(page) {
+    await press('הזמנות שממתינות לתשלום')(page)
+    await press('קטלוג')(page)
+    await press('שיחות שלא הושלמו')(page)
+    await expect(page.getByText('יוני')).toBeVisible()
+  },
+  presenter: press('+ הגדר פרזנטור'),
+  async product(page) {
+    await close(page)
+    await press('+ מוצר')(page)
+  },
+}
+
 const inWorkout = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name }).first().click()
 
@@ -152,6 +171,12 @@ test('nothing around a workout keeps anybody out', async ({ pageOf }) => {
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
   await askAbout(app, aroundWorkout)
+})
+
+test('nothing on the owner’s page keeps him out', async ({ pageOf }) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await askAbout(page, ofOwner)
 })
 
 async function askAbout(page: Page, screens: Screens): Promise<void> {

@@ -21,7 +21,7 @@ export function runnerOf(backend: Backend): Runner {
       const admission = await admit(wanted, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
-      const { adminEmail, siteUrl, brandCoach, intake } = backend.settings
+      const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
       // Anybody with an address can sign in. Photos, and the time that they take, are for coaches and trainees.
       const isMember =
         !!wanted.megabytes && !!caller && (await dataOf(sb.rpc('is_member', { p_email: caller })))
@@ -35,7 +35,7 @@ export function runnerOf(backend: Backend): Runner {
         caller,
         sb,
         outside,
-        settings: { adminEmail, siteUrl, brandCoach, intake },
+        settings: { adminEmail, siteUrl, brandCoach, intake, shop },
         request,
         query: new URL(request.url).searchParams,
         bytes,

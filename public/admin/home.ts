@@ -11,6 +11,7 @@ import {
   waitingFreelancers,
 } from './requests/waiting.ts'
 import { show } from './screen.ts'
+import { openOrders, unpaidOrders } from './shop/open-orders.ts'
 import { ways } from './ways.ts'
 
 interface Waiting {
@@ -36,13 +37,21 @@ const waiting = (): readonly Waiting[] => [
   },
   { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, way: 'requests' },
   { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(desk) && reportedPosts(), way: 'reports' },
+  {
+    icon: '🛒',
+    label: 'הזמנות שממתינות לתשלום',
+    count: openOrders.of(desk) && unpaidOrders().length,
+    way: 'shop',
+  },
 ]
 
 export function home(): TemplateResult {
   const all = waiting()
   const some = all.filter(({ count }) => count)
   const isKnown = all.every(({ count }) => count !== undefined)
-  const hasFailed = [coaches, freelancers, tokenRequests, reports].some((list) => list.failure(desk))
+  const hasFailed = [coaches, freelancers, tokenRequests, reports, openOrders].some((list) =>
+    list.failure(desk),
+  )
   return html`
     <div class="stack" id="waiting">
       <p class="quiet">← בחר לקוח מהרשימה</p>

@@ -6,6 +6,7 @@ import { signOut } from '../session/sign-out.ts'
 import { later } from '../ui/later.ts'
 import { coachList } from './people.ts'
 import { reportedPosts, waitingRequests } from './requests/waiting.ts'
+import { unpaidOrders } from './shop/open-orders.ts'
 
 export interface Way {
   id: string
@@ -69,6 +70,14 @@ export const ways: readonly (readonly Way[])[] = [
       icon: '🏆',
       label: 'שיאים',
       run: async () => (await import('./records/records.ts')).openRecords(),
+    },
+    {
+      id: 'shop',
+      icon: '🎤',
+      label: 'פרזנטורים ועמלות',
+      hint: 'פרזנטורים עצמאיים ועמלות מהחנות',
+      count: () => unpaidOrders().length,
+      view: later(async () => (await import('./shop/view.ts')).shopView),
     },
   ],
   [

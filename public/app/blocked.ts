@@ -8,6 +8,7 @@ export const blocked = [
   'peptides',
   'peptides-terms',
   'join',
+  'shop',
 ]
 
 /** Is this link's target one of them, however it is written: `/join/`, `join.html`, `/join/index.html?ref=1`? */

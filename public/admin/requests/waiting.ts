@@ -1,8 +1,9 @@
-/** What waits for the owner: people who want to train without a coach, credits to be granted, posts that were reported. */
+/** What waits for the owner: people who want to train without a coach, credits to be granted, posts that were reported, orders. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../session/reading.ts'
 import { desk } from '../people.ts'
+import { openOrders } from '../shop/open-orders.ts'
 
 export type TokenRequest = Tables['token_requests']['row']
 export type Freelancer = Pick<
@@ -51,4 +52,4 @@ export const reportedPosts = (): number =>
   new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id)).size
 
 export const readWaiting = (): Promise<unknown> =>
-  Promise.all([tokenRequests, freelancers, reports].map((list) => list.load(desk)))
+  Promise.all([tokenRequests, freelancers, reports, openOrders].map((list) => list.load(desk)))

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { readDetails } from './details.ts'
+
+test.each([
+  ['נועה ברק\n052-5550123\nהרצל 12, חיפה', 'נועה ברק', '0525550123', 'הרצל 12, חיפה'],
+  [' הרצל 12 \n\n052 555-0123\nנועה ברק\nחיפה', 'נועה ברק', '0525550123', 'הרצל 12, חיפה'],
+  ['נועה\nטלפון: 04-8550123', 'נועה', '048550123', 'נועה\nטלפון: 04-8550123'],
+  ['נועה 0525550123 הרצל 12', 'נועה 0525550123 הרצל 12', '0525550123', 'נועה 0525550123 הרצל 12'],
+  // A group of digits behind it on the same line joins it; one on the next line does not.
+  ['נועה\n052-5550123 12\n7', 'נועה', '052555012312', '7'],
+])('%j holds a name, a phone and an address', (text, customer_name, customer_phone, address) => {
+  expect(readDetails(text)).toEqual({ customer_name, customer_phone, address })
+})
+
+test('without a phone that can be called there are no details, and long ones are cut', () => {
+  for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-5550123', '052-555\n0123']) {
+    expect([text, readDetails(text)]).toEqual([text, null])
+  }
+  const long = readDetails(`${'נ'.repeat(130)}\n0525550123\n${'ר'.repeat(500)}`)!
+  expect([long.customer_name.length, long.address.length]).toEqual([120, 400])
+})

@@ -1,0 +1,32 @@
+/**
+ * The shop's chat bot: the chat platform posts here what its buyers write and press. Each update is acted on once,
+ * however often it is delivered, and answered "ok" whatever happened: any other answer would bring it again and again.
+ */
+import type { ServerFunction } from '../function.ts'
+import { type Message, type Press, pressed, written } from './conversation.ts'
+
+interface Update {
+  update_id?: number
+  message?: Message
+  edited_message?: Message
+  callback_query?: Press
+}
+
+export default {
+  admits: 'chat-bot',
+  async answer(call) {
+    if (call.request.method !== 'POST') return 'ok'
+    const { update_id, message, edited_message, callback_query } = call.bodyOrEmpty as Update
+    if (update_id !== undefined) {
+      const { error } = await call.sb.from('tg_updates').insert({ update_id })
+      if (error) return 'ok'
+    }
+    try {
+      if (callback_query) await pressed(call, callback_query)
+      else await written(call, message ?? edited_message)
+    } catch (error) {
+      console.error('telegram-shop', error)
+    }
+    return 'ok'
+  },
+} satisfies ServerFunction

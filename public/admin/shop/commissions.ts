@@ -1,0 +1,42 @@
+/** What each presenter is owed: only for orders whose payment the owner has confirmed. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { press } from '../../ui/button.ts'
+import { money } from '../../ui/numbers.ts'
+import { desk } from '../people.ts'
+
+export const commissions = reading((_: typeof desk) => sb.from('v_presenter_commissions').select())
+
+export const commissionsCard = (): TemplateResult => html`
+  <section class="card">
+    <header class="head">
+      <h2>💰 עמלות שנצברו</h2>
+      <button class="button bare small" @click=${press(() => commissions.load(desk))}>רענן</button>
+    </header>
+    ${commissions.view(desk, 'אין נתונים עדיין', (rows) =>
+      rows.length
+        ? html`
+          <p class="quiet">נספרות רק עסקאות שהתשלום בהן אושר</p>
+          <div class="table"><table class="commissions">
+            <thead><tr><th>פרזנטור</th><th>עסקאות</th><th>רווח</th><th>לתשלום</th></tr></thead>
+            ${rows.map(
+              (row) => html`
+              <tbody>
+                <tr>
+                  <td><bdi>${row.presenter_name || '—'}</bdi></td>
+                  <td class="num">${row.orders ?? 0}</td>
+                  <td class="num">${money(row.profit ?? 0)}</td>
+                  <td class="num"><b>${money(row.commission ?? 0)}</b></td>
+                </tr>
+                ${
+                  (row.pending_commission ?? 0) > 0
+                    ? html`<tr class="pending"><td colspan="4"><small>⏳ ${row.pending_orders} ממתינות לאישור תשלום · ${money(row.pending_commission!)} נוספים</small></td></tr>`
+                    : nothing
+                }
+              </tbody>`,
+            )}
+          </table></div>`
+        : html`<p class="quiet">עדיין לא בוצעו עסקאות עם שיוך לפרזנטור.</p>`,
+    )}
+  </section>`

@@ -1,0 +1,67 @@
+/** A row of the shop in its editor: what was typed over what is stored, and how saving goes. */
+
+import type { Answer } from '../../../backend/client/client.ts'
+import { refusal } from '../../session/answers.ts'
+import { newEntry } from '../../session/once.ts'
+import { ask } from '../../ui/ask.ts'
+import { changed } from '../../ui/draw.ts'
+
+export interface Draft<Row extends object> {
+  /** As it was when the editor opened; a new one has no number yet. */
+  readonly stored: Partial<Row>
+  readonly typed: Partial<Row>
+  /** Of this editor: pressed again after a lost answer, it is the same new row. */
+  readonly entry: string
+  mistake: string
+  isSaving: boolean
+}
+
+export const draftOf = <Row extends object>(stored: Partial<Row>): Draft<Row> => ({
+  stored,
+  typed: {},
+  entry: newEntry(),
+  mistake: '',
+  isSaving: false,
+})
+
+export const valueIn = <Row extends object, Name extends keyof Row>(
+  { stored, typed }: Draft<Row>,
+  name: Name,
+): Row[Name] | undefined => (name in typed ? typed[name] : stored[name]) as Row[Name] | undefined
+
+export function type<Row extends object>(draft: Draft<Row>, change: Partial<Row>): void {
+  Object.assign(draft.typed, change)
+  draft.mistake = ''
+  changed()
+}
+
+/** Only what differs is saved: the rest may have been changed on another page. An emptied text is none. */
+const changesIn = <Row extends object>({ stored, typed }: Draft<Row>): Partial<Row> =>
+  Object.fromEntries(
+    Object.entries(typed)
+      .map(([name, value]) => [name, typeof value === 'string' ? value.trim() || null : value] as const)
+      .filter(([name, value]) => value !== (stored[name as keyof Row] ?? null)),
+  ) as Partial<Row>
+
+/** Writes what differs, of a new row all of it. True when it is stored; else the editor says why not. */
+export async function save<Row extends object>(
+  draft: Draft<Row>,
+  write: (change: Partial<Row>) => PromiseLike<Answer<unknown>>,
+): Promise<boolean> {
+  const change = changesIn(draft)
+  if ('id' in draft.stored && !Object.keys(change).length) return true
+  draft.isSaving = true
+  changed()
+  const why = refusal(await write(change), 'כבר לא קיים')
+  draft.isSaving = false
+  refuse(draft, why === null ? '' : `שגיאה: ${why}`)
+  return why === null
+}
+
+export function refuse(draft: Draft<object>, mistake: string): void {
+  draft.mistake = mistake
+  changed()
+}
+
+export const mayLeave = <Row extends object>(draft: Draft<Row>): boolean | Promise<boolean> =>
+  !Object.keys(changesIn(draft)).length || ask('לסגור בלי לשמור?', { yes: 'סגור', danger: true })

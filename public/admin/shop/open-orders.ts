@@ -1,0 +1,17 @@
+/** Orders that ask something of the owner: a payment to confirm, a parcel to send. */
+import type { Tables } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
+import { reading } from '../../session/reading.ts'
+import { desk } from '../people.ts'
+
+export type Order = Tables['shop_orders']['row']
+
+export const isOpen = ({ status }: Order): boolean => status === 'submitted' || status === 'paid'
+
+/** The oldest first. */
+export const openOrders = reading((_: typeof desk) =>
+  sb.from('shop_orders').select().in('status', ['submitted', 'paid']).order('submitted_at').order('id'),
+)
+
+export const unpaidOrders = (): readonly Order[] =>
+  (openOrders.of(desk) ?? []).filter(({ status }) => status === 'submitted')

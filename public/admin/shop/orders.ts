@@ -1,0 +1,189 @@
+/**
+ * What buyers ordered from the bot. Those that wait for their payment stand first, then those to be sent; the others lie
+ * in lines below. An order's copies of price, cost and commission are never written here, only its status.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { chatLink, internationalPhone } from '../../../domain/phone.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../session/answers.ts'
+import { reading } from '../../session/reading.ts'
+import { press } from '../../ui/button.ts'
+import { shortDate } from '../../ui/dates.ts'
+import { entry } from '../../ui/entry.ts'
+import { fold } from '../../ui/fold.ts'
+import { chatIcon, phoneIcon } from '../../ui/icons.ts'
+import { menuButton } from '../../ui/menu.ts'
+import { money } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import { desk } from '../people.ts'
+import { commissions } from './commissions.ts'
+import { isOpen, type Order, openOrders } from './open-orders.ts'
+
+type Status = 'submitted' | 'paid' | 'shipped' | 'cancelled'
+
+/** What the owner may make of an order, by what it is; the first is the usual next step. */
+const NEXT: Readonly<Record<string, readonly Status[]>> = {
+  submitted: ['paid', 'cancelled'],
+  paid: ['shipped', 'submitted', 'cancelled'],
+  shipped: ['paid'],
+  cancelled: ['submitted'],
+}
+const ACTIONS: Readonly<Record<Status, string>> = {
+  submitted: 'החזר להמתנה לתשלום',
+  paid: '✓ שולם',
+  shipped: '📦 נשלח',
+  cancelled: 'בטל את ההזמנה',
+}
+const DONE: Readonly<Record<Status, string>> = {
+  submitted: 'ממתינה שוב לתשלום',
+  paid: 'סומנה כשולמה ✓',
+  shipped: 'סומנה כנשלחה ✓',
+  cancelled: 'בוטלה',
+}
+
+const AT_FIRST = 50
+
+/** Orders that ask nothing any more, of one kind; read when their line is first opened. */
+interface Past {
+  status: 'shipped' | 'draft' | 'cancelled'
+  icon: string
+  title: string
+  none: string
+  limit: number
+  isRead: boolean
+}
+
+const pastOf = recordOf((_opening: object): readonly Past[] =>
+  (
+    [
+      ['shipped', '📦', 'הזמנות שנשלחו', 'עוד לא נשלחו הזמנות'],
+      ['draft', '💬', 'שיחות שלא הושלמו', 'אין שיחות פתוחות'],
+      ['cancelled', '✕', 'הזמנות שבוטלו', 'אין הזמנות שבוטלו'],
+    ] as const
+  ).map(([status, icon, title, none]) => ({ status, icon, title, none, limit: AT_FIRST, isRead: false })),
+)
+
+/** The newest first. */
+const pastOrders = reading(({ status, limit }: Past) =>
+  sb
+    .from('shop_orders')
+    .select()
+    .eq('status', status)
+    .order('created_at', 'desc')
+    .order('id', 'desc')
+    .limit(limit),
+)
+
+export const openOrdersCard = (opening: object): TemplateResult => html`
+  <section class="card orders">
+    <header class="head">
+      <h2>🛒 הזמנות</h2>
+      <button class="button bare small" @click=${press(() => openOrders.load(desk))}>רענן</button>
+    </header>
+    ${openOrders.view(desk, 'ההזמנות לא נטענו', (rows) => {
+      if (!rows.length) return html`<p class="quiet">אין הזמנות שממתינות לתשלום או למשלוח.</p>`
+      const waiting = (status: Status) => rows.filter((order) => order.status === status)
+      return [
+        group('⏳ ממתינות לתשלום', waiting('submitted'), opening),
+        group('📦 לשליחה', waiting('paid'), opening),
+      ]
+    })}
+  </section>`
+
+const group = (title: string, orders: readonly Order[], opening: object): unknown =>
+  orders.length
+    ? html`
+      <h3>${title} (${orders.length})</h3>
+      <ul class="list">${orders.map((order, place) => orderRow(order, opening, !place && order.status === 'submitted'))}</ul>`
+    : nothing
+
+export const pastOrderLines = (opening: object): unknown =>
+  pastOf(opening).map((past) =>
+    fold({
+      id: `orders-${past.status}`,
+      icon: past.icon,
+      title: past.title,
+      body() {
+        if (!past.isRead) {
+          past.isRead = true
+          void pastOrders.load(past)
+        }
+        return pastOrders.view(past, 'ההזמנות לא נטענו', (rows) =>
+          rows.length
+            ? html`
+              <ul class="list">${rows.map((order) => orderRow(order, opening))}</ul>
+              ${rows.length < past.limit ? nothing : html`<button class="button bare" @click=${press(() => readMore(past))}>עוד הזמנות</button>`}`
+            : html`<p class="quiet">${past.none}</p>`,
+        )
+      },
+    }),
+  )
+
+function readMore(past: Past): Promise<unknown> {
+  past.limit += AT_FIRST
+  return pastOrders.load(past)
+}
+
+function orderRow(order: Order, opening: object, isNext = false): TemplateResult {
+  const { id, product_name, product_price, qty, customer_name, tg_name, customer_phone, address } = order
+  const next = order.submitted_at ? (NEXT[order.status] ?? []) : []
+  const first = isOpen(order) ? next[0] : undefined
+  const rest = next.filter((status) => status !== first)
+  const change = (status: Status) => changeStatus(order, status, opening)
+  const name = customer_name || tg_name
+  return entry({
+    title: html`<bdi>${product_name || '—'}</bdi>${qty > 1 ? ` × ${qty}` : nothing}`,
+    note: html`
+      <span>${name ? html`<bdi>${name}</bdi>` : 'בלי שם'}${customer_phone ? html` · <bdi dir="ltr">${customer_phone}</bdi>` : nothing}</span>
+      ${address ? html`<span class="lines">${address}</span>` : nothing}
+      <span>#${id} · ${shortDate(order.submitted_at ?? order.created_at)}${order.note ? ` · ${order.note}` : nothing}</span>
+      ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${money(order.commission_amount ?? 0)}</span>` : nothing}`,
+    value: money((product_price ?? 0) * qty),
+    left: order.payment_method,
+    actions: html`
+      ${contacts(order, name)}
+      ${first ? html`<button class=${`button ${isNext ? 'main' : ''}`} @click=${press(() => change(first))}>${ACTIONS[first]}</button>` : nothing}
+      ${
+        rest.length
+          ? menuButton(`עוד על הזמנה ${id}`, () =>
+              rest.map((status) => ({
+                label: ACTIONS[status],
+                danger: status === 'cancelled',
+                run: () => void change(status),
+              })),
+            )
+          : nothing
+      }`,
+  })
+}
+
+/** By phone, and by chat: where he ordered, if he can be found there by a name, else by his phone. */
+function contacts({ tg_username, customer_phone }: Order, name: string | null): unknown {
+  const number = internationalPhone(customer_phone)
+  const chat = tg_username ? `https://t.me/${encodeURIComponent(tg_username)}` : number && chatLink(number)
+  return [
+    number
+      ? html`<a class="button icon" href=${`tel:+${number}`} title="טלפון" aria-label=${`טלפון אל ${name}`}>${phoneIcon}</a>`
+      : nothing,
+    chat
+      ? html`<a class="button icon" href=${chat} target="_blank" rel="noopener" title="צ׳אט" aria-label=${`צ׳אט עם ${name}`}>${chatIcon}</a>`
+      : nothing,
+  ]
+}
+
+/** Only from the status that was shown: the other page of his may have gone on. Its commission moves with it. */
+async function changeStatus(order: Order, status: Status, opening: object, isBack = false): Promise<void> {
+  const { id } = order
+  const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
+  const answer = await update.returning()
+  const why = refusal(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')
+  const [now] = answer.data ?? []
+  if (now) {
+    openOrders.change(desk, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
+    const back = () => void changeStatus(now, order.status as Status, opening, true)
+    toast(`הזמנה #${id} ${DONE[status]}`, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
+  } else toast(`שגיאה: ${why}`, 'err')
+  const read = pastOf(opening).filter(({ isRead }) => isRead)
+  await Promise.all([openOrders.load(desk), commissions.load(desk), ...read.map(pastOrders.load)])
+}

@@ -1,0 +1,40 @@
+/** The owner's shop: orders that wait for him first, then who earns a share of them, and the catalogue. */
+import { html, type TemplateResult } from 'lit-html'
+import { fold } from '../../ui/fold.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { desk } from '../people.ts'
+import { commissions, commissionsCard } from './commissions.ts'
+import { openOrders } from './open-orders.ts'
+import { openOrdersCard, pastOrderLines } from './orders.ts'
+import { presenters, presentersCard } from './presenters.ts'
+import { editProduct, productList, products, productsGist } from './products.ts'
+import './shop.css'
+
+/** Each opening reads anew. */
+const begun = recordOf(
+  (_opening: object) =>
+    void Promise.all([openOrders, presenters, commissions, products].map((list) => list.load(desk))),
+)
+
+export function shopView(opening: object): TemplateResult {
+  begun(opening)
+  return html`
+    <div class="stack" id="shop">
+      ${openOrdersCard(opening)}
+      ${presentersCard()}
+      ${commissionsCard()}
+      <div class="surface">
+        ${fold({
+          id: 'catalogue',
+          icon: '🛍️',
+          title: 'קטלוג',
+          summary: productsGist(),
+          tools: html`
+            <a class="button bare small" href="/shop/" target="_blank">לעמוד החנות</a>
+            <button class="button small" @click=${() => editProduct()}>+ מוצר</button>`,
+          body: productList,
+        })}
+        ${pastOrderLines(opening)}
+      </div>
+    </div>`
+}
