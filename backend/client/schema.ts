@@ -803,6 +803,7 @@ export interface Tables {
       note: string | null
       created_at: string
       updated_at: string
+      entry: string | null
     }
     needed: 'name'
   }
@@ -951,6 +952,7 @@ export interface Tables {
       sort_order: number
       created_at: string
       updated_at: string
+      entry: string | null
     }
     needed: 'name'
   }
