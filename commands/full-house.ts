@@ -59,7 +59,8 @@ export async function leaveFullHouse(): Promise<boolean> {
 
 /**
  * `private.crowd` has everybody who logs: the new trainees, each after the model of one of the example's, and the
- * example's own. What a model does on his training days stands in `private.crowd_days`.
+ * example's own, `until` the day from which the example tells of them. What a model does on his training days stands in
+ * `private.crowd_days`.
  */
 async function addPeople(sql: Sql) {
   await sql`insert into coaches (email, name, role, phone, created_at)
@@ -72,14 +73,15 @@ async function addPeople(sql: Sql) {
         count(*) over (partition by client_email) as days
       from workout_logs where client_email in
         (select client_email from training_plans join nutrition_plans using (client_email) where training_plans.plan is not null);
-    create unlogged table private.crowd (email text primary key, coach text, n int, model text, is_his boolean)`)
+    create unlogged table private.crowd (email text primary key, coach text, n int, model text, is_his boolean,
+      until date)`)
   await sql`
     with models as (select array_agg(distinct model order by model) as all from private.crowd_days),
       others as (select array_agg(email order by email) as all from coaches where email <> ${roni} and role <> 'pending'),
       missing as (select ${HIS}::int - count(*)::int as his from clients where coach_email = ${roni})
     insert into private.crowd
     select 'trainee' || n || '@example.test', case when n <= his then ${roni} else others.all[1 + n % cardinality(others.all)] end,
-      n, models.all[1 + n % cardinality(models.all)], n <= his
+      n, models.all[1 + n % cardinality(models.all)], n <= his, current_date
     from models, others, missing, generate_series(1, ${TRAINEES}::int - (select count(*)::int from clients)) n`
   await sql`insert into clients (email, name, phone, coach_email, created_at, plan_type, coaching_start, coaching_end,
       gender, goal, age, height, current_weight, target_calories, target_protein, target_carbs, target_fat, target_water,
@@ -98,9 +100,10 @@ async function addPeople(sql: Sql) {
     sql`insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
       select email, exercise_name, weight, reps, kilos, orm, log_date from private.crowd join best_sets on client_email = model`,
   ])
-  await sql`insert into private.crowd select client_email, ${roni}, row_number() over (order by client_email), client_email, true
-    from (select distinct model as client_email from private.crowd_days) models
-    join clients on email = client_email and coach_email = ${roni}`
+  await sql`insert into private.crowd
+    select email, coach_email, row_number() over (order by email), email, true, min(log_date)
+    from clients join workout_logs on client_email = email
+    where coach_email = ${roni} and email in (select model from private.crowd_days) group by email`
   await sql`analyze`
 }
 
@@ -111,19 +114,16 @@ const daysOf = (sql: Sql, back: number) => sql`(select day::date, day::date - da
 /** The coach's own trainees log all that they do, the others some of it. */
 async function addMonth(sql: Sql, back: number) {
   const each = sql`from ${daysOf(sql, back)} cross join private.crowd`
-  /** Of the example's people the last weeks are told already. */
-  const isNew = (table: string) => sql`(email like 'trainee%' or day < coalesce(
-    (select min(created_at)::date from ${sql(table)} where client_email = email), day + 1))`
   const evening = sql`day + interval '18 hours'`
   await Promise.all([
     sql`insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
       select email, day, day_name, exercises, notes, total_volume, ${evening}
       ${each} join private.crowd_days done on done.model = crowd.model and place = d / 2 % done.days
-      where (d + n) % 7 = any (case when is_his then '{0,2,4}' else '{0}' end::int[]) and ${isNew('workout_logs')}`,
+      where (d + n) % 7 = any (case when is_his then '{0,2,4}' else '{0}' end::int[]) and day < until`,
     sql`insert into food_logs (client_email, log_date, meal_type, food_name, grams, calories, protein, carbs, fat, created_at)
       select email, day, meal, food, 150, 240, 30, 12, 6, ${evening}
       ${each}, (values ('בוקר', 'יוגורט חלבון'), ('צהריים', 'חזה עוף צלוי'), ('ערב', 'סלט טונה'), ('מים', '💧 מים')) eaten (meal, food)
-      where (is_his or (${back} = 0 and (d + n) % 3 = 0)) and ${isNew('food_logs')}`,
+      where (is_his or (${back} = 0 and (d + n) % 3 = 0)) and day < until`,
     sql`insert into progress_entries (client_email, coach_email, date, weight, entry_type, created_at)
       select email, coach, day, 55 + n % 50 + ${back}::int / 5.0, 'home', ${evening} ${each} where (d + n) % 7 = 1 on conflict do nothing`,
     sql`insert into daily_steps (client_email, date, steps, source, updated_at)
@@ -133,7 +133,7 @@ async function addMonth(sql: Sql, back: number) {
       ${each} where extract(isodow from day) = 1 and (is_his or ${back} < 3) on conflict do nothing`,
     sql`insert into messages (coach_email, client_email, sender_email, content, created_at)
       select coach, email, (array[coach, email])[1 + d % 2], 'איך היה האימון היום? ספר לי על התחושה בברך', ${evening}
-      ${each} where (d + n) % (case when is_his then 3 else 15 end) = 0 and ${isNew('messages')}`,
+      ${each} where (d + n) % (case when is_his then 3 else 15 end) = 0 and day < until`,
     addPayments(sql, back),
     addClasses(sql, back),
   ])
