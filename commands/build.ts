@@ -15,11 +15,20 @@ export async function buildPages(folder = 'dist'): Promise<void> {
   await build({ mode, build: { outDir: draft, emptyOutDir: true }, logLevel: 'warn' })
   await pack(draft)
   writeFileSync(join(draft, MARKER), mode)
-  if (!isFresh(folder, mode)) {
-    rmSync(folder, { recursive: true, force: true })
-    renameSync(draft, folder)
-  }
+  if (!isFresh(folder, mode)) replace(folder, draft, mode)
   rmSync(draft, { recursive: true, force: true })
+}
+
+/** Two that built at the same time may both do this at once. */
+function replace(folder: string, draft: string, mode: string) {
+  const old = `${draft}-old`
+  try {
+    if (existsSync(folder)) renameSync(folder, old)
+    renameSync(draft, folder)
+  } catch (error) {
+    if (!isFresh(folder, mode)) throw error
+  }
+  rmSync(old, { recursive: true, force: true })
 }
 
 /** Once for every server that will serve them: as small as patience makes them. Pages get their settings first. */

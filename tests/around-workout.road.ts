@@ -28,7 +28,9 @@ test('an exercise is swapped although the library did not come at first; what wa
   await page.unroute(library)
   await page.getByRole('button', { name: 'נסה שוב' }).click()
   await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר חזה במכונה')
-  await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()
+  const found = page.locator('.pick').first() // before the search it was another one
+  await expect(found).toContainText('פרפר חזה במכונה')
+  await found.click()
 
   await expect(exercise.getByRole('heading')).toContainText('פרפר חזה במכונה')
   await expect(exercise.locator('input').first()).toHaveValue('72,5')

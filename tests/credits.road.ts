@@ -51,8 +51,8 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('Claude חושב')
   expect(await balanceOf(sql)).toBe(before - 100)
+  panel.on('dialog', (dialog) => dialog.accept()) // asked where something would be lost
   const end = async () => {
-    panel.once('dialog', (dialog) => dialog.accept())
     await panel.reload()
     await expect(badge(panel)).toContainText('🧾')
   }
