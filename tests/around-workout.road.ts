@@ -27,10 +27,9 @@ test('an exercise is swapped although the library did not come at first; what wa
   await expect(page.getByText('מאגר התרגילים לא נטען')).toBeVisible()
   await page.unroute(library)
   await page.getByRole('button', { name: 'נסה שוב' }).click()
-  await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר חזה במכונה')
-  const found = page.locator('.pick').first() // before the search it was another one
-  await expect(found).toContainText('פרפר חזה במכונה')
-  await found.click()
+  await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר')
+  await expect(page.locator('.pick').filter({ hasNotText: 'פרפר' })).toHaveCount(0) // nothing moves any more
+  await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()
 
   await expect(exercise.getByRole('heading')).toContainText('פרפר חזה במכונה')
   await expect(exercise.locator('input').first()).toHaveValue('72,5')
