@@ -8,6 +8,8 @@ import {
   type Sex,
   type Walking,
 } from '../../domain/calorie-calculator.ts'
+import { settings } from '../settings.ts'
+import { readNumber } from '../ui/numbers.ts'
 
 const GOALS = {
   cut: ['חיטוב', 'לרדת בשומן'],
@@ -39,10 +41,10 @@ const asked = {
   walk: '',
 }
 
-/** Both ends count; a comma is a decimal point. Null: nothing typed, or nothing that counts. */
-function within(text: string, least: number, most: number): number | null {
-  const value = Number(text.trim().replace(',', '.'))
-  return text.trim() && value >= least && value <= most ? value : null
+/** Both ends count. Null: nothing typed, or nothing that counts. */
+function within(typed: string, least: number, most: number, whole = false): number | null {
+  const value = readNumber(typed, whole)
+  return value !== null && value >= least && value <= most ? value : null
 }
 
 const change = (next: Partial<typeof asked>): void => {
@@ -58,12 +60,12 @@ function view(): TemplateResult {
   const w = within(asked.w, 35, 250)
   const h = within(asked.h, 120, 230)
   const a = within(asked.a, 16, 90)
-  const walk = within(asked.walk, 0, asked.wmode === 'km' ? 40 : 40_000)
+  const walk = asked.wmode === 'km' ? within(asked.walk, 0, 40) : within(asked.walk, 0, 40_000, true)
   const mistakes = [
-    asked.w && w === null && 'משקל בין 35 ל-250',
-    asked.h && h === null && 'גובה בין 120 ל-230',
-    asked.a && a === null && 'גיל בין 16 ל-90',
-    asked.walk && walk === null && 'הליכה לא תקינה',
+    asked.w.trim() && w === null && 'משקל בין 35 ל-250',
+    asked.h.trim() && h === null && 'גובה בין 120 ל-230',
+    asked.a.trim() && a === null && 'גיל בין 16 ל-90',
+    asked.walk.trim() && walk === null && 'הליכה לא תקינה',
   ].filter(Boolean)
   const { goal, sex, int, wmode, days } = asked
   const body: Body | null =
@@ -82,15 +84,17 @@ function view(): TemplateResult {
         }
       : null
   return html`
-    <div class="steps">
+    <div>
       ${step(
         '01',
         'מה המטרה שלך?',
+        '',
         choice('מטרה', GOALS, goal, (goal) => change({ goal })),
       )}
       ${step(
         '02',
         'קצת עליך',
+        '',
         html`
           ${choice('מין', SEXES, sex, (sex) => change({ sex }))}
           <div class="fields">
@@ -101,31 +105,40 @@ function view(): TemplateResult {
       ${step(
         '03',
         'ימי אימון',
+        'מסמנים את הימים שבהם מתאמנים',
         html`
-          <p class="quiet">מסמנים את הימים שבהם מתאמנים</p>
-          <div class="chips days">${DAYS.map(
+          <div class="choices days" role="group" aria-label="ימי אימון">${DAYS.map(
             (name, day) =>
               html`<button type="button" class="chip" aria-pressed=${days.has(day)} @click=${() => toggle(day)}>${name}</button>`,
           )}</div>
-          <div class="fields">${field('אורך אימון', 'דק׳', '60', 'dur')}<p>${days.size} אימונים בשבוע</p></div>
+          <div class="fields"><p><b>${days.size}</b> אימונים בשבוע</p>${field('אורך אימון', 'דק׳', '60', 'dur')}</div>
           <h3>עצימות האימון</h3>
           ${choice('עצימות האימון', INTENSITIES, int, (int) => change({ int }))}`,
       )}
       ${step(
         '04',
         'הליכה יומית',
+        'ממוצע ליום',
         html`
-          <p class="quiet">ממוצע ליום</p>
           ${choice('יחידת הליכה', UNITS, wmode, (wmode) => change({ wmode, walk: '' }))}
-          <div class="fields">
-            ${field('הליכה', wmode === 'km' ? 'ק״מ' : 'צעדים', wmode === 'km' ? 'לדוגמה 6' : 'לדוגמה 8000', 'walk')}
-          </div>
-          <p class="quiet">שדה ריק נחשב 3,000 צעדים — יום רגיל בלי הליכה מיוחדת. 1,300 צעדים הם בערך קילומטר.</p>`,
+          ${wmode === 'km' ? field('הליכה', 'ק״מ', 'לדוגמה 6', 'walk') : field('הליכה', 'צעדים', 'לדוגמה 8000', 'walk')}
+          <small class="quiet">שדה ריק נחשב 3,000 צעדים — יום רגיל בלי הליכה מיוחדת. 1,300 צעדים הם בערך קילומטר.</small>`,
       )}
     </div>
-    <section class="card result" aria-live="polite">
-      ${body ? result(body) : html`<p class="quiet">ממלאים מטרה, מין, משקל, גובה וגיל, והתוצאה תופיע כאן.</p>`}
-    </section>`
+    <div class="result">
+      <div class="stack" aria-live="polite">
+        ${
+          body
+            ? result(body)
+            : html`<p class="card quiet">ממלאים מטרה, מין, משקל, גובה וגיל, והתוצאה תופיע כאן.</p>`
+        }
+      </div>
+      ${
+        settings.homePage
+          ? html`<a class="button main tall wide" href=${`${settings.homePage}#pricing`}>רוצה תפריט מלא? למסלולי הליווי</a>`
+          : nothing
+      }
+    </div>`
 }
 
 function toggle(day: number): void {
@@ -134,8 +147,11 @@ function toggle(day: number): void {
   change({ days })
 }
 
-const step = (place: string, title: string, content: unknown): TemplateResult => html`
-  <section class="card"><h2><small class="tone accent">${place}</small> ${title}</h2>${content}</section>`
+const step = (place: string, title: string, hint: string, content: unknown): TemplateResult => html`
+  <section class="card">
+    <header class="head"><h2><small class="tone accent">${place}</small> ${title}</h2><small class="quiet">${hint}</small></header>
+    ${content}
+  </section>`
 
 const choice = <Key extends string>(
   label: string,
@@ -156,29 +172,37 @@ type Field = 'w' | 'h' | 'a' | 'dur' | 'walk'
 
 const field = (label: string, unit: string, placeholder: string, name: Field): TemplateResult => html`
   <label class="field">
-    <span class="label">${label} <small class="quiet">${unit}</small></span>
-    <input
-      class="input num" inputmode="decimal" dir="ltr" autocomplete="off" placeholder=${placeholder} .value=${asked[name]}
-      @input=${(event: Event) => change({ [name]: (event.currentTarget as HTMLInputElement).value })}
-    >
+    <span class="label">${label}</span>
+    <span class="number">
+      <input
+        class="input num" inputmode="decimal" dir="ltr" autocomplete="off" placeholder=${placeholder} .value=${asked[name]}
+        @input=${(event: Event) => change({ [name]: (event.currentTarget as HTMLInputElement).value })}
+      ><span class="unit">${unit}</span>
+    </span>
   </label>`
 
 function result(body: Body): TemplateResult {
   const found = calculate(body)
   const { n } = body
-  const day = (title: string, calories: number, carbs: number) => html`
-    <div class="day">
-      <p>${title} <small class="quiet">${GOALS[body.goal][0]}</small></p>
-      <p><b class="num giant">${number(calories)}</b> קלוריות</p>
-      <div class="share" aria-hidden="true">
-        <i style=${`flex: ${found.p * 4}`}></i><i style=${`flex: ${carbs * 4}`}></i><i style=${`flex: ${found.f * 9}`}></i>
-      </div>
-      <dl>
-        <div><dt>חלבון (גרם)</dt><dd class="num">${found.p}</dd></div>
-        <div><dt>פחמימות (גרם)</dt><dd class="num">${carbs}</dd></div>
-        <div><dt>שומן (גרם)</dt><dd class="num">${found.f}</dd></div>
-      </dl>
-    </div>`
+  const day = (title: string, mark: unknown, calories: number, carbs: number) => {
+    const macros = [
+      ['חלבון (גרם)', found.p, 4, 'accent'],
+      ['פחמימות (גרם)', carbs, 4, 'cold'],
+      ['שומן (גרם)', found.f, 9, 'warn'],
+    ] as const
+    return html`
+      <section class=${`card ${mark === nothing && n ? '' : 'glow'}`}>
+        <header class="head"><h2>${title}</h2>${mark}</header>
+        <p><b class="num huge">${number(calories)}</b> קלוריות</p>
+        <div class="share" aria-hidden="true">${macros.map(
+          ([, grams, energy, tone]) => html`<i class=${tone} style=${`flex: ${grams * energy}`}></i>`,
+        )}</div>
+        <dl class="macros">${macros.map(
+          ([name, grams, , tone]) =>
+            html`<div><dt class=${tone}>${name}</dt><dd class="num">${grams}</dd></div>`,
+        )}</dl>
+      </section>`
+  }
   const rows: [string, string][] = [
     ['מטבוליזם במנוחה', number(found.bmr)],
     ['בסיס יומי (×1.2)', number(found.base)],
@@ -187,14 +211,17 @@ function result(body: Body): TemplateResult {
     ['שריפה ביום אימון', number(found.tdT)],
     ['שריפה ביום מנוחה', number(found.tdR)],
   ]
+  const goal = html`<span class="chip accent">${GOALS[body.goal][0]}</span>`
   return html`
-    ${n ? day('יום אימון', found.kT, found.cT) : nothing}
-    ${n < 7 ? day('יום מנוחה', found.kR, found.cR) : nothing}
-    <p class="row"><span class="grow">ממוצע שבועי ליום</span><b>${number(found.wk)} קלוריות</b></p>
-    <details>
-      <summary>פירוק השריפה שלך</summary>
-      <dl class="burnt">${rows.map(([name, value]) => html`<div><dt>${name}</dt><dd class="num" dir="ltr">${value}</dd></div>`)}</dl>
-    </details>`
+    ${n ? day('יום אימון', goal, found.kT, found.cT) : nothing}
+    ${n < 7 ? day('יום מנוחה', nothing, found.kR, found.cR) : nothing}
+    <section class="card">
+      <p class="row"><span class="grow">ממוצע שבועי ליום</span><b>${number(found.wk)} קלוריות</b></p>
+      <details>
+        <summary>פירוק השריפה שלך</summary>
+        <dl class="facts">${rows.map(([name, value]) => [html`<dt>${name}</dt>`, html`<dd class="num" dir="ltr">${value}</dd>`])}</dl>
+      </details>
+    </section>`
 }
 
 Object.assign(globalThis, { __qlCalc: calculate })

@@ -70,7 +70,10 @@ async function sendLink(): Promise<void> {
 function person(): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(signUp)}>
-      <p class="quiet">✓ <bdi dir="ltr">${page.me}</bdi></p>
+      <p class="row">
+        <bdi class="grow quiet" dir="ltr">✓ ${page.me}</bdi>
+        <button type="button" class="button bare small" @click=${() => show({ step: 'address' })}>כתובת אחרת</button>
+      </p>
       ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, value: page.name, input: (name) => show({ name }) })}
       ${textField({
         label: 'טלפון',
