@@ -1,8 +1,9 @@
 /** A studio's owner at the door and at his desk. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
+import { addDays } from '../domain/calendar.ts'
 import { studioDay, studioMoment, weekStartOf } from '../domain/studio/week.ts'
-import { expect, hang, notice, secondTab, test } from './road.ts'
+import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** The example's class at the door, begun ten minutes ago. Not just after midnight: then it is yesterday's. */
 async function begin(sql: Sql): Promise<number> {
@@ -74,7 +75,13 @@ test.describe('with a phone in his hand', () => {
 
 test('a late answer never stands under the dates of another week', async ({ panelOf, sql }) => {
   const page = await panelOf('studio-owner')
+  const answer = page.waitForResponse(/studio_bookings\/select/)
   await openStudio(page)
+  // Of all bookings since the studio opened it asks for those of the shown week.
+  const [week] = await sql`select count(*)::int from studio_bookings b join studio_slots s on s.id = slot_id
+    where b.status <> 'cancelled' and slot_start >= ${studioMoment(weekStartOf())}
+      and slot_start < ${studioMoment(addDays(weekStartOf(), 7))}`
+  expect(await (await answer).json()).toHaveLength(week!.count)
   await expect(slots(page).first()).toBeVisible()
   const shown = await slots(page).count()
   const mend = await hang(page, 'studio_slots/select')
@@ -159,4 +166,35 @@ test('the desk: a type, the template, one more class, and a class that goes with
   await openStudio(page)
   await expect(slots(page).first()).toBeVisible()
   await expect(yoga).toHaveCount(0)
+})
+
+test('the number on a card is told as a change, and who leaves the studio gives up his classes after a question', async ({
+  panelOf,
+  sql,
+}) => {
+  const meital = 'meital@example.test'
+  const page = await panelOf('studio-owner')
+  await openTrainee(page, 'מיטל זוהר')
+  await unfold(page, 'פרופיל ומנוי')
+  const card = page.getByLabel('אימונים בכרטיסייה')
+  const shown = Number(await card.inputValue())
+  await card.fill(String(shown + 10))
+  // Meanwhile a class is paid from it.
+  await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await notice(page, 'פרטים נשמרו ✓')
+  await expect(card).toHaveValue(String(shown + 9))
+
+  const coming = () => sql`select from studio_bookings b join studio_slots s on s.id = slot_id
+    where client_email = ${meital} and b.status <> 'cancelled' and slot_start > now()`
+  const { length: places } = await coming()
+  await page.getByLabel('סוג לקוח').selectOption('ליווי (תקופה)')
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await expect(page.getByRole('dialog')).toContainText(`${places} שיעורים שהוא משובץ אליהם`)
+  await page.getByRole('button', { name: 'הוצא', exact: true }).click()
+  await notice(page, 'פרטים נשמרו ✓')
+  expect(await coming()).toHaveLength(0)
+  const [row] =
+    await sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
+  expect({ ...row }).toEqual({ studio: null, sessions: shown + 9 })
 })

@@ -40,7 +40,7 @@ document.addEventListener('visibilitychange', () => {
 const studioView = (): TemplateResult => html`
   <div id="studio">
     <header class="row">
-      <h1 class="grow clip" tabindex="-1">🏢 ${studio.row?.name || 'הסטודיו שלי'}</h1>
+      <h1 class="grow" tabindex="-1">🏢 ${studio.row?.name || 'הסטודיו שלי'}</h1>
       <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
     </header>
     ${

@@ -9,6 +9,7 @@ import { untilShown } from '../../../ui/draw.ts'
 import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
 import { loadFailed, skeleton } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { isOpenClass, openSlotEditor } from '../class/editor.ts'
 import { lookOf, type StudioClass } from '../classes.ts'
 import { localPart } from '../studio.ts'
@@ -76,8 +77,20 @@ function notes(): unknown {
   ]
 }
 
-const classesOf = (day: string): StudioClass[] | undefined =>
-  week.of(shownWeek())?.classes.filter(({ slot_start }) => studioDay(slot_start) === day)
+/** Worked out once for each reading: a week of sixty classes is drawn often. */
+const byDay = recordOf((classes: StudioClass[]) => {
+  const days = new Map<string, StudioClass[]>()
+  for (const one of classes) {
+    const day = studioDay(one.slot_start)
+    days.set(day, [...(days.get(day) ?? []), one])
+  }
+  return days
+})
+
+function classesOf(day: string): StudioClass[] | undefined {
+  const read = week.of(shownWeek())
+  return read && (byDay(read.classes).get(day) ?? [])
+}
 
 function column(day: string): unknown {
   const classes = classesOf(day)

@@ -24,7 +24,12 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!(await mayLeaveStudio(form.card.trainee, columns))) return
   const held = form.painted.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, held)
-  if (await saveColumns(form.card.email, columns, held)) toast('פרטים נשמרו ✓')
+  if (await saveColumns(form.card.email, columns, held)) {
+    // What was punched or bought meanwhile is in it: another number than he typed, and no change of his.
+    if ('sessions_remaining' in columns)
+      type(form, { sessions_remaining: form.card.trainee.sessions_remaining })
+    toast('פרטים נשמרו ✓')
+  }
   changed()
 }
 
@@ -42,6 +47,7 @@ async function saveColumns(
     isStored && sessions_remaining != null
       ? await changeSessions(email, sessions_remaining - (held ?? 0))
       : null
+  if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
   await loadClients()
   // Told last: without a line to the server the list tells its own failure.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
