@@ -22,6 +22,7 @@ import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { shown as onScreen } from '../screen.ts'
+import { addOnce } from './add-once.ts'
 
 type Film = Tables['custom_exercises']['row']
 
@@ -36,6 +37,7 @@ const boxOf = recordOf((opening: object) => {
     muscle_group: EX_MUSCLES[0]!,
     video_url: '',
     cues: '',
+    add: addOnce('custom_exercises', () => customExercises.load(opening)),
     told: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
   }
 })
@@ -173,7 +175,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
     video_url: box.video_url.trim() || null,
     cues: box.cues.trim() || null,
   }
-  const why = refusal(await sb.from('custom_exercises').insert(row).returning('id'), 'לא נשמר')
+  const why = refusal(await box.add(row), 'לא נשמר')
   await customExercises.load(opening)
   if (why !== null) return set(box, { told: [`שגיאה: ${why}`, 'err'] })
   const told: Box['told'] = ['✓ נוסף למאגר', 'ok']

@@ -1,9 +1,8 @@
 /** The form of one row. It stays open until the row is stored, or its owner gives it up. */
 import { html, nothing } from 'lit-html'
-import type { Answer, NewRow } from '../../../backend/client/client.ts'
+import type { Answer } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
-import { isPassing } from '../../session/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -12,9 +11,8 @@ import { textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk } from '../people.ts'
-import type { Library, TableName, Values } from './library.ts'
-
-const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
+import { addOnce, isSame } from './add-once.ts'
+import type { Library, Values } from './library.ts'
 
 export function openForm<Row extends { id: number; name: string }, Draft extends { name: string }>(
   { table, rows, one, named, draft: draftOf, fields, values }: Library<Row, Draft>,
@@ -22,27 +20,14 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
 ): void {
   const draft = draftOf(row)
   const begun = structuredClone(draft)
-  const state = { mistake: '', isSaving: false, isUnsure: false }
+  const state = { mistake: '', isSaving: false }
   const type = (change: Partial<Draft>) => {
     Object.assign(draft, change)
     state.mistake = ''
     changed()
   }
 
-  /** An answer can get lost after its row was stored: what stands there already is not added again. */
-  async function add(wanted: Values): Promise<Answer<unknown[]>> {
-    const now = state.isUnsure ? await rows.load(desk) : []
-    const stands = now?.filter((row) =>
-      Object.entries(wanted).every(([column, value]) => isSame(value, row[column as keyof Row])),
-    )
-    if (stands?.length) return { data: stands, error: null }
-    const answer = await sb
-      .from(table)
-      .insert(wanted as NewRow<TableName>)
-      .returning()
-    state.isUnsure = !!answer.error && isPassing(answer.error)
-    return answer
-  }
+  const add = addOnce(table, () => rows.load(desk))
 
   /** Only what is another value now: the form may have stood open while the rest was changed elsewhere. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {

@@ -42,6 +42,9 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
     changed()
   }
 
+  /** What a row is found by. Rows are replaced, never changed, so it is made once. */
+  const keyOf = recordOf(({ name }: Row) => nameKey(name))
+
   const edit = (row: Row) => openForm(library, row)
 
   async function remove({ id, name }: Row): Promise<void> {
@@ -75,16 +78,16 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
   }
 
   function table(state: State, all: readonly Row[]): unknown {
-    const words = nameKey(state.find).split(/\s+/)
+    const words = nameKey(state.find).split(/\s+/).filter(Boolean)
     const found = all.filter(
       (row) =>
-        (state.tab === ALL || groupOf(row) === state.tab) &&
-        (!state.find.trim() || words.every((word) => nameKey(row.name).includes(word))),
+        (state.tab === ALL || groupOf(row) === state.tab) && words.every((word) => keyOf(row).includes(word)),
     )
     if (!found.length)
       return empty({
-        text: state.find.trim() ? `לא נמצאו ${many}` : library.none,
+        text: words.length ? `לא נמצאו ${many}` : library.none,
         icon: library.title.split(' ')[0],
+        more: all.length ? undefined : `הוסף ${one} ידנית${library.ai ? ', או רשימה שלמה עם AI' : ''}`,
       })
     const groups = inGroups(found, groupOf, library.order)
     const lines = groups.flatMap(([, rows]) => rows)
