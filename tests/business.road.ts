@@ -37,10 +37,8 @@ test('a price that the coach sets is offered to whose coaching has ended, and hi
   sql,
 }) => {
   await sql`update clients set coaching_end = current_date - 3 where email = 'uri@example.test'`
-  await panel
-    .getByRole('navigation', { name: 'ניהול', exact: true })
-    .getByRole('button', { name: 'מסלולים' })
-    .click()
+  await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
+  await panel.getByRole('menuitem', { name: 'מסלולים' }).click()
   const plans = panel.getByRole('dialog')
   await plans.getByText('חודש אחד').click()
   await plans.getByLabel('מחיר (₪)').fill('777')

@@ -63,7 +63,8 @@ test('a coach is told on the browser he opened last, until he signs out there', 
   expect(await answer.json()).toEqual({ ok: true, sent: 1 })
   expect(push.sent.at(-1)!.body).toEqual({ title: 'דנה סיימה אימון', body: 'יום א · 52 דק׳' })
 
-  await page.getByRole('button', { name: 'התנתק' }).first().click()
+  await page.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
+  await page.getByRole('menuitem', { name: 'התנתק' }).click()
   await page.waitForURL('**/login/')
   expect(await devices()).toEqual([])
 })

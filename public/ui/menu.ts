@@ -12,12 +12,12 @@ export interface MenuItem {
   run(): void
 }
 
-/** The usual "⋯" button with its menu. */
-export const menuButton = (label: string, items: () => MenuItem[]): TemplateResult => html`
+/** The usual "⋯" button with its menu; `face` is what stands on it instead. */
+export const menuButton = (label: string, items: () => MenuItem[], face?: unknown): TemplateResult => html`
   <button
-    type="button" class="button bare icon" aria-label=${label} aria-haspopup="menu"
+    type="button" class=${face ? 'button bare' : 'button bare icon'} aria-label=${label} aria-haspopup="menu"
     @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, items())}
-  >${moreIcon}</button>`
+  >${face ?? moreIcon}</button>`
 
 function openMenu(button: HTMLElement, items: MenuItem[]): void {
   const menu = document.createElement('div')

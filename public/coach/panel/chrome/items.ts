@@ -106,17 +106,12 @@ const topBarItems: readonly ChromeItem[] = [
   group,
   { icon: '📣', label: 'הודעות', run: openPush },
   { icon: '🏆', label: 'שיאים', run: openRecords },
-  exercises,
-  foods,
-  plans,
-  branding,
   deputies,
   settlement,
-  guide,
-  ownApp,
   home,
-  signOut,
 ]
+/** Behind its last button: what nobody needs every hour. */
+const topMenuItems: readonly ChromeItem[] = [exercises, foods, plans, branding, guide, ownApp, signOut]
 
 /** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
 const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 'ליגה', run: openRecords }]
@@ -147,6 +142,7 @@ const shown =
     items.filter((item) => item.shown?.() ?? true)
 
 export const inTopBar = shown(topBarItems)
+export const inTopMenu = shown(topMenuItems)
 export const inBottomBar = shown(bottomBarItems)
 export const inLibraries = shown(libraryItems)
 export const inManagement = shown(manageItems)

@@ -3,11 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { switchField } from '../../../ui/field.ts'
+import { menuButton } from '../../../ui/menu.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tokensBadge } from '../../money/credits/credits.ts'
 import { panel } from '../../state.ts'
 import { bellButton } from '../bell/bell.ts'
-import { type ChromeItem, inTopBar, onMark } from './items.ts'
+import { type ChromeItem, inTopBar, inTopMenu, onMark } from './items.ts'
 import { openOwnApp } from './leave.ts'
 
 export const topBar = (): TemplateResult => html`
@@ -15,7 +16,7 @@ export const topBar = (): TemplateResult => html`
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
     ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>` : nothing}
   </div>
-  <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}</nav>
+  <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}${menuButton('ניהול', inTopMenu, '⚙️ ניהול')}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}
   ${bellButton()}`
 
