@@ -131,6 +131,7 @@ test('a trainee orders what the catalogue holds, at its price', async () => {
       applied: false,
     },
   ])
+  await expect(order({ package_id: 900 })).rejects.toThrow('כבר ממתינה לאישור') // on a second device
   await db.sql`update studio_packages set active = false`
   await expect(order({ package_id: 900, owner_email: coach })).rejects.toThrow('row-level security')
 })

@@ -61,9 +61,10 @@ begin
   from studio_packages where id = new.package_id and active;
   -- Asked for on two devices it would be approved, and paid, twice. The same press again is the same row.
   perform pg_advisory_xact_lock(hashtextextended('package order ' || new.client_email, 0));
-  if exists (select from studio_package_orders
+  if new.owner_email is not null and exists (
+             select from studio_package_orders
              where client_email = new.client_email and package_id = new.package_id and status = 'requested'
-               and entry is distinct from new.entry) then
+               and (entry = new.entry) is not true) then
     raise exception 'החבילה הזו כבר ממתינה לאישור';
   end if;
   new.applied := false;

@@ -1,0 +1,77 @@
+/**
+ * The accounts of a studio's coaches: its owner gives each an address and a password, sets a new password, and takes them
+ * out of the studio. The database says whose password is whose to set.
+ */
+import type { Client } from '../../backend/client/client.ts'
+import { storedAddress } from '../../domain/address.ts'
+import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { read } from '../jobs/read.ts'
+
+interface Work {
+  sb: Client
+  /** The studio's owner. */
+  caller: string
+  email: string
+  password: string
+}
+
+const SHORTEST_PASSWORD = 6
+
+export default {
+  admits: 'signed-in',
+  async answer({ caller, bodyOrEmpty: body, sb, settings }) {
+    const coach = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
+    if (coach?.role !== 'studio_owner' && caller !== settings.adminEmail)
+      throw new Refusal(403, 'forbidden — studio owners only')
+    const password = typeof body.password === 'string' ? body.password : ''
+    const work = { sb, caller, email: storedAddress(text(body.email)), password }
+    switch (body.action) {
+      case 'create':
+        return create(work, text(body.name))
+      case 'set_password':
+        return setPassword(work)
+      case 'remove':
+        return remove(work)
+      default:
+        throw new Refusal(400, 'unknown action')
+    }
+  },
+} satisfies ServerFunction
+
+/** Until he has a password nobody has used his account: when the last step fails, the same again completes it. */
+async function create({ sb, caller, email, password }: Work, name: string) {
+  if (!email.includes('@')) throw new Refusal(400, 'מייל לא תקין')
+  mustBeLong(password)
+  if (email === caller) throw new Refusal(400, 'אתה כבר בעל הסטודיו')
+  const isNew = await dataOf(sb.rpc('add_studio_coach', { p_studio: caller, p_email: email, p_name: name }))
+  if (!isNew) throw new Refusal(400, 'המייל הזה כבר רשום במערכת.')
+  await dataOf(sb.auth.admin.setPassword(email, password))
+  return { ok: true }
+}
+
+/** Only while he is nobody else's: he may have become more than this studio's coach. */
+async function setPassword({ sb, caller, email, password }: Work) {
+  mustBeLong(password)
+  await mustWorkHere({ sb, caller, email })
+  const right = await dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
+  if (!['all', 'keys', 'password'].includes(String(right))) throw new Refusal(403, 'forbidden')
+  if (!(await dataOf(sb.auth.admin.find(email)))) throw new Refusal(404, 'המאמן לא נמצא')
+  await dataOf(sb.auth.admin.setPassword(email, password))
+  return { ok: true }
+}
+
+/** His account and his panel stay: he may coach elsewhere. */
+async function remove({ sb, caller, email }: Work) {
+  await mustWorkHere({ sb, caller, email })
+  await dataOf(sb.from('studio_coaches').delete().eq('studio_owner_email', caller).eq('coach_email', email))
+  return { ok: true }
+}
+
+function mustBeLong(password: string): void {
+  if (password.length < SHORTEST_PASSWORD) throw new Refusal(400, 'סיסמה חייבת 6 תווים לפחות')
+}
+
+async function mustWorkHere({ sb, caller, email }: Omit<Work, 'password'>): Promise<void> {
+  const own = sb.from('studio_coaches').select('id').eq('studio_owner_email', caller).eq('coach_email', email)
+  if (!(await dataOf(own.maybeOne()))) throw new Refusal(403, 'forbidden')
+}
