@@ -25,11 +25,23 @@ export const aiFetch = (_url: string, options: { body?: string; seconds?: number
 /** A menu of a whole week is long in the writing. */
 const FIVE_MINUTES = 300
 
+/** What the `studio-coach` function does for the owner of a studio. */
+type StudioCoachWork =
+  | { action: 'create'; email: string; name: string; password: string }
+  | { action: 'set_password'; email: string; password: string }
+  | { action: 'remove'; email: string }
+
+export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =>
+  workOnAccount('studio-coach', work)
+
 /** Never throws: a refusal, and a request that could not be sent, come back as `error`. */
-export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
-  const answer = await post('admin', JSON.stringify(work), 60)
+const workOnAccount = (name: string, work: object): Promise<AccountAnswer> =>
+  post(name, JSON.stringify(work), 60)
     .then((response): Promise<AccountAnswer> => response.json())
     .catch(() => ({ error: 'network' }))
+
+export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
+  const answer = await workOnAccount('admin', work)
   if (!answer.error && work.action === 'rename_email') {
     // Whoever moved his own address goes on under the new one: his rows already have.
     const session = await sb.auth.session()

@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from './dialog.ts'
-import { type NumberField, numberField, type TextArea, textArea, textField } from './field.ts'
+import { type NumberField, numberField, type TextArea, type TextField, textArea, textField } from './field.ts'
 
 interface Buttons {
   yes?: string
@@ -84,7 +84,14 @@ export function askNumber(
 /** Null when it was cancelled; an empty text is an answer unless it is `required`. */
 export function askText(
   text: string,
-  { yes = 'אישור', no = 'ביטול', danger, value, rows, ...field }: Partial<TextArea> & Buttons = {},
+  {
+    yes = 'אישור',
+    no = 'ביטול',
+    danger,
+    value,
+    rows,
+    ...field
+  }: Partial<TextArea & Pick<TextField, 'type' | 'autocomplete'>> & Buttons = {},
 ): Promise<string | null> {
   let typed = value ?? ''
   const check = () => (field.required && !typed.trim() ? 'צריך למלא' : null)

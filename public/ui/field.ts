@@ -28,7 +28,7 @@ interface Field<Value> {
   change?(value: Value): void
 }
 
-interface TextField extends Field<string> {
+export interface TextField extends Field<string> {
   type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'time'
   autocomplete?: AutoFill
   maxLength?: number

@@ -12,7 +12,7 @@ import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Card } from '../../card.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
-import { nameOf, type Trainee } from '../../state.ts'
+import { nameOf, panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
 /** From as many missed workouts on, it is time to talk. */
@@ -39,6 +39,7 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
         </h1>
         <small class="quiet">🎯 ${title}</small>
       </div>
+      ${panel.isStudioOwner && !isDeputy ? studioPackage(trainee) : nothing}
       ${reach(trainee)}
     </section>
     <div class="about">
@@ -72,6 +73,12 @@ function reach({ phone }: Trainee): unknown {
       ${chatIcon}<span class="only-desk">וואטסאפ</span>
     </a>`
 }
+
+const studioPackage = ({ email }: Trainee): TemplateResult => html`
+  <button
+    class="button" aria-label="חבילה / חידוש"
+    @click=${press(async () => (await import('../../studio/packages/assign.ts')).openAssignPackage(email))}
+  >🎟️<span class="only-desk">חבילה / חידוש</span></button>`
 
 /** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)"; how many are left in the last week wants something. */
 function period({ plan_type, coaching_end }: Trainee): TemplateResult {

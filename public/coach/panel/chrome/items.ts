@@ -5,6 +5,7 @@
 
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
+import { membership } from '../../studio/coaches/membership.ts'
 import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
@@ -94,6 +95,13 @@ const studio: ChromeItem = {
   run: async () => (await import('../../studio/screen.ts')).openStudioView(),
   shown: () => panel.isStudioOwner,
 }
+/** Of who teaches in somebody's studio. */
+const studioSchedule: ChromeItem = {
+  icon: '📅',
+  label: 'יומן הסטודיו',
+  run: async () => (await import('../../studio/coaches/schedule.ts')).openCoachStudioSchedule(),
+  shown: () => membership.myStudioOwner !== null,
+}
 const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
 const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }
 const guide: ChromeItem = { icon: '📖', label: 'מדריך', run: openCoachGuide }
@@ -102,6 +110,7 @@ const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 /** On a desk, in the top bar. */
 const topBarItems: readonly ChromeItem[] = [
   studio,
+  studioSchedule,
   automaticReply,
   group,
   { icon: '📣', label: 'הודעות', run: openPush },
@@ -123,6 +132,7 @@ const libraryItems: readonly ChromeItem[] = [
 ]
 const manageItems: readonly ChromeItem[] = [
   studio,
+  studioSchedule,
   automaticReply,
   { icon: '📣', label: 'הודעות ו-Push', run: openPush },
   { ...plans, label: 'מסלולים לחידוש' },

@@ -15,6 +15,7 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadClients, moneyIsRead, ownTrainees } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { panel, traineeOf } from '../../state.ts'
+import { checkStudioMembership } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
@@ -54,7 +55,7 @@ export async function init(): Promise<void> {
   followAddress()
   changed()
   void queueLoad(loadTokens)
-  if (panel.isStudioOwner) void loadStudio()
+  void (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
   void initOneSignal({ asks: true })
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 

@@ -13,6 +13,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
+import { openAssignPackage } from '../packages/assign.ts'
 import { isMember, isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
 import { localPart } from '../studio.ts'
 import { waNumber } from './person.ts'
@@ -29,7 +30,9 @@ export interface Contact {
 }
 
 /** What the studio's owner does for a member whose card he doesn't have. */
-const forMembers: readonly { label: string; run(email: string): unknown }[] = []
+const forMembers: readonly { label: string; run(email: string): unknown }[] = [
+  { label: '🎟️ חבילה / חידוש', run: openAssignPackage },
+]
 
 const ATT_LABEL: Record<AttendanceState, { label: string; tone: string }> = {
   absent: { label: '🚫 נעדר', tone: 'bad' },

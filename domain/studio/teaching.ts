@@ -1,0 +1,28 @@
+/** How much each coach of a studio teaches. */
+import { _addMonths } from '../calendar.ts'
+import { studioDay, studioMoment } from './week.ts'
+
+/** The studio's current month: what begins at `from` or later, and before `to`. */
+export function monthSpan(now = new Date()): { from: string; to: string } {
+  const first = `${studioDay(now).slice(0, 7)}-01`
+  return { from: studioMoment(first).toISOString(), to: studioMoment(_addMonths(first, 1)).toISOString() }
+}
+
+interface Taught {
+  coach_email: string | null
+  slot_start: string
+  slot_end: string | null
+}
+
+const HOUR = 3_600_000
+
+/** By coach, to one decimal. A class without an end takes an hour. */
+export function hoursTaught(classes: readonly Taught[]): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const { coach_email: coach, slot_start, slot_end } of classes) {
+    if (!coach) continue
+    const hours = slot_end ? (Date.parse(slot_end) - Date.parse(slot_start)) / HOUR : 1
+    sums.set(coach, (sums.get(coach) ?? 0) + hours)
+  }
+  return new Map([...sums].map(([coach, hours]) => [coach, Math.round(hours * 10) / 10]))
+}

@@ -1,0 +1,96 @@
+/** The coaches of the studio: their accounts, and how much each of them teaches this month. */
+import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
+import { sb } from '../../../backend.ts'
+import { made, reading, together } from '../../../session/reading.ts'
+import { studioCoachCall } from '../../../session/session.ts'
+import { ask, askText } from '../../../ui/ask.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { studio, studioCoaches } from '../studio.ts'
+
+/** Names, and hours of this month: scheduled ones, held or still to come. */
+export const work = reading(async (of: typeof studio) => {
+  const emails = studioCoaches.of(of)?.map(({ coach_email }) => coach_email) ?? []
+  const { from, to } = monthSpan()
+  const read = await together({
+    rows: sb.from('coaches').select('email,name').in('email', emails),
+    classes: sb
+      .from('studio_slots')
+      .select('coach_email,slot_start,slot_end')
+      .eq('owner_email', panel.coachEmail)
+      .gte('slot_start', from)
+      .lt('slot_start', to)
+      .neq('status', 'cancelled')
+      .in('coach_email', emails),
+  })
+  return made(read, ({ rows, classes }) => ({
+    names: new Map(rows.map(({ email, name }) => [email, name])),
+    hours: hoursTaught(classes),
+  }))
+})
+
+export async function loadCoachesTab(): Promise<void> {
+  if ((await studioCoaches.load(studio))?.length) await work.load(studio)
+}
+
+const blank = () => ({ name: '', email: '', password: '' })
+export const adding = { form: blank() }
+
+export function type(values: Partial<typeof adding.form>): void {
+  Object.assign(adding.form, values)
+  changed()
+}
+
+const SHORTEST_PASSWORD = 6
+const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
+
+/** Addresses whose creation was not answered: he may be there already, and only his password is uncertain. */
+const unanswered = new Set<string>()
+
+export async function createStudioCoach(): Promise<void> {
+  if (!requireEdit()) return
+  const { password } = adding.form
+  const name = adding.form.name.trim()
+  const email = adding.form.email.trim().toLowerCase()
+  if (!name) return toast('הזן שם מאמן', 'err')
+  if (!email.includes('@')) return toast('מייל לא תקין', 'err')
+  if (password.length < SHORTEST_PASSWORD) return toast(TOO_SHORT, 'err')
+  let { error } = await studioCoachCall({ action: 'create', name, email, password })
+  if (error === 'network') unanswered.add(email)
+  else if (error && unanswered.has(email))
+    error = (await studioCoachCall({ action: 'set_password', email, password })).error
+  if (error) return tellWhy(error)
+  unanswered.delete(email)
+  adding.form = blank()
+  await loadCoachesTab()
+  toast('המאמן נוצר ✓ — מסור לו את המייל והסיסמה', 'ok', { seconds: 5 })
+}
+
+export async function setStudioCoachPassword(email: string): Promise<void> {
+  if (!requireEdit()) return
+  const question = `סיסמה חדשה ל-${email} (6+ תווים):`
+  const password = await askText(question, { type: 'password', autocomplete: 'new-password', yes: 'שמור' })
+  if (!password) return
+  if (password.length < SHORTEST_PASSWORD) return toast(TOO_SHORT, 'err')
+  const { error } = await studioCoachCall({ action: 'set_password', email, password })
+  if (error) return tellWhy(error)
+  toast('הסיסמה עודכנה ✓')
+}
+
+export async function removeStudioCoach(email: string): Promise<void> {
+  if (!requireEdit()) return
+  const question = `להסיר את ${email} מהסטודיו?\nאי אפשר ליצור אותו שוב. השיעורים שלו נשארים על שמו.`
+  if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
+  const { error } = await studioCoachCall({ action: 'remove', email })
+  if (error) tellWhy(error)
+  await loadCoachesTab()
+  if (!error) toast('המאמן הוסר')
+}
+
+const WORDS: Readonly<Record<string, string>> = {
+  network: 'אין חיבור לשרת. נסה שוב.',
+  forbidden: 'אין לך הרשאה לחשבון הזה',
+}
+const tellWhy = (error: string): void => toast(WORDS[error] ?? error, 'err', { seconds: 4 })

@@ -1,0 +1,234 @@
+/** What a studio's coach sees: the classes of the next seven days, who comes to them, and where he asks to teach. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import { addDays } from '../../../../domain/calendar.ts'
+import { hasBegun } from '../../../../domain/studio/attendance.ts'
+import { studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
+import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
+import { made, reading, together } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
+import { dayStrip, slot as row } from '../../../ui/calendar.ts'
+import { longDate } from '../../../ui/dates.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { empty } from '../../../ui/loading.ts'
+import { toast } from '../../../ui/toast.ts'
+import { takePlace } from '../../card.ts'
+import { rememberOpenClient } from '../../last-open.ts'
+import { goHome, noteLobbyScroll } from '../../panel/card/home.ts'
+import { mayLeaveCard } from '../../panel/card/select-client.ts'
+import { panel } from '../../state.ts'
+import { openStudioContact } from '../class/contact.ts'
+import { personButton } from '../class/person.ts'
+import { type ClassType, lookOf, type Slot } from '../classes.ts'
+import { knowPeople } from '../people.ts'
+import { localPart } from '../studio.ts'
+import { membership } from './membership.ts'
+import '../class/class.css'
+import './schedule.css'
+
+type Booking = Pick<
+  Tables['studio_bookings']['row'],
+  'id' | 'slot_id' | 'client_email' | 'coach_email' | 'attended'
+>
+type Request = Pick<Tables['studio_coach_bookings']['row'], 'id' | 'slot_id' | 'status'>
+
+interface Read {
+  slots: Slot[]
+  types: ClassType[]
+  bookings: Booking[]
+  /** His own. */
+  requests: Request[]
+}
+
+const DAYS = 7
+const WEEK = DAYS * 24 * 3_600_000
+
+/** As long as the page is open. Without a day: the first one on which a class is still to come. */
+const shown = { day: null as string | null }
+
+const schedule = reading((_of: typeof shown) => askSchedule(membership.myStudioOwner ?? ''))
+const readAgain = () => schedule.load(shown)
+
+export async function openCoachStudioSchedule(): Promise<void> {
+  if (!(await mayLeaveCard())) return
+  noteLobbyScroll()
+  rememberOpenClient(null)
+  takePlace(view, goHome)
+  shown.day = null
+  void readAgain()
+  redraw()
+  scrollTo({ top: 0, behavior: 'instant' })
+  document.querySelector<HTMLElement>('#studio-schedule h1')?.focus({ preventScroll: true })
+}
+
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && panel.place === view) void readAgain()
+})
+
+async function askSchedule(owner: string): Promise<Answer<Read>> {
+  const from = studioMoment(studioDay())
+  const first = await together({
+    slots: sb
+      .from('studio_slots')
+      .select()
+      .eq('owner_email', owner)
+      .gte('slot_start', from.toISOString())
+      .lte('slot_start', new Date(from.getTime() + WEEK).toISOString())
+      .neq('status', 'cancelled')
+      .order('slot_start')
+      .order('id'),
+    types: sb.from('studio_class_types').select().eq('owner_email', owner).order('id'),
+  })
+  if (first.error || !first.data.slots.length)
+    return made(first, (read) => ({ ...read, bookings: [], requests: [] }))
+  const ids = first.data.slots.map(({ id }) => id)
+  const people = await together({
+    bookings: sb
+      .from('studio_bookings')
+      .select('id,slot_id,client_email,coach_email,attended')
+      .in('slot_id', ids)
+      .neq('status', 'cancelled')
+      .order('id'),
+    requests: sb
+      .from('studio_coach_bookings')
+      .select('id,slot_id,status')
+      .in('slot_id', ids)
+      .eq('coach_email', panel.coachEmail),
+  })
+  if (people.data) await loadNames(people.data.bookings)
+  return made(people, (read) => ({ ...first.data, ...read }))
+}
+
+/** Whoever can't be read is called by his address. */
+async function loadNames(bookings: readonly Booking[]): Promise<void> {
+  const emails = [...new Set(bookings.map(({ client_email }) => client_email))]
+  if (!emails.length) return
+  const { data } = await sb
+    .from('clients')
+    .select('email,name,phone,plan_type,coaching_end,coach_email')
+    .in('email', emails)
+  if (data) knowPeople(data)
+}
+
+const view = (): TemplateResult => html`
+  <section id="studio-schedule" class="card">
+    <header class="head">
+      <h1 tabindex="-1">📅 שיבוץ עצמי ליומן הסטודיו</h1>
+      <button class="button bare" @click=${goHome}>→ חזרה</button>
+    </header>
+    <p class="quiet">שבץ את עצמך לשעות. בעל הסטודיו יאשר. אחרי אישור — הלקוחות יראו שאתה המאמן ויירשמו.</p>
+    ${schedule.view(shown, 'היומן לא נטען', week, 6)}
+  </section>`
+
+function week(read: Read): unknown {
+  if (!read.slots.length) return empty({ icon: '📅', text: 'אין שעות פעילות פתוחות.' })
+  const today = studioDay()
+  // A class at the last midnight is listed as well.
+  const days = [
+    ...new Set([
+      ...Array.from({ length: DAYS }, (_, day) => addDays(today, day)),
+      ...read.slots.map(({ slot_start }) => studioDay(slot_start)),
+    ]),
+  ].filter((day) => day >= today)
+  shown.day ??= studioDay(read.slots.find(({ slot_start }) => !hasBegun(slot_start))?.slot_start)
+  const chosen = days.includes(shown.day) ? shown.day : today
+  const on = (day: string) => read.slots.filter(({ slot_start }) => studioDay(slot_start) === day)
+  const classes = on(chosen)
+  return html`
+    ${dayStrip({
+      label: 'ימים',
+      days,
+      chosen,
+      choose: (day) => {
+        shown.day = day
+        changed()
+      },
+      mark: (day) => {
+        const asked = on(day).some(({ id }) => requestFor(read, id))
+        return asked ? 'good' : on(day).length ? 'quiet' : undefined
+      },
+      today,
+    })}
+    <h2>${longDate(chosen)}</h2>
+    ${
+      classes.length
+        ? html`<div class="classes">${repeat(
+            classes,
+            ({ id }) => id,
+            (slot) => one(read, slot),
+          )}</div>`
+        : html`<p class="quiet">אין שיעורים ביום הזה</p>`
+    }`
+}
+
+const requestFor = ({ requests }: Read, id: number): Request | undefined =>
+  requests.find(({ slot_id }) => slot_id === id)
+
+const STATES: Readonly<Record<string, TemplateResult>> = {
+  approved: html`<b class="tone good">✓ אושרת</b> · `,
+  rejected: html`<b class="tone bad">✕ נדחה</b> · `,
+  pending: html`<b class="tone warn">⏳ ממתין לאישור</b> · `,
+}
+
+function one(read: Read, slot: Slot): TemplateResult {
+  const asked = requestFor(read, slot.id)
+  const people = read.bookings.filter(({ slot_id }) => slot_id === slot.id)
+  const isOver = hasBegun(slot.slot_start)
+  return html`
+    <article>
+      ${row({
+        time: studioTime(slot.slot_start),
+        ...lookOf(read.types, slot),
+        note: html`
+          ${asked ? STATES[asked.status] : nothing}${people.length} משובצים
+          · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,
+        end: asked
+          ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
+          : isOver
+            ? html`<small>התחיל/הסתיים</small>`
+            : html`<button class="button" @click=${press(() => coachBookSlot(slot))}>שבץ אותי</button>`,
+        look: isOver && !asked ? 'faded' : asked?.status === 'approved' ? 'mine' : undefined,
+      })}
+      <div class="row wrap people">
+        ${people.length ? people.map((booking) => person(slot, booking)) : html`<small class="quiet">אין מתאמנים משובצים</small>`}
+      </div>
+    </article>`
+}
+
+const person = (slot: Slot, { client_email: email, coach_email, attended }: Booking): TemplateResult =>
+  personButton({
+    email,
+    absent: attended === false,
+    chip: coach_email === panel.coachEmail ? 'mine' : 'other',
+    open: () => openStudioContact({ email, slotStart: slot.slot_start, attended }),
+  })
+
+async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<void> {
+  if (hasBegun(slot_start)) {
+    toast('לא ניתן להשתבץ — השיעור כבר התחיל', 'err')
+    return void readAgain()
+  }
+  const { error } = await sb
+    .from('studio_coach_bookings')
+    .insert({ slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' })
+    .returning('id')
+  const read = await readAgain()
+  const isLost = error && isPassing(error) && read && requestFor(read, id)
+  if (error && !isLost)
+    return toast(error.code === '23505' ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
+  toast('נשלח לאישור בעל הסטודיו ⏳')
+}
+
+async function coachUnbookSlot({ id }: Request): Promise<void> {
+  const { data, error } = await sb
+    .from('studio_coach_bookings')
+    .delete()
+    .eq('id', id)
+    .eq('coach_email', panel.coachEmail)
+    .returning('id')
+  await readAgain()
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  toast(data.length ? 'השיבוץ בוטל' : 'השיבוץ כבר בוטל', data.length ? 'ok' : 'info')
+}

@@ -1,0 +1,64 @@
+/** The tab of coaches: who teaches here, and a new one. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { entry } from '../../../ui/entry.ts'
+import { textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { empty } from '../../../ui/loading.ts'
+import { localPart, studio, studioCoaches } from '../studio.ts'
+import {
+  adding,
+  createStudioCoach,
+  removeStudioCoach,
+  setStudioCoachPassword,
+  type,
+  work,
+} from './coaches.ts'
+
+export const coachesView = (): TemplateResult => html`
+  <section class="card">
+    <h2>👥 המאמנים שלי</h2>
+    <p class="quiet">אתה יוצר לכל מאמן שם משתמש וסיסמה — הוא נכנס עם הפרטים האלה ומשבץ ליומן.</p>
+    ${studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => [
+      coaches.length
+        ? html`<ul class="list">${coaches.map(({ coach_email }) => row(coach_email))}</ul>`
+        : empty({ icon: '👥', text: 'אין מאמנים בסטודיו עדיין' }),
+      work.failure(studio) ? work.view(studio, 'השעות לא נטענו', () => nothing) : nothing,
+    ])}
+  </section>
+  ${newCoach()}`
+
+/** Where nobody teaches yet, the form is what to do next. */
+function newCoach(): unknown {
+  const coaches = studioCoaches.of(studio)
+  const line = { id: 'studio-coach', icon: '➕', title: 'מאמן חדש', asks: !coaches?.length, body: form }
+  return coaches ? html`<div class="surface">${fold(line)}</div>` : nothing
+}
+
+function row(email: string): TemplateResult {
+  const read = work.of(studio)
+  return entry({
+    title: html`<bdi>${read?.names.get(email)?.trim() || localPart(email)}</bdi>`,
+    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? (read.hours.get(email) ?? 0) : '—'} שעות שובצו החודש`,
+    actions: html`
+      <button class="button" @click=${press(() => setStudioCoachPassword(email))}>🔑 סיסמה</button>
+      <button class="button bare" @click=${press(() => removeStudioCoach(email))}>הסר</button>`,
+  })
+}
+
+function form(): TemplateResult {
+  const { name, email, password } = adding.form
+  return html`
+    <form class="stack" novalidate autocomplete="off" @submit=${press(createStudioCoach)}>
+      ${textField({ label: 'שם המאמן', maxLength: 60, value: name, input: (name) => type({ name }) })}
+      ${textField({ label: 'מייל (שם משתמש)', type: 'email', value: email, input: (email) => type({ email }) })}
+      ${textField({
+        label: 'סיסמה (6+ תווים)',
+        type: 'password',
+        autocomplete: 'new-password',
+        value: password,
+        input: (password) => type({ password }),
+      })}
+      <button class="button">+ צור מאמן</button>
+    </form>`
+}

@@ -1,0 +1,66 @@
+/** A package out of the catalogue, given straight to somebody: on his card, or at the door. */
+import { html, type TemplateResult } from 'lit-html'
+import { packageSize } from '../../../../domain/studio/packages.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { entry } from '../../../ui/entry.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { cardIsOpen, openCard } from '../../card.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { panel } from '../../state.ts'
+import { storedElsewhere } from '../../trainee/profile/form.ts'
+import { isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
+import type { Package } from './packages.ts'
+
+export async function openAssignPackage(email: string): Promise<void> {
+  if (!requireEdit()) return
+  const { data: packages, error } = await sb
+    .from('studio_packages')
+    .select()
+    .eq('owner_email', panel.coachEmail)
+    .eq('active', true)
+    .order('id')
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
+  const { sessions_remaining, coaching_end } = personOf(email)
+  const holds = `כרטיסייה: ${sessions_remaining ?? 0} אימונים · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
+  const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}`, note: holds }, () => [
+    html`<p class="quiet">חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.</p>`,
+    html`<ul class="list">${packages.map((one) => row(email, one, () => assignPkg(sheet, email, one)))}</ul>`,
+  ])
+}
+
+/** The coaching that somebody else gives is not this studio's to sell. */
+function row(email: string, one: Package, give: () => unknown): TemplateResult {
+  const isForOwn = one.kind === 'period' && !isMine(email)
+  return entry({
+    title: html`<bdi>${one.name}</bdi>`,
+    note: `${packageSize(one)} · ₪${one.price ?? 0}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
+    actions: html`<button class="button" ?disabled=${isForOwn} @click=${press(give)}>החל</button>`,
+  })
+}
+
+const once = sendOnce()
+
+async function assignPkg(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
+  if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
+  const given = { p_client: email, p_package: id }
+  const { data, error } = await once(given, (p_entry) => sb.rpc('give_package', { ...given, p_entry }))
+  const now = data?.[0]
+  if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
+  await sheet.close()
+  knowPeople([{ ...personOf(email), email, sessions_remaining: now.sessions_remaining }])
+  if (cardIsOpen() && openCard().email === email)
+    storedElsewhere(openCard(), {
+      sessions_remaining: now.sessions_remaining,
+      coaching_end: now.coaching_end!,
+    })
+  toast('החבילה הוחלה ✓')
+  await loadClients()
+}

@@ -1,0 +1,123 @@
+/** What the studio sells, and who asks for it. The database alone applies a package, once, and adds to what is there. */
+import type { Tables } from '../../../../backend/client/client.ts'
+import type { PackageKind } from '../../../../domain/studio/packages.ts'
+import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { isPassing, sendOnce } from '../../../session/once.ts'
+import { reading, together } from '../../../session/reading.ts'
+import { ask } from '../../../ui/ask.ts'
+import { changed } from '../../../ui/draw.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
+import { panel } from '../../state.ts'
+import { loadStudioPeople } from '../people.ts'
+import { studio } from '../studio.ts'
+
+export type Package = Tables['studio_packages']['row']
+export type Order = Tables['studio_package_orders']['row']
+
+export const catalog = reading((_of: typeof studio) =>
+  together({
+    packages: sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).order('id'),
+    requests: sb
+      .from('studio_package_orders')
+      .select()
+      .eq('owner_email', panel.coachEmail)
+      .eq('status', 'requested')
+      .order('created_at', 'desc'),
+  }),
+)
+
+export const loadStudioPackages = (): unknown => Promise.all([catalog.load(studio), loadStudioPeople()])
+
+export interface Form {
+  name: string
+  kind: PackageKind
+  count: number | null
+  price: number | null
+}
+const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count: null, price: null })
+
+export const adding = { form: blank() }
+const once = sendOnce()
+
+export function type(values: Partial<Form>): void {
+  Object.assign(adding.form, values)
+  changed()
+}
+
+export async function addStudioPackage(): Promise<void> {
+  if (!requireEdit()) return
+  const { kind, count, price } = adding.form
+  const name = adding.form.name.trim()
+  if (!name) return toast('הזן שם חבילה', 'err')
+  if (!count || count < 1) return toast(kind === 'sessions' ? 'הזן מס׳ אימונים' : 'הזן מס׳ חודשים', 'err')
+  if ((price ?? 0) < 0) return toast('המחיר לא יכול להיות שלילי', 'err')
+  const row = {
+    owner_email: panel.coachEmail,
+    name,
+    kind,
+    sessions: kind === 'sessions' ? count : 0,
+    months: kind === 'period' ? count : 0,
+    price: price ?? 0,
+  }
+  const answer = await once(row, (entry) =>
+    sb
+      .from('studio_packages')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!isDone(answer, 'אין הרשאה')) return
+  adding.form = blank(kind)
+  await catalog.load(studio)
+  toast('חבילה נוספה ✓')
+}
+
+export async function deleteStudioPackage({ id }: Package): Promise<void> {
+  const question = 'למחוק חבילה מהקטלוג?\nמי שכבר ביקש אותה יכול עדיין לקבל אותה.'
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const answer = await sb
+    .from('studio_packages')
+    .delete()
+    .eq('id', id)
+    .eq('owner_email', panel.coachEmail)
+    .returning('id')
+  const isDeleted = isDone(answer, 'החבילה כבר נמחקה')
+  await catalog.load(studio)
+  if (isDeleted) toast('נמחק')
+}
+
+const DECIDED = 'הבקשה כבר טופלה'
+
+export async function approvePkgOrder({ id }: Order): Promise<void> {
+  if (!requireEdit()) return
+  const answer = await sb.rpc('approve_package_order', { p_order: id })
+  // An answer that got lost: was it approved all the same?
+  const isLost = answer.error && isPassing(answer.error) && (await statusOf(id)) === 'active'
+  const isApproved = isLost || isDone(answer, DECIDED)
+  await Promise.all([loadStudioPackages(), isApproved && loadClients()])
+  if (isApproved) toast('החבילה הוחלה ללקוח ✓')
+}
+
+const statusOf = async (id: number): Promise<string | undefined> =>
+  (await sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()).data?.status
+
+export async function rejectPkgOrder({ id }: Order): Promise<void> {
+  const answer = await sb
+    .from('studio_package_orders')
+    .update({ status: 'rejected' })
+    .eq('id', id)
+    .eq('status', 'requested')
+    .returning('id')
+  const isRejected = isDone(answer, DECIDED)
+  await catalog.load(studio)
+  if (isRejected) toast('נדחה')
+}
+
+/** If not, why is told. */
+function isDone(answer: Parameters<typeof refusal>[0], noRow: string): boolean {
+  const why = refusal(answer, noRow)
+  if (why !== null) toast(`שגיאה: ${why}`, 'err', { seconds: 4 })
+  return why === null
+}

@@ -1,0 +1,93 @@
+/** The tab of packages: who waits for an answer first, then what there is to buy. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
+import { press } from '../../../ui/button.ts'
+import { entry } from '../../../ui/entry.ts'
+import { numberField, textField } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { empty } from '../../../ui/loading.ts'
+import { choice } from '../../../ui/tabs.ts'
+import { studioPersonName } from '../people.ts'
+import { studio } from '../studio.ts'
+import {
+  adding,
+  addStudioPackage,
+  approvePkgOrder,
+  catalog,
+  deleteStudioPackage,
+  type Order,
+  type Package,
+  rejectPkgOrder,
+  type,
+} from './packages.ts'
+
+export const packagesView = (): unknown =>
+  catalog.view(
+    studio,
+    'החבילות לא נטענו',
+    ({ packages, requests }) => html`
+      <section class="card">
+        <h2>📥 בקשות חבילה ממתינות</h2>
+        ${
+          requests.length
+            ? html`<ul class="list">${requests.map(request)}</ul>`
+            : html`<p class="quiet">✓ אין בקשות ממתינות</p>`
+        }
+      </section>
+      <section class="card">
+        <h2>🎟️ קטלוג החבילות שלי</h2>
+        <p class="quiet">חבילות שהלקוחות שלך יכולים להתחיל/לחדש לפיהן. אימונים = כרטיסיית ניקוב · ליווי = תקופה.</p>
+        ${packages.length ? html`<ul class="list">${packages.map(offer)}</ul>` : empty({ icon: '🎟️', text: 'אין חבילות עדיין' })}
+      </section>
+      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', asks: !packages.length, body: form })}</div>`,
+    5,
+  )
+
+/** The first one that waits has the accent. */
+const request = (order: Order, place: number): TemplateResult =>
+  entry({
+    title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
+    note: `(${packageCount(order)} · ₪${order.price ?? 0})`,
+    actions: html`
+      <button class="button" @click=${press(() => rejectPkgOrder(order))}>דחה</button>
+      <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePkgOrder(order))}>אשר והחל</button>`,
+  })
+
+const offer = (one: Package): TemplateResult =>
+  entry({
+    title: html`<bdi>${one.name}</bdi>`,
+    note: html`
+      <span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span>${one.active === false ? ' (לא פעיל)' : nothing}`,
+    value: `₪${one.price ?? 0}`,
+    actions: html`<button class="button bare icon" aria-label=${`מחק: ${one.name}`} @click=${press(() => deleteStudioPackage(one))}>${closeIcon}</button>`,
+  })
+
+function form(): TemplateResult {
+  const { name, kind, count, price } = adding.form
+  const unit = kind === 'sessions' ? 'מס׳ אימונים' : 'מס׳ חודשים'
+  return html`
+    <form class="stack" novalidate @submit=${press(addStudioPackage)}>
+      ${textField({ label: 'שם החבילה', maxLength: 60, value: name, input: (name) => type({ name }) })}
+      ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => type({ kind }) })}
+      <div class="grid" style="--min: 130px">
+        ${numberField({
+          label: unit,
+          whole: true,
+          min: 1,
+          value: count,
+          error: count !== null && count < 1 ? 'לפחות 1' : null,
+          input: (count) => type({ count }),
+        })}
+        ${numberField({
+          label: 'מחיר ₪',
+          whole: true,
+          min: 0,
+          value: price,
+          error: price !== null && price < 0 ? 'לפחות 0' : null,
+          input: (price) => type({ price }),
+        })}
+      </div>
+      <button class="button">+ הוסף חבילה</button>
+    </form>`
+}

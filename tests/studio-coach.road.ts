@@ -1,0 +1,89 @@
+/** A studio's owner, his coaches and his packages. */
+import type { Page } from '@playwright/test'
+import { expect, notice, secondTab, test } from './road.ts'
+
+const galit = 'galit@example.test'
+const ronit = 'ronit@example.test'
+const noga = 'new-coach@example.test'
+
+const openStudio = async (page: Page, tab: string) => {
+  await page.getByRole('navigation', { name: 'ניהול' }).getByRole('button', { name: 'מצב סטודיו' }).click()
+  await page.getByRole('tab', { name: tab }).click()
+  return page.locator('#studio')
+}
+
+test('a coach who was just created signs in, asks to teach a class, is approved, and stands on a trainee’s card', async ({
+  panelOf,
+  pageOf,
+  browser,
+  town,
+  sql,
+}) => {
+  await sql`delete from studio_slots where owner_email = ${galit}`
+  await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
+    values (${galit}, now() + interval '6 minutes', 4, 'יוגה')`
+
+  const owner = await panelOf('studio-owner')
+  const studio = await openStudio(owner, 'מאמנים')
+  await studio.getByRole('button', { name: 'מאמן חדש' }).click()
+  await studio.getByLabel('שם המאמן').fill('נוגה פלד')
+  await studio.getByLabel('מייל (שם משתמש)').fill(noga)
+  await studio.getByLabel('סיסמה (6+ תווים)').fill('yoga-2026')
+  await studio.getByRole('button', { name: '+ צור מאמן' }).click()
+  await notice(owner, 'המאמן נוצר ✓')
+  await expect(studio.getByText('נוגה פלד')).toBeVisible()
+
+  const context = await browser.newContext({ baseURL: town.url })
+  const page = await context.newPage()
+  await page.goto('/login/')
+  await page.getByLabel('מייל').fill(noga)
+  await page.getByLabel('סיסמה', { exact: true }).fill('yoga-2026')
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/coach/**')
+  await page.getByRole('button', { name: 'יומן הסטודיו' }).first().click()
+  const schedule = page.locator('#studio-schedule')
+  await schedule.getByRole('button', { name: 'שבץ אותי' }).dblclick()
+  await notice(page, 'נשלח לאישור בעל הסטודיו ⏳')
+  await expect(schedule.getByText('⏳ ממתין לאישור')).toBeVisible()
+
+  await owner.getByRole('tab', { name: 'יומן שיבוצים' }).click()
+  await owner.locator('#studio .week-grid').getByRole('button', { name: 'יוגה' }).click()
+  await owner.getByRole('dialog').getByRole('button', { name: '✓ אשר' }).click()
+  await notice(owner, 'המאמן אושר ✓')
+
+  const app = await pageOf('branded')
+  await app.goto('/dashboard/?go=studio')
+  await expect(app.locator('#studio-section')).toContainText('👤 new-coach')
+  await context.close()
+})
+
+test('a package that was asked for is approved in two tabs, and applied once', async ({
+  panelOf,
+  pageOf,
+  sql,
+}) => {
+  const holds = async () =>
+    (await sql`select sessions_remaining from clients where email = ${ronit}`)[0]!.sessions_remaining
+  const before = await holds()
+  await sql`delete from studio_package_orders`
+  const app = await pageOf('branded')
+  await app.goto('/dashboard/?go=studio')
+  await app.getByRole('button', { name: 'חדש חבילה' }).click()
+  await app.getByRole('dialog').getByRole('button', { name: 'בקש' }).first().dblclick()
+  await notice(app, 'הבקשה נשלחה לבעל הסטודיו ✓')
+
+  const owner = await panelOf('studio-owner')
+  const tab = await secondTab(owner)
+  const approve = await Promise.all(
+    [owner, tab].map(async (page) =>
+      (await openStudio(page, 'חבילות')).getByRole('button', { name: 'אשר והחל' }),
+    ),
+  )
+  for (const button of approve) await expect(button).toBeVisible()
+  await approve[0]!.dblclick()
+  await notice(owner, 'החבילה הוחלה ללקוח ✓')
+  await approve[1]!.click()
+  await notice(tab, 'הבקשה כבר טופלה')
+  await expect(tab.getByText('✓ אין בקשות ממתינות')).toBeVisible()
+  expect(await holds()).toBe(before + 10)
+})
