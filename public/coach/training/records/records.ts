@@ -1,75 +1,33 @@
 /** The coach's records board, over his own trainees and those whom seniors show him. It stays as it was read that day. */
-import { html, type TemplateResult } from 'lit-html'
+import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
 import { COACH_EXERCISES, namesBy, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
 import {
   type BoardGroups,
   boardGroups,
-  buildExBoard,
   firstGroups,
   type HeldSet,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { together } from '../../../session/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
-import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
-import { strengthPodium } from '../../../shared/records/podium.ts'
-import { type StepsBoard, stepsView } from '../../../shared/records/steps.ts'
-import { changed } from '../../../ui/draw.ts'
-import { openSheet } from '../../../ui/sheet.ts'
+import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
+import type { StepsBoard } from '../../../shared/records/steps.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { exerciseLibrary } from '../exercises/library.ts'
 
 const nameOf = namesBy(COACH_EXERCISES)
 
-interface Boards {
-  holders: readonly HeldSet[]
-  groups: BoardGroups
-  steps: StepsBoard
-  /** Shown until he chooses another. */
-  first: Exercise
-}
+export const openRecords = recordsSheet({
+  title: '🏆 שיאי הנבחרת שלי',
+  read: readBoards,
+  nameOf,
+  group: 'חזה',
+  way: () => html`<button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>`,
+})
 
-type Exercise = Pick<Chosen, 'recMuscle' | 'recExercise'>
-
-const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Exercise | null }
-
-/** The day whose boards are shown. */
-let today = { day: '' }
-const boards = reading(readBoards)
-
-export function openRecords(): void {
-  if (today.day !== todayStr()) today = { day: todayStr() }
-  openSheet({ title: '🏆 שיאי הנבחרת שלי', place: 'wide' }, view)
-  if (!boards.of(today)) void boards.load(today)
-}
-
-const view = (): TemplateResult => html`
-  <div class="stack">
-    <div class="record-ways">
-      ${modeTabs(records.recMode, (recMode) => set({ recMode }))}
-      <button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>
-    </div>
-    ${boards.view(today, 'השיאים לא נטענו', board, 5)}
-  </div>`
-
-function board({ steps, groups, holders, first }: Boards): TemplateResult {
-  const { recMode, chosen } = records
-  if (recMode === 'steps') return stepsView(steps)
-  const shown = chosen ?? first
-  return html`
-    ${exerciseChoice(groups, { recMode, ...shown }, (recMuscle, recExercise) => set({ chosen: { recMuscle, recExercise } }))}
-    ${strengthPodium(buildExBoard(holders, shown.recExercise, nameOf), 'אין תוצאות עדיין לתרגיל זה 💪')}`
-}
-
-function set(change: Partial<typeof records>): void {
-  Object.assign(records, change)
-  changed()
-}
-
-async function readBoards({ day }: typeof today): Promise<Answer<Boards>> {
+async function readBoards(day: string): Promise<Answer<Boards>> {
   if (panel.clientsRead !== 'loaded') await loadClients()
   if (panel.clientsRead !== 'loaded') return { data: null, error: panel.clientsLoadError! }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
@@ -84,13 +42,8 @@ async function readBoards({ day }: typeof today): Promise<Answer<Boards>> {
       is_me: client_email === panel.coachEmail,
     })),
   })
-  const found = (held: readonly HeldSet[], groups: BoardGroups, walked: Parameters<typeof steps>[0]) => ({
-    data: {
-      holders: held,
-      groups,
-      steps: steps(walked),
-      first: firstExercise(groups, 'חזה', held, nameOf),
-    },
+  const found = (holders: readonly HeldSet[], groups: BoardGroups, walked: Parameters<typeof steps>[0]) => ({
+    data: { holders, groups, steps: steps(walked) },
     error: null,
   })
   if (!names.size) return found([], firstGroups(COACH_EXERCISES), [])

@@ -1,0 +1,75 @@
+/** The sheet of records that coaches and the platform's owner open: strength or steps, among the people whom they read. */
+import { html } from 'lit-html'
+import type { Answer } from '../../../backend/client/client.ts'
+import { todayStr } from '../../../domain/calendar.ts'
+import {
+  type BoardGroups,
+  buildExBoard,
+  type HeldSet,
+  type NameRule,
+} from '../../../domain/training/record-boards.ts'
+import { made, reading } from '../../session/reading.ts'
+import { changed } from '../../ui/draw.ts'
+import { empty } from '../../ui/loading.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { type Chosen, exerciseChoice, firstExercise, modeTabs } from './choose.ts'
+import { strengthPodium } from './podium.ts'
+import { type StepsBoard, stepsView } from './steps.ts'
+
+export interface Boards {
+  holders: readonly HeldSet[]
+  groups: BoardGroups
+  steps: StepsBoard
+}
+
+interface Records {
+  title: string
+  read(day: string): Promise<Answer<Boards>>
+  nameOf: NameRule
+  /** The group on which it opens, if there is one of this name. */
+  group: string
+  /** Stands beside the modes. */
+  way?(): unknown
+}
+
+/** Opens it. The boards are read once on each day, and what was chosen stays. */
+export function recordsSheet({ title, read, nameOf, group, way }: Records): () => void {
+  const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Omit<Chosen, 'recMode'> | null }
+  let today = { day: '' }
+  const boards = reading(async ({ day }: typeof today) =>
+    made(await read(day), (found) => ({
+      ...found,
+      first: found.groups.size ? firstExercise(found.groups, group, found.holders, nameOf) : null,
+    })),
+  )
+  const set = (change: Partial<typeof records>) => {
+    Object.assign(records, change)
+    changed()
+  }
+
+  const view = () => html`
+    <div class="stack">
+      <div class="record-ways">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${way?.()}</div>
+      ${boards.view(
+        today,
+        'השיאים לא נטענו',
+        ({ steps, groups, holders, first }) => {
+          const { recMode, chosen } = records
+          const shown = chosen ?? first
+          if (recMode === 'steps') return stepsView(steps)
+          if (!shown)
+            return empty({ text: 'אין תרגילים מורכבים במאגר — סמן תרגילים כ"מורכב" בניהול תרגילים' })
+          return html`
+            ${exerciseChoice(groups, { recMode, ...shown }, (recMuscle, recExercise) => set({ chosen: { recMuscle, recExercise } }))}
+            ${strengthPodium(buildExBoard(holders, shown.recExercise, nameOf), 'אין תוצאות עדיין לתרגיל זה 💪')}`
+        },
+        5,
+      )}
+    </div>`
+
+  return () => {
+    if (today.day !== todayStr()) today = { day: todayStr() }
+    openSheet({ title, place: 'wide' }, view)
+    if (!boards.of(today)) void boards.load(today)
+  }
+}
