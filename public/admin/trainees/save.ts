@@ -1,6 +1,7 @@
 /** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
@@ -29,7 +30,9 @@ const coachName = (email: string | null): string => {
 
 /** What goes with the move, before it is made. */
 function mayMove(row: Row, to: string | null): Promise<boolean> {
-  const from = coachList().some(({ email }) => email === row.coach_email)
+  // The owner himself goes on seeing everybody.
+  const from =
+    row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
   const lost = [
     from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
     to && (row.client_type === 'freelancer' || row.freelancer_status)

@@ -1,0 +1,192 @@
+/** The platform's owner puts right what is wrong with a trainee of any coach. */
+import type { Page } from '@playwright/test'
+import { expect, hang, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+
+const dana = 'dana@example.test'
+
+/** The console, with somebody's card open. */
+async function cardOf(page: Page, name: string): Promise<void> {
+  if (!page.url().includes('/admin/')) await page.goto('/admin/')
+  await page.getByRole('searchbox', { name: 'חיפוש לקוח' }).fill(name)
+  await page.locator('.pick').filter({ hasText: name }).first().click()
+  await expect(page.getByRole('heading', { level: 1, name })).toBeVisible()
+}
+
+const save = (page: Page) => page.getByRole('button', { name: 'שמור פרטים' }).click()
+
+test('the owner and a coach write one plan: who saves second decides, and nothing that one page hides is lost', async ({
+  pageOf,
+  panel,
+  sql,
+}) => {
+  const stored = async () =>
+    (await sql`select plan->'active' as days from training_plans where client_email = ${dana}`)[0]!.days
+  const linked = (days: { exercises: { linked_next: boolean; technique?: string }[] }[]) =>
+    days.map(({ exercises }) => exercises.map(({ linked_next, technique }) => [linked_next, technique]))
+  const before = await stored()
+  await openTrainee(panel, 'דנה לוי')
+  const coachs = await openPlan(panel)
+  await expect(coachs.locator('.exercise').first()).toBeVisible()
+
+  const page = await pageOf('owner')
+  await cardOf(page, 'דנה לוי')
+  await unfold(page, 'תוכנית אימונים')
+  const owners = page.locator('#training')
+  await owners.getByTitle('שם, זמן אימון משוער וקבוצות שריר').locator('visible=true').first().click()
+  await owners.getByRole('textbox', { name: 'שם יום' }).fill('רגליים כבדות')
+  await owners.getByRole('button', { name: 'שמור תוכנית' }).click()
+  await notice(page, 'תוכנית נשמרה ✓')
+  const after = await stored()
+  expect(after[0]).toMatchObject({ name: 'רגליים כבדות', day: before[0].day })
+  expect(linked(after)).toEqual(linked(before))
+
+  await coachs.getByTitle('שם, זמן אימון משוער וקבוצות שריר').locator('visible=true').last().click()
+  await coachs.getByRole('textbox', { name: 'שם יום' }).fill('יום קל')
+  await coachs.getByRole('button', { name: 'שמור תוכנית' }).click()
+  await panel.getByRole('button', { name: 'פתח את השמורה' }).click()
+  await expect(coachs.getByRole('heading', { name: 'רגליים כבדות' })).toBeVisible()
+  expect(await stored()).toEqual(after)
+})
+
+test('a menu of the AI reaches whom it was asked for, saves itself after the next edit, and is eaten from', async ({
+  pageOf,
+  sql,
+}) => {
+  const uri = 'uri@example.test'
+  const meals = async () =>
+    (await sql`select plan from nutrition_plans where client_email = ${uri}`)[0]!.plan.map(
+      ({ meal }: { meal: string }) => meal,
+    )
+  const before = await meals()
+  const page = await pageOf('owner')
+  await cardOf(page, 'אורי כהן')
+  await unfold(page, 'תפריט תזונה')
+  await unfold(page, 'בניית תפריט עם AI')
+  await page.locator('#menu-ai').getByLabel('בקשה').fill('מסה, 5 ארוחות')
+  const answer = await hang(page, 'functions/v1/ai')
+  await page.getByRole('button', { name: '✨ בנה תפריט' }).click()
+  await cardOf(page, 'דנה לוי')
+  answer()
+  await notice(page, 'אורי כהן: ✓ 5 ארוחות נבנו — בדוק ושמור')
+  await page.getByRole('button', { name: 'פתח כרטיס' }).click()
+  await expect(page.getByRole('heading', { level: 1, name: 'אורי כהן' })).toBeVisible()
+  const menu = page.locator('#menu')
+  await expect(menu.getByRole('heading', { name: 'לפני השינה' })).toBeVisible()
+  expect(await meals()).toEqual(before)
+
+  await menu.getByRole('heading', { name: 'לפני השינה' }).getByRole('button').click()
+  await menu.getByRole('button', { name: 'עוד ללפני השינה' }).click()
+  await page.getByRole('menuitem', { name: 'הסר ארוחה' }).click()
+  await expect.poll(async () => (await meals()).length).toBe(4)
+
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: 'תפריט' }).click()
+  await app.getByRole('button', { name: /תפריט מוצע/ }).click()
+  await app.locator('.meals .door').filter({ hasText: 'ארוחת ערב' }).click()
+  await app.getByRole('button', { name: /אופציה 1/ }).click()
+  await app.getByRole('button', { name: '✓ אכלתי את זה' }).click()
+  await expect
+    .poll(() => sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__ארוחת ערב'`)
+    .not.toHaveLength(0)
+})
+
+test('while the foods are not read, the menu editor says so and offers no others', async ({ pageOf }) => {
+  const page = await pageOf('owner')
+  let isCut = true
+  await page.route(/food_items/, (route) => (isCut ? route.abort() : route.fallback()))
+  await cardOf(page, 'דנה לוי')
+  await unfold(page, 'תפריט תזונה')
+  const menu = page.locator('#menu')
+  const offered = page.locator('button[role=option]')
+  await expect(menu.getByRole('alert')).toContainText('מאגר המזון לא נטען')
+  await menu.getByRole('heading', { name: 'בוקר' }).getByRole('button').click()
+  await menu.getByRole('button', { name: '+ הוסף מזון' }).click()
+  await page.keyboard.type('טופו')
+  await expect(offered).toHaveCount(0)
+  isCut = false
+  await menu.getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(menu.getByRole('alert')).toBeHidden()
+  await menu.getByRole('textbox', { name: 'מזון', exact: true }).last().fill('טופ')
+  await expect(offered.filter({ hasText: 'טופו' }).first()).toBeVisible()
+})
+
+test('a trainee moves to another coach, who finds his workouts; a card opened before undoes nothing', async ({
+  pageOf,
+  panelOf,
+  sql,
+}) => {
+  const row = async () =>
+    (await sql`select coach_email, coaching_end::text, name from clients where email = ${dana}`)[0]!
+  const page = await pageOf('owner')
+  await cardOf(page, 'דנה לוי')
+  await sql`update clients set coaching_end = '2031-01-31' where email = ${dana}`
+  await page.getByLabel('מאמן אחראי').selectOption({ label: 'גלית אדלר' })
+  await save(page)
+  await expect(page.getByRole('dialog')).toContainText('רוני לביא לא יראה אותו יותר')
+  await page.getByRole('button', { name: 'העבר', exact: true }).click()
+  await notice(page, 'פרטים נשמרו ✓')
+  expect(await row()).toEqual({
+    coach_email: 'galit@example.test',
+    coaching_end: '2031-01-31',
+    name: 'דנה לוי',
+  })
+  expect(await sql`select coach_email from private.former_coaches where client_email = ${dana}`).toEqual([
+    { coach_email: 'roni@example.test' },
+  ])
+
+  await sql`update clients set coach_email = 'amit@example.test' where email = ${dana}`
+  await page.getByLabel('מאמן אחראי').selectOption({ label: 'רוני לביא' })
+  await save(page)
+  await page.getByRole('button', { name: 'העבר', exact: true }).click()
+  await notice(page, 'המאמן שלו השתנה בינתיים')
+  expect((await row()).coach_email).toBe('amit@example.test')
+
+  await sql`update clients set coach_email = 'galit@example.test' where email = ${dana}`
+  const panel = await panelOf('studio-owner')
+  await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'יומן אימונים')
+  await expect(panel.locator('[id^=workout-]').first()).toBeVisible()
+})
+
+test('a trainee is added to a coach from his card, gets another address, and is deleted', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await page
+    .getByRole('navigation', { name: 'ניהול' })
+    .getByRole('button', { name: 'מאמנים' })
+    .first()
+    .click()
+  await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
+  await unfold(page, 'מתאמנים (')
+  await page.getByRole('button', { name: '+ הוסף מתאמן' }).click()
+  const sheet = page.getByRole('dialog', { name: 'הוסף מתאמן לגלית אדלר' })
+  await sheet.getByLabel('שם מלא').fill('עידו צור')
+  await sheet.getByLabel('אימייל').fill(' Ido.Tzur@example.test')
+  await sheet.getByRole('button', { name: 'הוסף לקוח' }).click()
+  await expect(sheet.getByRole('alert')).toHaveText('יש למלא את כל השדות')
+  await sheet.getByLabel('תחילת ליווי').fill('27.12.2026')
+  await sheet.getByLabel('סיום ליווי').fill('27.1.2027')
+  await sheet.getByRole('button', { name: 'הוסף לקוח' }).dblclick()
+  await notice(page, 'עידו צור נוסף בהצלחה ✓')
+
+  await cardOf(page, 'עידו צור')
+  await page.getByLabel('מייל', { exact: true }).fill('tzur@example.test')
+  await save(page)
+  await page.getByRole('button', { name: 'המשך' }).click()
+  await notice(page, 'פרטים נשמרו ✓')
+  await expect(page.getByLabel('מייל', { exact: true })).toHaveValue('tzur@example.test')
+  const his = () => sql`select email, coach_email from clients where name = 'עידו צור'`
+  expect([...(await his())]).toEqual([{ email: 'tzur@example.test', coach_email: 'galit@example.test' }])
+
+  await page.getByLabel('שם', { exact: true }).fill('עידו')
+  await page.getByRole('button', { name: 'עוד ללקוח' }).click()
+  await page.getByRole('menuitem', { name: 'מחק לקוח' }).click()
+  await page.getByRole('button', { name: 'מחק', exact: true }).click()
+  await notice(page, 'לקוח נמחק')
+  expect(await his()).toHaveLength(0)
+  await expect(page.getByText('← בחר לקוח מהרשימה')).toBeVisible()
+})
