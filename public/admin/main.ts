@@ -1,5 +1,6 @@
 /** The platform owner's page. Anybody else goes where he belongs. */
 import { sb } from '../backend.ts'
+import { within } from '../device/line.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
@@ -15,12 +16,13 @@ async function open(): Promise<void> {
   redraw()
   hideLoader()
   sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== session.email && location.reload())
-  // What waits stands before the lists have come, and is read anew when he comes back to the page.
-  await Promise.all([readWaiting(), coaches.load(desk)])
-  void trainees.load(desk)
+  // What waits stands before the large list has come, and is read anew when he comes back to the page.
+  const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) void Promise.all([readWaiting(), coaches.load(desk)])
+    if (!document.hidden) void readWhatWaits()
   })
+  await within(3, readWhatWaits())
+  void trainees.load(desk)
 }
 
 void open()

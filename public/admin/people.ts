@@ -1,6 +1,7 @@
 /** Everybody whom the owner looks after, as his lists show and find them. Whole rows are read where one is opened. */
-import type { Tables } from '../../backend/client/client.ts'
+import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
+import { loadRow } from '../session/load-row.ts'
 import { made, reading } from '../session/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
 
@@ -10,13 +11,19 @@ export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' 
 /** The page, for which everything here is read once and changed after each decision. */
 export const desk = {}
 
-export const coaches = reading((_: typeof desk) => sb.from('coaches').select().order('name'))
+/** Both lists are asked for with patience: nothing here can be done without them. */
+const patiently = <Data>(ask: () => PromiseLike<Answer<Data>>) => loadRow(ask, sb.auth.renew)
+
+export const coaches = reading((_: typeof desk) => patiently(() => sb.from('coaches').select().order('name')))
 
 /** By name, as people read them; those without one stand at the end. */
 export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted(byClientName)
 
 export const trainees = reading(async (_: typeof desk) =>
-  made(await sb.from('clients').select('email,name,phone,coach_email').order('name'), sorted),
+  made(
+    await patiently(() => sb.from('clients').select('email,name,phone,coach_email').order('name')),
+    sorted,
+  ),
 )
 
 export const coachList = (): readonly Coach[] => coaches.of(desk) ?? []

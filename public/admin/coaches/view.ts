@@ -1,14 +1,14 @@
 /** All coaches: who waits for an approval first, then a table whose lines open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { errLine } from '../../session/load-row.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { entry } from '../../ui/entry.ts'
 import { searchField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
-import { loadFailed, skeleton } from '../../ui/loading.ts'
+import { skeleton } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
+import { listFailed } from '../list-failed.ts'
 import { type Coach, coaches, coachList, desk, nameOf, traineesOf } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
@@ -64,7 +64,7 @@ function pending(): unknown {
 
 function table(): unknown {
   const failure = coaches.failure(desk)
-  if (failure) return loadFailed(() => coaches.load(desk), 'הרשימה לא נטענה', errLine(failure))
+  if (failure) return listFailed(failure, () => coaches.load(desk))
   if (!coaches.of(desk)) return skeleton(5)
   const words = find.trim().toLowerCase()
   const found = coachList().filter((coach) =>

@@ -1,11 +1,12 @@
 /** Every trainee of every coach. Three letters find anybody: by name, address, phone, or coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { errLine } from '../../session/load-row.ts'
+import { guard } from 'lit-html/directives/guard.js'
 import { onBack } from '../../ui/back.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
-import { empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { empty, skeleton } from '../../ui/loading.ts'
+import { listFailed } from '../list-failed.ts'
 import { coachList, desk, nameOf, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
 import { openAdd, openTrainee } from './open.ts'
@@ -61,8 +62,13 @@ export const traineeSidebar = (): TemplateResult => html`
 
 function list(): unknown {
   const failure = trainees.failure(desk)
-  if (failure) return loadFailed(() => trainees.load(desk), 'רשימת הלקוחות לא נטענה', errLine(failure))
+  if (failure) return listFailed(failure, () => trainees.load(desk))
   if (!trainees.of(desk)) return skeleton(6)
+  // Whoever types on a card beside it does not search it with each letter.
+  return guard([find, traineeList(), coachList(), shown.screen?.id], matching)
+}
+
+function matching(): unknown {
   const words = find.trim().toLowerCase()
   const found: Trainee[] = []
   let count = 0

@@ -1,0 +1,40 @@
+/** A list of people that could not be read: that it is still there, why it does not show, and the way on. */
+import { html, type TemplateResult } from 'lit-html'
+import type { Failure } from '../../backend/client/client.ts'
+import { errLine, isAuthErr } from '../session/load-row.ts'
+import { zvTokenDiag } from '../session/session.ts'
+import { zvRelogin } from '../session/sign-out.ts'
+import { press } from '../ui/button.ts'
+import { changed } from '../ui/draw.ts'
+import { recordOf } from '../ui/sections.ts'
+
+/** For whoever helps him: what this page's token says of itself. */
+const tokenLineOf = recordOf((_failure: Failure) => {
+  const line = { text: '' }
+  void zvTokenDiag().then((text) => {
+    line.text = text
+    changed()
+  })
+  return line
+})
+
+export function listFailed(failure: Failure, retry: () => unknown): TemplateResult {
+  const isEarly = failure.code === 'PGRST303'
+  const isSpent = !isEarly && isAuthErr(failure)
+  const why = isEarly
+    ? 'שעון השרת מפגר מול חותמת הזמן של ההזדהות. הנתונים במקום — נסה שוב בעוד רגע.'
+    : isSpent
+      ? 'ההזדהות פגה — התחברות מחדש תפתור. הנתונים במקום.'
+      : 'זו תקלת קריאה — הנתונים במקום.'
+  return html`
+    <div class="state" role="alert">
+      <span class="emblem bad">⚠️</span>
+      <p><b>הרשימה לא נטענה</b><small class="quiet">${why}</small></p>
+      ${
+        isSpent
+          ? html`<button type="button" class="button" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+          : html`<button type="button" class="button" @click=${press(retry)}>נסה שוב</button>`
+      }
+      <small class="quiet"><bdi>${errLine(failure)}</bdi><br><bdi dir="ltr">${tokenLineOf(failure).text}</bdi></small>
+    </div>`
+}
