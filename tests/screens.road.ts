@@ -16,6 +16,17 @@ const close = (page: Page) => page.getByRole('dialog').getByRole('button', { nam
 const atTheDoor: Screens = {
   'sign-in': (page) => page.goto('/login/'),
   privacy: (page) => page.goto('/privacy/'),
+  async calculator(page) {
+    await page.goto('/calculator/')
+    for (const name of ['חיטוב', 'גבר', 'א׳']) await press(name)(page)
+    for (const [name, value] of Object.entries({ משקל: '80', גובה: '178', גיל: '28' }))
+      await page.getByLabel(name).fill(value)
+    await expect(page.getByText('1,960')).toBeVisible()
+  },
+  'terms of the track': (page) => page.goto('/freelancer-terms/'),
+  join: (page) => page.goto('/join/'),
+  'coach sign-up': (page) => page.goto('/coach-signup/'),
+  film: (page) => page.goto('/zorvane-ad/'),
   async shop(page) {
     await page.goto('/shop/')
     await expect(page.getByText('שייקר')).toBeVisible()
@@ -110,6 +121,10 @@ const ofTrainee: Screens = {
     await press('חבילת ליווי')(page)
   },
   'reported payment': press('שילמתי'),
+  'food library': (page) => page.goto('/food/'),
+  food: (page) => page.locator('.food-tile').first().click(),
+  'exercise library': (page) => page.goto('/exercises/'),
+  'exercise film': (page) => page.locator('.exercise-card').first().click(),
 }
 
 const aroundWorkout: Screens = {

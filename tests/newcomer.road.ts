@@ -1,0 +1,175 @@
+/** How people from outside come in: who trains alone, who coaches, who only asks. */
+import { expect, newestLink, test } from './road.ts'
+
+test('a stranger reads the terms without a script, asks for the track, and the owner’s approval lets him in', async ({
+  browser,
+  pageOf,
+  town,
+  sql,
+}) => {
+  const reader = await browser.newContext({ javaScriptEnabled: false, baseURL: town.url })
+  const terms = await reader.newPage()
+  await terms.goto('/freelancer-terms/')
+  await terms.getByText('חצי שנה', { exact: true }).click()
+  await expect(terms.getByText('1500 טוקנים').or(terms.getByText('1,500 טוקנים')).first()).toBeVisible()
+  await expect(terms.getByRole('link', { name: 'חזרה לדף ההצטרפות' })).toHaveAttribute('href', '/join/')
+  await reader.close()
+
+  const page = await (await browser.newContext({ baseURL: town.url })).newPage()
+  const ask = async () => {
+    await page.goto('/join/?plan=m6')
+    await page.getByLabel('שם מלא').fill('גל אורן')
+    await page.getByLabel('מייל').fill(' Gal@Example.test')
+    await page.getByLabel('טלפון').fill('052-5550199')
+    await page.getByRole('button', { name: 'שליחת בקשה' }).click()
+    await expect(page.getByRole('alert')).toContainText('צריך לאשר את התקנון')
+    await page.getByLabel('קראתי את התקנון').check()
+    await page.getByRole('button', { name: 'שליחת בקשה' }).click()
+    await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
+  }
+  await ask()
+  // Nobody answered: he asks anew.
+  await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
+  await ask()
+
+  const owner = await pageOf('owner')
+  await owner.goto('/admin/')
+  const ways = owner.getByRole('navigation', { name: 'ניהול', exact: true })
+  await ways.getByRole('button', { name: 'בקשות' }).click()
+  const request = owner.locator('.entry', { hasText: 'גל אורן' })
+  await request.getByRole('button', { name: '✓ אשר והפעל' }).click()
+  await owner.getByRole('dialog').getByRole('button', { name: 'אשר' }).click()
+  await expect(request).toContainText('✅ פעיל')
+
+  await page.getByRole('link', { name: 'לדף הכניסה' }).click()
+  await page.getByRole('tab', { name: 'קישור למייל' }).click()
+  await page.getByLabel('כתובת אימייל').fill('gal@example.test')
+  await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
+  await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
+  await page.goto('about:blank')
+  await page.goto(await newestLink(town, 'gal@example.test'))
+  await page.waitForURL('/dashboard/')
+  await expect(page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' })).toBeVisible()
+  await page.context().close()
+})
+
+test('a coach proves his address, tells who he is, and waits for the owner in his panel', async ({
+  browser,
+  town,
+  sql,
+}) => {
+  const page = await (await browser.newContext({ baseURL: town.url })).newPage()
+  await page.goto('/coach-signup/?code=co7rlv2')
+  await page.getByLabel('מייל').fill('tamar@example.test')
+  await page.getByRole('button', { name: 'המשך' }).click()
+  await expect(page.getByText('✓ שלחנו קישור')).toBeVisible()
+  await page.goto('about:blank')
+  await page.goto(await newestLink(town, 'tamar@example.test'))
+  await page.getByLabel('שם מלא').fill('תמר גולן')
+  await page.getByLabel('טלפון').fill('052-5550198')
+  await page.getByRole('button', { name: 'הרשמה' }).dblclick()
+  await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
+  expect(
+    await sql`select name, role, referred_by_code from coaches where email = 'tamar@example.test'`,
+  ).toEqual([{ name: 'תמר גולן', role: 'pending', referred_by_code: 'CO7RLV2' }])
+  await page.goto('/coach-signup/')
+  await page.waitForURL('/coach/')
+  await page.context().close()
+})
+
+test('a questionnaire with a photo lies among the owner’s cards, and a lead rings the brand coach’s bell', async ({
+  panel,
+  panelOf,
+  request,
+}) => {
+  const photo = Buffer.from('\x89PNG\r\n\x1a\n'.padEnd(120, 'x'), 'latin1').toString('base64')
+  const form = {
+    full_name: 'ליאור שקד',
+    plan_label: 'ליווי 3 חודשים — 2,100 ₪',
+    answers: { 'מה המטרה?': 'לרוץ' },
+    proof_base64: `data:image/png;base64,${photo}`,
+  }
+  const answer = await (await request.post('/functions/v1/intake-form', { data: form })).json()
+  expect(answer).toMatchObject({ ok: true, mail_sent: true })
+  const owner = await panelOf('owner')
+  await expect(owner.getByText('ליאור שקד').first()).toBeVisible()
+
+  const lead = { name: 'שירה בן עמי', phone: '052-5550197', note: 'לפני החתונה' }
+  await request.post('/functions/v1/lead-capture', { data: lead })
+  await panel.reload()
+  await panel.getByRole('button', { name: 'התראות' }).click()
+  await expect(panel.getByText('שירה בן עמי — פנייה חדשה')).toBeVisible()
+})
+
+test('the film is silent a second after its end, in a hidden page too, whatever its voice still says', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await page.addInitScript(() => {
+    const seen = { gains: [] as GainNode[], lines: [] as SpeechSynthesisUtterance[] }
+    Object.assign(globalThis, { seen })
+    const Gain = GainNode
+    globalThis.GainNode = class extends Gain {
+      constructor(...words: ConstructorParameters<typeof Gain>) {
+        super(...words)
+        seen.gains.push(this)
+      }
+    }
+    const speaker = {
+      getVoices: () => [],
+      addEventListener() {},
+      cancel() {},
+      speak: (line: SpeechSynthesisUtterance) => seen.lines.push(line),
+    }
+    Object.defineProperty(globalThis, 'speechSynthesis', { value: speaker })
+  })
+  await page.goto('/zorvane-ad/')
+  await page.evaluate(() => {
+    globalThis.requestAnimationFrame = () => 0 // as in a page that nobody sees
+  })
+  const level = () => page.evaluate(() => Reflect.get(globalThis, 'seen').gains[0].gain.value as number)
+  const tell = (event: 'onstart' | 'onend') =>
+    page.evaluate((event) => Reflect.get(globalThis, 'seen').lines.at(-1)[event]?.(), event)
+  const play = page.getByRole('button', { name: 'Zorvane' })
+
+  await play.click()
+  await page.clock.runFor(700)
+  await tell('onstart')
+  await expect.poll(level).toBeGreaterThan(0.15)
+  await page.waitForTimeout(1700) // the music would have come in by now
+  expect(await level()).toBeLessThan(0.3)
+
+  await page.clock.runFor(60_000)
+  await expect(page.getByRole('button', { name: 'שוב' })).toBeVisible()
+  await tell('onend')
+  await page.waitForTimeout(1100)
+  expect(await level()).toBeLessThan(0.001)
+})
+
+test('what strangers open is light, has a title and a picture for a chat, and leads nowhere in vain', async ({
+  page,
+  town,
+}) => {
+  const wrong: string[] = []
+  let script = 0
+  page.on('requestfinished', async (request) => {
+    if (request.resourceType() === 'script') script += (await request.sizes()).responseBodySize
+  })
+  for (const name of ['calculator', 'freelancer-terms', 'zorvane-ad', 'join', 'coach-signup']) {
+    script = 0
+    await page.goto(`/${name}/`, { waitUntil: 'networkidle' })
+    const isText = !['join', 'coach-signup'].includes(name)
+    if (isText && script > 30 * 1024) wrong.push(`${name}: ${script} bytes of script`)
+    for (const property of ['og:title', 'og:description', 'og:url', 'og:image']) {
+      const value = await page.locator(`meta[property="${property}"]`).getAttribute('content')
+      const isWhole = /title|description/.test(property) || value?.startsWith('http')
+      if (!value || !isWhole) wrong.push(`${name}: ${property} ${value}`)
+    }
+    for (const link of await page.locator('a').all()) {
+      const address = await link.evaluate((link: HTMLAnchorElement) => link.href)
+      const isThere = address.startsWith(town.url) && (await page.request.get(address)).ok()
+      if (!isThere) wrong.push(`${name}: ${address}`)
+    }
+  }
+  expect(wrong).toEqual([])
+})
