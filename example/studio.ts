@@ -149,4 +149,11 @@ async function fillCards(sql: Sql) {
   await sql`insert into studio_waitlist (owner_email, slot_id, client_email)
     select owner_email, id, ${address('tal')} from studio_slots
     where slot_start > now() and booked_count = max_trainees order by slot_start limit 2`
+  // One class has no coach yet, and Amit asks to teach it.
+  await sql`with class as (
+      update studio_slots set coach_email = null
+      where id = (select id from studio_slots where coach_email = ${amit} and slot_start > now() + interval '1 day'
+                  order by slot_start limit 1)
+      returning id)
+    insert into studio_coach_bookings (slot_id, owner_email, coach_email) select id, ${galit}, ${amit} from class`
 }

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../session/reading.ts'
 import { app, asHim, type Today } from '../../state.ts'
 
-const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email'
+const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
 export type Slot = Pick<
   Tables['studio_slots']['row'],
   | 'id'
@@ -16,6 +16,7 @@ export type Slot = Pick<
   | 'class_type_id'
   | 'title'
   | 'coach_email'
+  | 'visible'
 >
 
 /** A place of his. */
@@ -64,7 +65,6 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
       .eq('owner_email', studio)
       .gte('slot_start', from.toISOString())
       .lte('slot_start', new Date(from.getTime() + FORTNIGHT).toISOString())
-      .eq('visible', true)
       .neq('status', 'cancelled')
       .order('slot_start')
       .order('id'),
@@ -90,18 +90,26 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
         return slot ? [{ ...booking, slot }] : []
       })
       .sort((a, b) => Date.parse(a.slot.slot_start) - Date.parse(b.slot.slot_start))
-    return { slots, mine, types, teachers, waiting: waiting.map(({ slot_id }) => slot_id) }
+    return {
+      slots: slots.filter(({ visible }) => visible),
+      mine,
+      types,
+      teachers,
+      waiting: waiting.map(({ slot_id }) => slot_id),
+    }
   })
 }
 
-/** His places in classes that nobody else can book any more, and who teaches where no coach was set. Mostly nothing. */
+/** What his card still pays for outside the fortnight, and who teaches where no coach was set. Mostly nothing. */
 function askRest(
   slots: readonly Slot[],
   bookings: readonly { slot_id: number; punched: boolean }[],
   today: Date,
 ): Promise<Answer<{ others: Slot[]; teachers: Classes['teachers'] }>> {
   const known = new Set(slots.map(({ id }) => id))
-  const others = bookings.filter(({ slot_id }) => !known.has(slot_id)).map(({ slot_id }) => slot_id)
+  const others = bookings
+    .filter(({ slot_id, punched }) => !punched && !known.has(slot_id))
+    .map(({ slot_id }) => slot_id)
   const open = slots.filter(({ coach_email }) => !coach_email).map(({ id }) => id)
   const since = new Date(Math.min(today.getTime(), Date.now() - PUNCHED_LATE)).toISOString()
   const none = Promise.resolve({ data: [], error: null })
