@@ -39,7 +39,7 @@ const steps: Readonly<Record<Step, () => unknown>> = {
   person,
 }
 
-const mistake = () => (page.mistake ? html`<p class="error" role="alert">${page.mistake}</p>` : nothing)
+const mistake = () => (page.mistake ? html`<p class="tone bad" role="alert">${page.mistake}</p>` : nothing)
 
 function address(): TemplateResult {
   return html`
@@ -71,7 +71,7 @@ function person(): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(signUp)}>
       <p class="row">
-        <bdi class="grow quiet" dir="ltr">✓ ${page.me}</bdi>
+        <span class="grow quiet">✓ <bdi dir="ltr">${page.me}</bdi></span>
         <button type="button" class="button bare small" @click=${() => show({ step: 'address' })}>כתובת אחרת</button>
       </p>
       ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, value: page.name, input: (name) => show({ name }) })}

@@ -60,7 +60,7 @@ const form = (): TemplateResult => html`
     <small class="quiet">
       <a href=${`/freelancer-terms/?plan=${asked.plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${flTermsVersion(asked.plan)}</bdi>
     </small>
-    ${asked.mistake ? html`<p class="error" role="alert">${asked.mistake}</p>` : nothing}
+    ${asked.mistake ? html`<p class="tone bad" role="alert">${asked.mistake}</p>` : nothing}
     <button class="button main tall">שליחת בקשה</button>
   </form>`
 
