@@ -42,7 +42,8 @@ test('a coach looks an exercise up and comes back to his panel; a stranger signs
   panel,
   page,
 }) => {
-  await panel.getByRole('button', { name: '🏋️ תרגילים', exact: true }).click()
+  await panel.getByRole('button', { name: 'ניהול', exact: true }).click()
+  await panel.getByRole('menuitem', { name: 'תרגילים' }).click()
   await panel.getByRole('radio', { name: 'ידיים' }).click()
   await panel.getByRole('radio', { name: 'אמות' }).click()
   await panel.locator('.exercise-card').first().click()
