@@ -162,6 +162,33 @@ const ofOwner: Screens = {
   },
 }
 
+const inStudio: Screens = {
+  async week(page) {
+    await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('ניהול').click()
+    await page.getByRole('dialog').getByRole('button', { name: 'מצב סטודיו' }).click()
+    await expect(page.locator('#studio .day .slot').first()).toBeVisible()
+  },
+  async class(page) {
+    await page.locator('#studio .day .slot').first().click()
+    await expect(page.locator('.class-people li').first()).toBeVisible()
+    await press('מאמן ותפוסה')(page)
+  },
+  contact: (page) => page.locator('.class-people .studio-person').first().click(),
+  async types(page) {
+    await page.getByRole('dialog').last().getByRole('button', { name: 'סגור' }).click()
+    await close(page)
+    await press('עוד: סוגי שיעורים')(page)
+    await page.getByRole('menuitem', { name: 'סוגי שיעורים' }).click()
+    await expect(page.getByRole('dialog').getByRole('listitem').first()).toBeVisible()
+  },
+  async template(page) {
+    await close(page)
+    await press('עוד: סוגי שיעורים')(page)
+    await page.getByRole('menuitem', { name: 'תבנית שבועית' }).click()
+    await expect(page.getByRole('dialog').getByRole('listitem').first()).toBeVisible()
+  },
+}
+
 const inWorkout = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name }).first().click()
 
@@ -186,6 +213,11 @@ test('nothing around a workout keeps anybody out', async ({ pageOf }) => {
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
   await askAbout(app, aroundWorkout)
+})
+
+test('nothing in a studio keeps its owner out', async ({ panelOf, sql }) => {
+  await sql`update studio_slots set slot_start = now() - interval '1 minute' where recurring_id is null`
+  await askAbout(await panelOf('studio-owner'), inStudio)
 })
 
 test('nothing on the owner’s page keeps him out', async ({ pageOf }) => {

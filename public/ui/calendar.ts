@@ -72,9 +72,9 @@ export const dayStrip = ({
     ${days.map(
       (day) => html`
         <button
-          type="button" class=${day === today ? 'today' : ''} aria-label=${longDate(day)}
-          aria-pressed=${day === chosen} @click=${() => choose(day)}
-        >${letter().format(_dnoon(day))}<b class="num">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
+          type="button" class=${day === today ? 'today' : ''} aria-pressed=${day === chosen} @click=${() => choose(day)}
+        ><span class="unseen">${longDate(day)}</span><span aria-hidden="true">${letter().format(_dnoon(day))}</span><b
+          class="num" aria-hidden="true">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
     )}
   </div>`
 

@@ -1,6 +1,7 @@
 /** Who is missing, in one press: his phone, his chat, and whether he came. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
@@ -54,19 +55,22 @@ function subscription(email: string): TemplateResult {
 }
 
 /** "יום שלישי 18:00" */
-const when = new Intl.DateTimeFormat('he-IL', {
-  weekday: 'long',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-  timeZone: 'Asia/Jerusalem',
-})
+const when = onFirstUse(
+  () =>
+    new Intl.DateTimeFormat('he-IL', {
+      weekday: 'long',
+      hour: '2-digit',
+      minute: '2-digit',
+      hourCycle: 'h23',
+      timeZone: 'Asia/Jerusalem',
+    }),
+)
 
 function card(contact: Contact, close: () => Promise<void>): TemplateResult {
   const { email, slotStart } = contact
   const { phone } = personOf(email)
   const number = waNumber(phone)
-  const text = `היי ${studioPersonName(email)}, רואה שאתה משובץ לשיעור ${when.format(new Date(slotStart))}. הכל בסדר? מגיע?`
+  const text = `היי ${studioPersonName(email)}, רואה שאתה משובץ לשיעור ${when().format(new Date(slotStart))}. הכל בסדר? מגיע?`
   return html`
     <div class="studio-contact stack">
       <p class="phone">${phone ? html`<bdi dir="ltr">${phone}</bdi>` : html`<span class="tone warn">⚠ לא נשמר טלפון</span>`}</p>

@@ -1,6 +1,7 @@
 /** One class of the week: who comes stands first; coach and capacity are a closed line. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -42,15 +43,18 @@ export const isOpenClass = (id: number): boolean => opened?.id === id
 const TICK = 20_000
 
 /** "יום רביעי, 23.12, 18:15" */
-const when = new Intl.DateTimeFormat('he-IL', {
-  weekday: 'long',
-  day: '2-digit',
-  month: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-  timeZone: 'Asia/Jerusalem',
-})
+const when = onFirstUse(
+  () =>
+    new Intl.DateTimeFormat('he-IL', {
+      weekday: 'long',
+      day: '2-digit',
+      month: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+      hourCycle: 'h23',
+      timeZone: 'Asia/Jerusalem',
+    }),
+)
 
 export function openSlotEditor(of: Week, one: StudioClass): void {
   const here = newOpened(of, one.id)
@@ -60,7 +64,7 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
     {
       title: name,
       mark: colorMark(color),
-      note: when.format(new Date(one.slot_start)),
+      note: when().format(new Date(one.slot_start)),
       place: 'side',
       mayClose: () =>
         !isTyped(here) ||
