@@ -101,6 +101,7 @@ test('what can be read costs no second request, what can’t costs one', async (
   await sql`
     update clients set target_calories = null, target_protein = null, target_carbs = null, target_fat = null
     where email = 'dana@example.test'`
+  await panel.reload() // it may have read her row before
   // Each build would set new ones, and the next would be held against them.
   await panel.route('**/rest/v1/clients/update', (route) => route.abort())
   await openTrainee(panel, 'דנה לוי')

@@ -43,9 +43,11 @@ const FOOD = /^([^|\n]+)(?:\|([\d.]+))?\|([\d.]+)\|([\d.]+)\|([\d.]+)\|([\d.]+)(
  */
 export function foodsIn(text: string): Food[] {
   const listed = [...text.matchAll(FOOD)]
-  return (listed.length ? listed : [...USUAL.matchAll(FOOD)]).map(([, name, weight = '100', ...rest]) => ({
+  return (listed.length ? listed : [...USUAL.matchAll(FOOD)]).map(([, name, weight, ...rest]) => ({
     name: name!,
-    values: rest.slice(0, 4).map((value) => (Number(value) * 100) / Number(weight)) as unknown as Values,
+    values: rest
+      .slice(0, 4)
+      .map((value) => (weight ? (Number(value) * 100) / Number(weight) : Number(value))) as unknown as Values,
     measures: (rest[4]?.split(',') ?? []).map((measure) => {
       const [unit, grams] = measure.split('=')
       return [unit!, Number.parseFloat(grams!)]
