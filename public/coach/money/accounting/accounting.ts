@@ -20,6 +20,7 @@ import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
 import { money } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
@@ -143,6 +144,7 @@ function result({ period }: Sheet, { income, expenses }: { income: Income[]; exp
 }
 
 const IN_SIGHT = 30
+const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {}, expense: {} }))
 
 function list(sheet: Sheet): unknown {
   const { income, expenses } = accounts.of(sheet)!
@@ -154,12 +156,7 @@ function list(sheet: Sheet): unknown {
     return html`<p class="quiet">${
       chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
     }</p>`
-  const { shown, more } = firstFew(
-    chosen.list === 'income' ? income : expenses,
-    lines,
-    IN_SIGHT,
-    (left) => `עוד ${left}`,
-  )
+  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, IN_SIGHT, (left) => `עוד ${left}`)
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 

@@ -156,6 +156,7 @@ async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
     vat_rate: typed.vat_rate || DEFAULT_VAT,
     plan_prices: typed.plan_prices,
   }
+  const sent = JSON.stringify(typed)
   const fail = (mistake: string) => {
     form.mistake = mistake
     changed()
@@ -165,7 +166,7 @@ async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
   panel.coachPlanPrices = row.plan_prices
-  form.isTouched = false
+  form.isTouched = JSON.stringify(typed) !== sent // he may have gone on typing meanwhile
   toast('✓ נשמר — יופיע על הקבלות הבאות')
   await stored.load(form)
 }

@@ -6,11 +6,15 @@ import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { onIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
+import './business.css'
+import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 
 const sources = reading((_window: object) =>
   together({
@@ -26,7 +30,7 @@ const sources = reading((_window: object) =>
 export function openBizDash(): void {
   const window = {}
   void sources.load(window)
-  openSheet({ title: 'דשבורד עסקי' }, () =>
+  const sheet: Dialog = openSheet({ title: 'דשבורד עסקי' }, () =>
     sources.view(
       window,
       'שגיאה בטעינת הנתונים',
@@ -45,13 +49,30 @@ export function openBizDash(): void {
             label: `💰 הכנסות ${month}`,
             giant: true,
           })}
+          <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
           <div class="figures">
-            ${tile('🏦', 'סה"כ הכנסות', shekels(sumOf(receipts)))}
+            ${way('🏦', 'סה"כ הכנסות', shekels(sumOf(receipts)), () => openReceipts('סה"כ הכנסות'))}
             ${tile('👥', 'מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
           </div>
           <div class="figures">
-            ${tile('⏳', 'חובות פתוחים', panel.moneyRead === 'loaded' ? shekels(debts) : '—', debts ? 'bad' : '')}
-            ${tile('📄', 'יתרת חבילות לגבייה', shekels(due), due ? 'warn' : '')}
+            ${
+              panel.moneyRead === 'loaded'
+                ? way(
+                    '⏳',
+                    'חובות פתוחים',
+                    shekels(debts),
+                    () => openDebts('חובות פתוחים', sheet),
+                    debts ? 'bad' : '',
+                  )
+                : tile('⏳', 'חובות פתוחים', '—')
+            }
+            ${way(
+              '📄',
+              'יתרת חבילות לגבייה',
+              shekels(due),
+              () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
+              due ? 'warn' : '',
+            )}
           </div>
           <div class="figures">
             ${tile('🚨', 'בסיכון נטישה', panel.churnRead === 'loaded' ? atRisk : '—', atRisk ? 'bad' : '')}
@@ -66,6 +87,16 @@ export function openBizDash(): void {
 }
 
 const known = (count: number): unknown => (panel.clientsRead === 'loaded' ? number(count) : '—')
+
+/** A figure that opens to its rows. */
+const way = (
+  icon: string,
+  label: string,
+  value: unknown,
+  open: () => void,
+  tone = '',
+): TemplateResult => html`
+  <button class="tile to-rows" @click=${open}><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${icon} ${label} ${onIcon}</span></button>`
 
 const tile = (icon: string, label: string, value: unknown, tone = ''): TemplateResult => html`
   <div class="tile"><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${icon} ${label}</span></div>`

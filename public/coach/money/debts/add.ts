@@ -8,7 +8,6 @@ import {
   getDebtInfo,
 } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -21,7 +20,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { changeMoney, money } from '../money.ts'
+import { changeMoney, money, onceFor } from '../money.ts'
 
 type Kind = 'charge' | 'payment'
 
@@ -40,7 +39,8 @@ interface Draft {
   note: string
   day: string
   sheet?: Dialog
-  send: ReturnType<typeof sendOnce>
+  /** The same in a window that was closed and opened again, until an answer has come. */
+  send: ReturnType<typeof onceFor>
 }
 
 export const openDebtChargeModal = (card: Card): void => open(card, 'charge', '➕ הוסף חיוב')
@@ -48,7 +48,14 @@ export const openDebtPaymentModal = (card: Card): void => open(card, 'payment', 
 
 function open(card: Card, kind: Kind, title: string): void {
   if (!requireEdit()) return
-  const draft: Draft = { kind, amount: null, description: '', note: '', day: todayStr(), send: sendOnce() }
+  const draft: Draft = {
+    kind,
+    amount: null,
+    description: '',
+    note: '',
+    day: todayStr(),
+    send: onceFor(card, kind),
+  }
   draft.sheet = openSheet({ title }, () => form(card, draft))
 }
 

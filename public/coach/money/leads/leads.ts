@@ -38,7 +38,7 @@ export const leadsTab = (window: object): unknown =>
   sales.view(window, 'הלידים לא נטענו', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין לידים עדיין — כשלקוח יבחר מסלול הוא יופיע כאן</p>`
     const paid = rows.filter(({ status }) => status === 'paid')
-    const { shown, more } = firstFew(rows, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(window, rows, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
       ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות' }, [
         { value: rows.length, label: 'סה"כ לידים' },

@@ -6,7 +6,9 @@ import { date } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads as figures } from '../../../ui/leads.ts'
+import { loadFailed } from '../../../ui/loading.ts'
 import { money, number } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { panel } from '../../state.ts'
 import { openIncomeModal } from './income.ts'
@@ -25,20 +27,22 @@ export const loadStats = (window: object): Promise<unknown> =>
   Promise.all([loadLeads(window), plans.load(window)])
 
 const IN_SIGHT = 30
+const incomeOf = recordOf((_window: object) => ({}))
 
 export const statsTab = (window: object, toLeads: () => void): unknown =>
   sales.view(window, 'הנתונים לא נטענו', (rows) => {
     const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
     const waiting = rows.filter(({ status }) => status === 'lead').length
-    const known = plans.of(window)
-    const { shown, more } = firstFew(income, income, IN_SIGHT, (left) => `עוד ${left}`)
+    const known = panel.clientsRead === 'loaded' ? plans.of(window) : undefined
+    const { shown, more } = firstFew(incomeOf(window), income, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
       ${figures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
-        { value: number(panel.clients.length), label: 'מתאמנים' },
+        { value: panel.clientsRead === 'loaded' ? number(panel.clients.length) : '—', label: 'מתאמנים' },
         { value: number(income.length), label: 'עסקאות' },
         { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },
         { value: known ? number(known.menus.length) : '—', label: 'תפריטי תזונה' },
       ])}
+      ${plans.failure(window) ? loadFailed(() => plans.load(window), 'התוכניות והתפריטים לא נטענו') : nothing}
       ${
         waiting
           ? html`<p>⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<button class="button bare small" @click=${toLeads}>לידים</button></p>`

@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -13,7 +12,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { changeMoney, money, type Receipt } from '../money.ts'
+import { changeMoney, money, onceFor, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
 
@@ -26,7 +25,8 @@ interface Draft {
   told: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
-  send: ReturnType<typeof sendOnce>
+  /** The same in a window that was closed and opened again, until an answer has come. */
+  send: ReturnType<typeof onceFor>
 }
 
 export function openReceiptModal(card: Card): void {
@@ -38,7 +38,7 @@ export function openReceiptModal(card: Card): void {
     day: todayStr(),
     told: null,
     issued: null,
-    send: sendOnce(),
+    send: onceFor(card, 'receipt'),
   }
   draft.sheet = openSheet({ title: '🧾 הנפקת קבלה' }, () => form(card, draft))
 }

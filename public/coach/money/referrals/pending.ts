@@ -52,7 +52,7 @@ const row = (lobby: object, referral: Referral): TemplateResult => html`
 async function rewardReferral(lobby: object, { id, referrer_email, referee_email }: Referral): Promise<void> {
   if (!requireEdit()) return
   const question = 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
-  const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200 })
+  const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
   if (typed === null) return
   const note = typed.trim()
   // Only one that still waits: another device may have been quicker, and nobody is thanked twice.

@@ -85,7 +85,7 @@ async function saveReferralSettings(lobby: object, typed: Programme): Promise<vo
   const change = sb.from('coaches').update({ referral_enabled: typed.isOn, referral_reward: reward })
   const why = refusal(await change.eq('email', panel.coachEmail).returning('email'))
   if (why !== null) return fail(`שגיאה: ${why}`)
-  record.typed = null
+  if (record.typed === typed) record.typed = null // else he has gone on typing meanwhile
   programme.change(lobby, () => ({ isOn: typed.isOn, reward: reward ?? '' }))
   toast('✓ נשמר')
 }

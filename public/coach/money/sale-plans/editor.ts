@@ -158,6 +158,7 @@ async function savePlans(window: object, typed: SalePlans): Promise<void> {
   const plans = storedSalePlans(typed)
   const change = sb.from('coaches').update({ plans }).eq('email', panel.coachEmail)
   if (!succeeded(await change.returning('email'), 'שגיאה בשמירה')) return
-  editorOf(window).isTouched = false
+  // He may have gone on typing meanwhile.
+  editorOf(window).isTouched = JSON.stringify(storedSalePlans(typed)) !== JSON.stringify(plans)
   toast('✓ המסלולים נשמרו!')
 }

@@ -12,7 +12,8 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { type Money, money, moneyLine } from '../money.ts'
+import { changeMoney, type Money, money, moneyLine } from '../money.ts'
+import './split.css'
 
 type Split = Pick<Tables['coaching_splits']['row'], 'deputy_email' | 'deputy_pct' | 'collector' | 'active'>
 
@@ -24,7 +25,7 @@ export const splitSection: Section<Card> = {
     if (card.isDeputy) return read ? mine(card, read) : nothing
     const split = read && splitOf(card, read)
     if (!split) return nothing
-    const { deputy_email, active, deputy_pct } = saving.shown(keyOf(card, split), split)
+    const { deputy_email, active, deputy_pct } = shown(card, split)
     return moneyLine(card, {
       id: 'split',
       icon: '🤝',
@@ -46,14 +47,18 @@ function splitOf({ email }: Card, { splits, next_split }: Money): Split | null {
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
+/** What was chosen last, also while it is on its way. */
+const shown = (card: Card, split: Split): Split => saving.shown(keyOf(card, split), { card, split }).split
+
 function editor(card: Card, stored: Split): TemplateResult {
-  const key = keyOf(card, stored)
-  const split = saving.shown(key, stored)
+  const split = shown(card, stored)
   const save = (change: Partial<Split>) => {
-    if (requireEdit())
-      void saving.choose(key, { ...saving.shown(key, stored), ...change }).then(() => money.load(card))
-    else changed()
+    if (!requireEdit()) return changed()
+    const chosen = { card, split: { ...shown(card, stored), ...change } }
+    // Which share the next receipt carries may be another one now.
+    void saving.choose(keyOf(card, stored), chosen).then(() => money.load(card))
   }
+  const asked = panel.myDeputies.find(({ deputy_email }) => deputy_email === split.deputy_email)
   return html`
     <fieldset class="stack" ?disabled=${!mayEdit()}>
       ${checkField({ label: 'פעילה', name: 'split-on', value: split.active, change: (active) => save({ active }) })}
@@ -83,15 +88,26 @@ function editor(card: Card, stored: Split): TemplateResult {
         האחוז מחושב ממה ששולם בפועל, ונשמר על כל קבלה בנפרד — שינוי כאן לא משנה קבלות שכבר הונפקו. ביטול קבלה מוריד את חלקו.
         ${split.collector === 'deputy' ? 'הסגן גובה — ההפרש ייזקף כחוב שלו אליך.' : nothing}
       </p>
+      ${asked && !asked.agreed_at ? html`<p class="tone warn">ממתין לאישורו של הסגן. עד אז חלקו לא נכנס לקבלות.</p>` : nothing}
     </fieldset>`
 }
 
 /** Each field is stored at once, one after the other, and the last choice stays. */
-const saving = lastChoice(async (key, { deputy_email, deputy_pct, collector, active }: Split) => {
-  const [client_email = ''] = key.split(' ')
-  const row = { client_email, senior_email: panel.coachEmail, deputy_email, deputy_pct, collector, active }
-  const stored = sb.from('coaching_splits').upsert(row, ['client_email', 'deputy_email'])
-  if (succeeded(await stored.returning('id'))) toast('החלוקה נשמרה ✓')
+const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Split }) => {
+  const { deputy_email, deputy_pct, collector, active } = split
+  const row = {
+    client_email: card.email,
+    senior_email: panel.coachEmail,
+    deputy_email,
+    deputy_pct,
+    collector,
+    active,
+  }
+  const answer = await sb.from('coaching_splits').upsert(row, ['client_email', 'deputy_email']).returning()
+  if (!succeeded(answer)) return
+  const [stored] = answer.data
+  changeMoney(card, ({ splits }) => ({ splits: [...splits.filter(({ id }) => id !== stored!.id), stored!] }))
+  toast('החלוקה נשמרה ✓')
 })
 
 function mine(card: Card, { splits }: Money): TemplateResult {

@@ -33,7 +33,12 @@ interface Settlement {
 const settlement = reading((_: Settlement) =>
   together({
     balances: sb.from('v_split_balance').select(),
-    ledger: sb.from('v_split_ledger').select().order('receipt_date', 'desc').limit(MOST_RECEIPTS),
+    ledger: sb
+      .from('v_split_ledger')
+      .select()
+      .order('receipt_date', 'desc')
+      .order('receipt_id', 'desc')
+      .limit(MOST_RECEIPTS),
     splits: sb.from('coaching_splits').select().eq('active', true),
   }),
 )
@@ -66,7 +71,7 @@ const shares = (
 ): TemplateResult => html`
   <p class="quiet">מחושב מקבלות שלא בוטלו, לפי האחוז שנשמר על כל קבלה.</p>
   ${balances.map((balance) => balanceCard(of, balance))}
-  ${ledger.length ? html`<h3>פירוט קבלות</h3><ul class="list">${ledger.map(receiptRow)}</ul>` : nothing}`
+  ${ledger.length ? html`<h3>פירוט קבלות</h3><ul class="list">${ledger.map((share) => receiptRow(share, balances.length > 1))}</ul>` : nothing}`
 
 /** Whole shekels: who owes half a shekel owes nothing. */
 const shekels = (amount: number | null): string => money(Math.round(amount ?? 0))
@@ -115,10 +120,14 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
     </section>`
 }
 
-const receiptRow = (share: Share): TemplateResult =>
+/** `ofSeveral`: then each names the one with whom it is shared. */
+const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
   entry({
     title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
     note: html`${date(share.receipt_date!)} · ${shekels(share.amount)} · ${number(share.pct ?? 0)}%`,
+    more: ofSeveral
+      ? html`<bdi dir="ltr">${share.senior_email === panel.coachEmail ? share.deputy_email : share.senior_email}</bdi>`
+      : undefined,
     value: shekels(share.deputy_share),
     tone: share.cancelled ? undefined : share.collector === 'deputy' ? 'warn' : undefined,
     gone: share.cancelled ?? false,

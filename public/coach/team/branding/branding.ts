@@ -20,7 +20,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { composeIcon, FRAME, pictureOf, renderIconBlob } from './icon.ts'
-import { personalDetails } from './personal.ts'
+import { isPersonTouched, personalDetails } from './personal.ts'
 import './branding.css'
 
 const COLUMNS =
@@ -119,7 +119,7 @@ export function openBranding(): void {
   const window = {}
   void stored.load(window)
   const mayClose = async () =>
-    !formOf(window).isTouched ||
+    !(formOf(window).isTouched || isPersonTouched(stored.of(window))) ||
     ask('המיתוג לא נשמר\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
   openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
     stored.view(window, 'המיתוג לא נטען', (row) => view(window, row), 6),
@@ -319,6 +319,7 @@ async function saveBranding(window: object, row: Stored): Promise<void> {
     const logo = await upload(brand, 'logo')
     const cover = await upload(brand, 'cover')
     const source = await upload(brand, 'icon')
+    const sent = JSON.stringify(brand)
     const change = {
       brand_color: brand.color,
       tagline: brand.tagline.trim() || null,
@@ -331,7 +332,7 @@ async function saveBranding(window: object, row: Stored): Promise<void> {
     }
     const stored = await sb.from('coaches').update(change).eq('email', panel.coachEmail).returning('email')
     if (!succeeded(stored)) return
-    form.isTouched = false
+    form.isTouched = JSON.stringify(brand) !== sent // he may have gone on meanwhile
     applyCoachOwnIcon({ ...change, name: row.name })
     changed()
     toast('✓ מיתוג נשמר והוחל!')
@@ -346,6 +347,7 @@ async function upload(brand: Brand, kind: Kind): Promise<string | null> {
   if (!file) return address
   const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
   const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
+  if (brand[kind].file !== file) return link // he has chosen another one meanwhile
   URL.revokeObjectURL(address!)
   brand[kind] = { address: link }
   return link

@@ -24,6 +24,13 @@ const typedIn = recordOf((person: Person) => ({
   email: panel.coachEmail,
 }))
 
+/** Something was typed here, and not saved. */
+export function isPersonTouched(person?: Person): boolean {
+  if (!person) return false
+  const { name, phone, email } = typedIn(person)
+  return name !== (person.name ?? '') || phone !== (person.phone ?? '') || email !== panel.coachEmail
+}
+
 /** `saved`: reads him anew. */
 export const personalDetails = (person: Person, saved: () => unknown): TemplateResult =>
   fold({

@@ -9,7 +9,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { type Deputy, nameOf, panel, type Trainee } from '../../state.ts'
-import { loadDeputyState } from './deputies.ts'
+import { loadDeputyState, teamView } from './deputies.ts'
 
 type Picker = Pick<Deputy, 'deputy_email'>
 
@@ -39,7 +39,7 @@ export async function openDeputyClients({ deputy_email }: Deputy): Promise<void>
       place: 'side',
     },
     () => [
-      view(picker),
+      teamView(() => view(picker)),
       html`<footer class="buttons"><button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button></footer>`,
     ],
   )

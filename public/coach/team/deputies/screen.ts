@@ -17,7 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { type Deputy, panel } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
-import { loadDeputyState } from './deputies.ts'
+import { loadDeputyState, teamView } from './deputies.ts'
 import { openDeputyClients } from './picker.ts'
 import './deputies.css'
 
@@ -39,7 +39,7 @@ export async function openDeputies(): Promise<void> {
       note: html`סגן רואה רק את המתאמנים שתנגיש לו (👤) ויכול להציע בהם שינויים.<br>שום שינוי לא נכנס לתוקף עד שתאשר אותו.`,
       place: 'side',
     },
-    () => view(draft),
+    () => teamView(() => view(draft)),
   )
   await loadDeputyState()
 }

@@ -4,7 +4,7 @@ import { dayMonth, time } from '../../../ui/dates.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { type Proposal, panel } from '../../state.ts'
-import { loadDeputyState } from '../deputies/deputies.ts'
+import { loadDeputyState, teamView } from '../deputies/deputies.ts'
 import { decisions } from './decide.ts'
 import { previewChange } from './preview.ts'
 import './approvals.css'
@@ -16,9 +16,11 @@ const KINDS: Readonly<Record<string, string>> = {
 
 export async function openApprovals(): Promise<void> {
   openSheet({ title: '📝 שינויים ממתינים לאישור', place: 'side' }, () =>
-    panel.pendingForMe.length
-      ? html`<ul class="approvals">${panel.pendingForMe.map((proposal, place) => row(proposal, !place))}</ul>`
-      : empty({ text: '✅ אין שינויים ממתינים' }),
+    teamView(() =>
+      panel.pendingForMe.length
+        ? html`<ul class="approvals">${panel.pendingForMe.map((proposal, place) => row(proposal, !place))}</ul>`
+        : empty({ text: '✅ אין שינויים ממתינים' }),
+    ),
   )
   await loadDeputyState()
 }

@@ -1,0 +1,85 @@
+/** What stands behind a figure of the dashboard: the receipts it sums, or the trainees who owe it. */
+import { html, type TemplateResult } from 'lit-html'
+import { owed } from '../../../../domain/packages.ts'
+import { sb } from '../../../backend.ts'
+import { reading } from '../../../session/reading.ts'
+import { date } from '../../../ui/dates.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
+import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { money } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { selectSection } from '../../panel/card/select-client.ts'
+import { nameOf, type Package, panel, traineeOf } from '../../state.ts'
+
+interface Opening {
+  /** The first day that counts; all of them without it. */
+  since?: string
+}
+
+const receipts = reading(({ since }: Opening) => {
+  const all = sb
+    .from('receipts')
+    .select('id,receipt_number,client_name,amount,receipt_date')
+    .eq('coach_email', panel.coachEmail)
+    .isNull('cancelled_at')
+    .order('receipt_date', 'desc')
+    .order('id', 'desc')
+  return since ? all.gte('receipt_date', since) : all
+})
+
+const IN_SIGHT = 30
+
+export function openReceipts(title: string, since?: string): void {
+  const opening: Opening = { since }
+  void receipts.load(opening)
+  openSheet({ title }, () =>
+    receipts.view(opening, 'הקבלות לא נטענו', (rows) => {
+      if (!rows.length) return html`<p class="quiet">אין קבלות עדיין</p>`
+      const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left} קבלות`)
+      return html`<ul class="list">${shown.map(({ client_name, receipt_date, receipt_number, amount }) =>
+        entry({
+          title: html`<bdi>${client_name || '—'}</bdi>`,
+          note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
+          value: money(amount),
+        }),
+      )}</ul>${more}`
+    }),
+  )
+}
+
+/** The largest first. A press opens his card where it is told: the windows above it go. */
+function openTrainees(
+  title: string,
+  above: Dialog,
+  section: string,
+  sums: readonly (readonly [email: string, amount: number])[],
+): void {
+  const rows = sums.filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
+  const open = async (email: string) => {
+    await sheet.close()
+    await above.close()
+    await selectSection(email, section)
+  }
+  const row = ([email, amount]: readonly [string, number]): TemplateResult => {
+    const trainee = traineeOf(email)
+    return html`
+      <li><button class="item" ?disabled=${!trainee} @click=${() => open(email)}>
+        <b class="grow clip"><bdi>${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${money(amount)}</b>
+      </button></li>`
+  }
+  const sheet = openSheet({ title }, () => {
+    const { shown, more } = firstFew(rows, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    return rows.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין</p>`
+  })
+}
+
+export const openDebts = (title: string, above: Dialog): void =>
+  openTrainees(title, above, 'debts', [...panel.clientDebtMap])
+
+export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
+  const sums = new Map<string, number>()
+  for (const bought of packages)
+    sums.set(bought.client_email, (sums.get(bought.client_email) ?? 0) + owed(bought))
+  openTrainees(title, above, 'package', [...sums])
+}
