@@ -168,6 +168,7 @@ test('of plan and menu, built together, one is refused: it is named, and only it
 test('what a deputy has built at once goes to his senior, and he is told so', async ({ panelOf, sql }) => {
   await sql`insert into coach_tokens (coach_email, balance) values ('yael@example.test', 250)
     on conflict (coach_email) do update set balance = 250`
+  await sql`delete from pending_changes where deputy_email = 'yael@example.test'`
   const old = await planOf(sql, 'uri@example.test')
   const panel = await panelOf('deputy')
   await openTrainee(panel, 'אורי כהן')
@@ -178,6 +179,6 @@ test('what a deputy has built at once goes to his senior, and he is told so', as
   expect(await planOf(sql, 'uri@example.test')).toEqual(old)
   expect(
     await sql`select kind from pending_changes where deputy_email = 'yael@example.test' and status = 'pending'
-      and created_at > now() - interval '1 minute' order by kind`,
+      order by kind`,
   ).toEqual([{ kind: 'nutrition_plan' }, { kind: 'training_plan' }])
 })

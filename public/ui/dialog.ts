@@ -65,6 +65,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   wanted?.focus()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
+    element.ariaHidden = 'true' // it only fades from here on
     rest()
     await release()
     end()

@@ -1,5 +1,6 @@
 /** The bar on top of the panel: whose panel it is, what waits, and on a desk the ways to everything. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { switchField } from '../../../ui/field.ts'
@@ -16,7 +17,7 @@ export const topBar = (): TemplateResult => html`
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
     ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>` : nothing}
   </div>
-  <nav class="only-desk" aria-label="ניהול">${inTopBar().map(button)}${menuButton('ניהול', inTopMenu, '⚙️ ניהול')}</nav>
+  <nav class="only-desk" aria-label="ניהול">${repeat(inTopBar(), (item) => item, button)}${menuButton('ניהול', inTopMenu, '⚙️ ניהול')}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}
   ${bellButton()}`
 
@@ -31,6 +32,7 @@ const coachSwitch = () =>
     },
   })
 
+/** Some ways are known later than others. One that comes takes no other's place under a finger. */
 const button = ({ icon, label, hint, run, count, on }: ChromeItem) => html`
   <button class="button bare" title=${hint ?? nothing} @click=${press(run)}>
     ${icon} ${label} ${countMark(count?.())}${onMark(on?.())}
