@@ -95,6 +95,7 @@ test('a list that can not be loaded keeps its trainees and offers another try', 
     route.fulfill({ status: 504, json: { message: 'slow' } }),
   )
   await trainee(panel, 'אורי כהן').click()
+  await expect(panel.locator('#card')).toBeVisible()
   await panel.getByRole('button', { name: 'בית' }).click()
   await expect(list(panel).getByText('הרשימה לא נטענה')).toBeVisible()
   await expect(trainee(panel, 'אורי כהן')).toBeVisible()

@@ -106,9 +106,9 @@ test('what can be read costs no second request, what can’t costs one', async (
   await panel.route('**/rest/v1/clients/update', (route) => route.abort())
   await openTrainee(panel, 'דנה לוי')
   const ways: [spoil: Spoil, requests: number, meals: number][] = [
+    ['cut', 1, 4], // first: a menu that lacks a meal would miss the targets of one that was built before
     ['wrapped', 1, 5],
     ['quotes', 1, 5],
-    ['cut', 1, 4],
     ['sums', 1, 5],
     ['broken', 2, 5],
     ['refused', 2, 5],
