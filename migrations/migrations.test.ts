@@ -90,6 +90,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'account_right',
     'add_churn_alert',
     'add_studio_coach',
+    'add_web_lead',
     'begin_order',
     'caller_email',
     'choose_presenter',
