@@ -59,6 +59,21 @@ test('a message whose answer got lost stands once; its text waits in the field, 
   ])
 })
 
+test('what is written to the group counts until its tab has shown it', async ({ panel, pageOf }) => {
+  const uri = await pageOf('trainee')
+  await uri.goto('/dashboard/')
+  await chatOf(uri)
+  await panel.getByRole('button', { name: 'קבוצה' }).first().click()
+  await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
+  await write(panel, 'מחר בפארק')
+  const tab = uri.getByRole('tab', { name: 'הקבוצה' })
+  await expect(tab).toContainText('1')
+  await tab.click()
+  await expect(bubble(uri, 'מחר בפארק')).toBeInViewport()
+  await expect(tab).not.toContainText('1')
+  await expect(uri.locator('#chat-button')).toHaveText('💬')
+})
+
 test('a deputy writes to the group of his senior in his own name', async ({ panelOf, sql }) => {
   const panel = await panelOf('deputy')
   await panel.getByRole('button', { name: 'קבוצה' }).first().click()

@@ -16,7 +16,7 @@ export function requireEdit(): boolean {
   return false
 }
 
-const NOT_HIS = 'אין הרשאה למתאמן הזה'
+export const NOT_HIS = 'אין הרשאה למתאמן הזה'
 
 /** A trainee's own row is his coach's to change: a deputy proposes plans and menus, and changes nothing else. */
 export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyFor(email)

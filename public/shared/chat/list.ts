@@ -3,6 +3,7 @@
  * arrow leads down. Only what stands in view counts as seen.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { date } from '../../ui/dates.ts'
@@ -35,7 +36,10 @@ interface Place {
 
 const placeOf = recordOf((_thread: Thread): Place => ({ isAtEnd: true, isInView: false }))
 
-export function messageList(thread: Thread, look: Look): TemplateResult {
+/** Another conversation in its place is another list: it begins at its own end, and is seen for itself. */
+export const messageList = (thread: Thread, look: Look): unknown => keyed(thread, listOf(thread, look))
+
+function listOf(thread: Thread, look: Look): TemplateResult {
   const place = placeOf(thread)
   place.seen = look.seen
   const settleAfterwards = ref((element) => element && queueMicrotask(() => settle(thread, element)))
@@ -107,14 +111,18 @@ function tellSeen(place: Place): void {
 
 const places = new WeakMap<Element, Place>()
 
-const inView = new IntersectionObserver((changes) => {
-  for (const { target, isIntersecting } of changes) {
-    const place = places.get(target)
-    if (!place) continue
-    place.isInView = isIntersecting
-    tellSeen(place)
-  }
-})
+/** The newest line stands at the foot of the list: a list that only begins on the screen has shown nothing of it. */
+const inView = new IntersectionObserver(
+  (changes) => {
+    for (const { target, isIntersecting, intersectionRect, boundingClientRect } of changes) {
+      const place = places.get(target)
+      if (!place) continue
+      place.isInView = isIntersecting && boundingClientRect.bottom - intersectionRect.bottom < NEAR
+      tellSeen(place)
+    }
+  },
+  { threshold: [0, 0.25, 0.5, 0.75, 0.95] },
+)
 
 /** A phone's keyboard takes half of the list: its end stays above it. */
 const resized = new ResizeObserver((changes) => {

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays, dayOf, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -15,10 +16,10 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { refusal, requireEdit } from '../../edit-rights.ts'
+import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
 import { nameOf, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { describe, meetings } from './meetings.ts'
+import { describe, GONE, meetings } from './meetings.ts'
 
 interface Typed {
   date: string
@@ -159,10 +160,11 @@ async function save(card: Card): Promise<void> {
   }
   if (!(await mayClash(values, meeting))) return
   const answer = await (meeting ? change(meeting, values) : add(card, form, values))
-  const why = refusal(answer)
+  const why = refusal(answer, meeting ? GONE : NOT_HIS)
   if (why !== null) {
     form.hasFailed = true
     changed()
+    if (!answer.error) void meetings.load(card)
     const isMissing = answer.error && missingTable(answer.error)
     return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')
   }

@@ -1,11 +1,12 @@
 /** The meetings of a trainee with his coach, or with a deputy, and what is written to him about them. */
 import { sb } from '../../../backend.ts'
+import { refusal } from '../../../session/answers.ts'
+import { entryAbout } from '../../../session/once.ts'
 import { reading } from '../../../session/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { refusal } from '../../edit-rights.ts'
 import { writeToTrainee } from '../chat/write.ts'
 
 /** The earliest first. */
@@ -35,23 +36,28 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
   )
     return
   if (!(await setStatus(card, meeting, 'cancelled', 'הביטול נכשל'))) return
-  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(meeting)} בוטלה.`)
+  const entry = entryAbout(`meeting ${meeting.id} cancelled`)
+  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(meeting)} בוטלה.`, entry)
   toast('הפגישה בוטלה')
 }
 
 export const done = (card: Card, meeting: Meeting): Promise<boolean> =>
   setStatus(card, meeting, 'done', 'העדכון נכשל')
 
-/** Only one that still stands: another device may have been quicker. */
+/** Why one that stood a moment ago could not be changed: another device was quicker. */
+export const GONE = 'הפגישה כבר בוטלה או בוצעה'
+
+/** Only one that still stands is changed. One that is so already counts: the answer to an earlier press may be lost. */
 async function setStatus(card: Card, meeting: Meeting, status: string, failed: string): Promise<boolean> {
   const change = sb.from('coach_meetings').update({ status }).eq('id', meeting.id).eq('status', 'scheduled')
   const answer = await change.returning()
-  const why = refusal(answer)
-  if (why !== null) {
-    toast(`${failed}: ${why}`, 'err')
-    void meetings.load(card)
-    return false
+  const why = refusal(answer, GONE)
+  if (why === null) {
+    meetings.change(card, (rows) => rows.map((row) => (row.id === meeting.id ? answer.data![0]! : row)))
+    return true
   }
-  meetings.change(card, (rows) => rows.map((row) => (row.id === meeting.id ? answer.data![0]! : row)))
-  return true
+  const rows = await meetings.load(card)
+  if (!answer.error && rows?.some((row) => row.id === meeting.id && row.status === status)) return true
+  toast(`${failed}: ${why}`, 'err')
+  return false
 }

@@ -16,12 +16,13 @@ const MOST_PAST = 6
 export const meetingsSection: Section<Card> = {
   id: 'meetings',
   view(card) {
-    const next = meetings.of(card)?.find((meeting) => isAhead(meeting))
+    const rows = meetings.of(card)
+    const next = rows?.find((meeting) => isAhead(meeting))
     return fold({
       id: 'meetings',
       icon: '📅',
       title: 'פגישות',
-      summary: meetings.failure(card) ? 'לא נטען' : next ? whenLabel(next) : 'אין פגישות קרובות.',
+      summary: meetings.failure(card) ? 'לא נטען' : next ? whenLabel(next) : rows && 'אין פגישות קרובות.',
       body: () => meetings.view(card, 'שגיאה בטעינת הפגישות — נסה שוב.', (rows) => view(card, rows)),
     })
   },
