@@ -1,4 +1,5 @@
 /** The monthly league of a coach's team: what a month of training, eating and walking is worth. */
+import { shownName } from './address.ts'
 import { addDays } from './calendar.ts'
 
 export type Medal = 'gold' | 'silver' | 'bronze'
@@ -76,7 +77,7 @@ export function leagueRows(
     const points = pointsOf(counts)
     return {
       email,
-      name: name?.trim() || email.split('@')[0]!,
+      name: shownName({ name, email }),
       points,
       ...counts,
       volume: Math.round(sum(trained.map(({ total_volume }) => Number(total_volume) || 0))),

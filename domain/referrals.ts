@@ -1,4 +1,5 @@
 /** Friends who are brought, and trainees who are won back. */
+import { localPart } from './address.ts'
 import { _dnoon, isFrozen, todayStr } from './calendar.ts'
 
 const SIGNS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
@@ -10,7 +11,7 @@ export const coachCode = (): string => `CO${tail(5)}`
 
 /** It begins as his address does, so that his friends know it for his. */
 export function traineeCode(email: string): string {
-  const name = email.split('@')[0]!.replace(/[^a-z\d]/gi, '')
+  const name = localPart(email).replace(/[^a-z\d]/gi, '')
   return (name.slice(0, 4).toUpperCase() || 'VRN') + tail(4)
 }
 

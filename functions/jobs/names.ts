@@ -1,8 +1,9 @@
 /** How people and days are called in what the server writes to them. */
+import { localPart } from '../../domain/address.ts'
 import { _dnoon } from '../../domain/calendar.ts'
 
 export const traineeName = ({ name, email }: { name: string | null; email: string }): string =>
-  name || email.split('@')[0]!
+  name || localPart(email)
 
 export const coachName = (coach: { name: string | null } | null): string => coach?.name || 'המאמן'
 

@@ -1,5 +1,6 @@
 /** What the trainee's features share while the page is open. What only one feature needs stands beside it. */
 import type { Tables } from '../../backend/client/client.ts'
+import { shownName } from '../../domain/address.ts'
 import { todayStr } from '../../domain/calendar.ts'
 
 export type Trainee = Tables['clients']['row']
@@ -37,6 +38,9 @@ export const app = {
   /** He is a coach as well, and may change over to his panel. */
   isCoach: false,
 }
+
+/** What others read where he is named. */
+export const ownName = (): string => shownName({ name: app.clientData?.name, email: app.currentEmail })
 
 /** `failed` looks as if there were nothing, but nothing may be saved from it. */
 export type Reading = 'loading' | 'read' | 'failed'

@@ -1,5 +1,6 @@
 /** The records of everybody on the platform, and who walks most today. */
 import type { Answer } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { type HeldSet, libraryBoard, normalizeExName } from '../../../domain/training/record-boards.ts'
 import { sb } from '../../backend.ts'
 import { together } from '../../session/reading.ts'
@@ -32,7 +33,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
     .in('email', [me, ...walkers.map(({ client_email }) => client_email)])
   if (people.error) return people
   const names = new Map(people.data.map(({ email, name }) => [email, name?.trim()]))
-  const shown = (email: string) => names.get(email) || email.split('@')[0]!
+  const shown = (email: string) => names.get(email) || localPart(email)
   const holders = data.holders as HeldSet[]
   return {
     data: {

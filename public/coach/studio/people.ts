@@ -1,9 +1,9 @@
 /** Who trains in the studio: what one needs to know of him at the door. Most of them are other coaches' trainees. */
 import type { Procedures } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
-import { localPart } from './studio.ts'
 
 type Row = Procedures['studio_people']['result'][number]
 /** Whatever was not read of him is unknown, and not empty. */

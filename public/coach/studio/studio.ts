@@ -1,5 +1,6 @@
 /** The studio of the signed-in owner: its row, and the coaches who work there. */
 import type { Tables } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
@@ -24,9 +25,6 @@ export async function loadStudio(): Promise<void> {
 export const studioCoaches = reading((_of: typeof studio) =>
   sb.from('studio_coaches').select().eq('studio_owner_email', panel.coachEmail).order('created_at'),
 )
-
-/** What stands before the at sign, for whom no name is known. */
-export const localPart = (email: string): string => email.split('@')[0]!
 
 /** For a picker: the owner, then each of his coaches. */
 export const coachChoices = (

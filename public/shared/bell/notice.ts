@@ -1,6 +1,7 @@
 /** One notice of the bell, in words. What a row tells depends on its kind; a finished workout has none. */
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
 import { money } from '../../ui/numbers.ts'
@@ -12,7 +13,7 @@ type Data = Readonly<Record<string, unknown>>
 export const dataOf = ({ data }: Pick<Notice, 'data'>): Data => (data ?? {}) as Data
 
 const nameOf = ({ client_name, client_email }: Notice): string =>
-  client_name || client_email?.split('@')[0] || 'ללא שם'
+  client_name || localPart(client_email ?? '') || 'ללא שם'
 
 interface Words {
   title: unknown

@@ -1,5 +1,6 @@
 /** A message as it is drawn: a bubble on its writer's side, or a card of the records' board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../domain/address.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { film, voiceNote } from '../../ui/player.ts'
@@ -52,7 +53,7 @@ const meetingView = ({ title, day, when, details, place, more }: MeetingNotice):
 
 /** Who wrote it, in his own colour. */
 export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
-  const name = sender_name || sender_email.split('@')[0]!
+  const name = sender_name || localPart(sender_email)
   return html`
     <small class="sender branded" style=${`--accent: ${avatarColor(sender_email)}`}>
       ${avatar(name, { size: 24 })}<bdi class="clip">${name}</bdi>

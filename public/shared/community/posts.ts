@@ -1,5 +1,6 @@
 /** What coach and trainees read in their community: posts, and who likes them. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 
 type Row = Tables['feed_posts']['row']
@@ -23,5 +24,4 @@ export async function withLikes(posts: readonly Row[]): Promise<Answer<readonly 
   return { data: posts.map((post) => ({ ...post, likedBy: likedBy.get(post.id)! })), error: null }
 }
 
-export const authorOf = ({ author_name, author_email }: Row): string =>
-  author_name || author_email.split('@')[0]!
+export const authorOf = ({ author_name, author_email }: Row): string => author_name || localPart(author_email)

@@ -4,6 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -23,7 +24,7 @@ type Close = () => unknown
 export function openChurnModal(email: string): void {
   const alert = panel.churnAlerts.get(email)
   if (!alert) return
-  const name = alert.client_name || email.split('@')[0]
+  const name = alert.client_name || localPart(email)
   const sheet = openSheet(
     { title: `${name} בסיכון נטישה` },
     view(alert, () => sheet.close()),

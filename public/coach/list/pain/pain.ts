@@ -1,6 +1,7 @@
 /** Pain that trainees wrote about in their exercise journals. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
@@ -53,7 +54,7 @@ function row({ client_email, exercise_key, exercise_name, note, created_at }: Pa
   const trainee = traineeOf(client_email)
   const words = html`
     <span class="text">
-      <span class="clip"><b>${trainee?.name?.trim() || client_email.split('@')[0]}</b> · ${exercise_name || exercise_key}</span>
+      <span class="clip"><b>${trainee?.name?.trim() || localPart(client_email)}</b> · ${exercise_name || exercise_key}</span>
       <small class=${showsAll ? 'lines' : 'clip'} dir="auto">${note}</small>
     </span>
     <small class="quiet">${dayMonth(created_at)}</small>`

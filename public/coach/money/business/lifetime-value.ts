@@ -1,5 +1,6 @@
 /** What a trainee brings over the time he stays, and who of each month's newcomers is still here. */
 import { html, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
@@ -9,7 +10,6 @@ import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
 import { wholeShekels } from '../accounting/shown.ts'
-import { beforeAt } from '../leads/leads.ts'
 import './business.css'
 
 const revenues = reading(async (_window: object) => {
@@ -76,8 +76,8 @@ function report({
             ({ name, email, revenue, isActive }, place) => html`
             <li class="item">
               <span class="num quiet">${place + 1}.</span>
-              <span class="text"><b><bdi>${name || beforeAt(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
-              ${bar({ label: name || beforeAt(email), value: revenue, max: most })}
+              <span class="text"><b><bdi>${name || localPart(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
+              ${bar({ label: name || localPart(email), value: revenue, max: most })}
               <b class="num">${wholeShekels(revenue)}</b>
             </li>`,
           )}</ol>`

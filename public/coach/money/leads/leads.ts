@@ -1,6 +1,7 @@
 /** Who asked about coaching, and who has paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -29,8 +30,6 @@ export const loadLeads = sales.load
 
 export const sumOfSales = (rows: readonly Sale[]): number =>
   rows.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
-
-export const beforeAt = (address: string | null): string => address?.split('@')[0] ?? ''
 
 const IN_SIGHT = 30
 
@@ -63,7 +62,7 @@ const states: Readonly<Record<string, TemplateResult>> = {
 function row(window: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
   return entry({
-    title: html`<bdi>${client_name || beforeAt(client_email) || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
+    title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [

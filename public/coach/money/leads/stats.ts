@@ -1,5 +1,6 @@
 /** What came in besides the receipts, and how much stands behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
 import { date } from '../../../ui/dates.ts'
@@ -12,7 +13,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { panel } from '../../state.ts'
 import { openIncomeModal } from './income.ts'
-import { beforeAt, loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
+import { loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
 
 const plans = reading((_window: object) => {
   const emails = panel.clients.map(({ email }) => email)
@@ -71,7 +72,7 @@ function row(sale: Sale): TemplateResult {
   const isManual = status === 'manual'
   const length = isManual ? '' : lengths[plan_months ?? 0]
   return entry({
-    title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : beforeAt(client_email))}</bdi>`,
+    title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : localPart(client_email ?? ''))}</bdi>`,
     note: html`${length ? `${length} · ` : ''}${date(created_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
     value: money(plan_price ?? 0),
   })

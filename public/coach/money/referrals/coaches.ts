@@ -1,5 +1,6 @@
 /** A coach brings coaches: his code, and what came of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { COACH_REFERRAL_REWARD } from '../../../../domain/credits.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { coachCode } from '../../../../domain/referrals.ts'
@@ -12,7 +13,6 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
-import { beforeAt } from '../leads/leads.ts'
 
 const brought = reading(async (_lobby: object) => {
   const me = () => panel.coachEmail
@@ -73,7 +73,7 @@ const view = ({ code, coaches }: Brought): TemplateResult => html`
           <h3>מאמנים שהבאת (${coaches.filter(isActive).length} פעילים):</h3>
           <ul class="list">${coaches.map(
             (coach) =>
-              html`<li class="item"><bdi class="grow">${coach.name || beforeAt(coach.email)}</bdi>${state(coach)}</li>`,
+              html`<li class="item"><bdi class="grow">${coach.name || localPart(coach.email)}</bdi>${state(coach)}</li>`,
           )}</ul>`
         : nothing
     }

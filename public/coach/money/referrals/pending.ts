@@ -1,6 +1,7 @@
 /** Trainees who brought a friend: both get a present from their coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { askText } from '../../../ui/ask.ts'
@@ -11,7 +12,6 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
-import { beforeAt } from '../leads/leads.ts'
 
 type Referral = Tables['referrals']['row']
 
@@ -41,7 +41,7 @@ export const pendingReferrals: Section<object> = {
   },
 }
 
-const nameFor = (email: string): string => traineeOf(email)?.name?.trim() || beforeAt(email)
+const nameFor = (email: string): string => traineeOf(email)?.name?.trim() || localPart(email)
 
 const row = (lobby: object, referral: Referral): TemplateResult => html`
   <li class="item">

@@ -1,5 +1,6 @@
 /** Who is missing, in one press: his phone, his chat, and whether he came. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { chatLink } from '../../../../domain/phone.ts'
@@ -16,7 +17,6 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { openAssignPackage } from '../packages/assign.ts'
 import { isMember, isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
-import { localPart } from '../studio.ts'
 import { waNumber } from './person.ts'
 
 export interface Contact {

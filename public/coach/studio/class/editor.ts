@@ -1,6 +1,7 @@
 /** One class of the week: who comes stands first; coach and capacity are a closed line. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { localPart } from '../../../../domain/address.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
 import { sb } from '../../../backend.ts'
@@ -18,7 +19,7 @@ import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, colorMark, lookOf, type StudioClass } from '../classes.ts'
 import { studioPersonName } from '../people.ts'
-import { coachChoices, localPart, studio, studioCoaches } from '../studio.ts'
+import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import './class.css'
 import { openStudioContact } from './contact.ts'
 import {

@@ -1,11 +1,12 @@
 /** The tab of coaches: who teaches here, and a new one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { press } from '../../../ui/button.ts'
 import { entry } from '../../../ui/entry.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
-import { localPart, studio, studioCoaches } from '../studio.ts'
+import { studio, studioCoaches } from '../studio.ts'
 import {
   adding,
   createStudioCoach,

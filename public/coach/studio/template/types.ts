@@ -1,5 +1,6 @@
 /** What is taught: a name, a colour, who gives it, for how many and how long. */
 import { html, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -14,7 +15,7 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
-import { coachChoices, localPart, studio, studioCoaches } from '../studio.ts'
+import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import { isStored, placesField, timetable, tooFew } from './form.ts'
 import './template.css'
 

@@ -3,6 +3,7 @@
  * follows what is read and changed meanwhile.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { shownName } from '../../../../domain/address.ts'
 import { daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { matching } from '../../../shared/profile/order.ts'
@@ -34,8 +35,6 @@ export const _asstFindClients = (fragment: string): readonly Trainee[] =>
 
 /** Here the sign comes first. */
 export const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
-
-export const shownName = ({ name, email }: Trainee): string => name?.trim() || email.split('@')[0]!
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? hasList() : hasFacts())

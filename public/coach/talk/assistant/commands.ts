@@ -1,6 +1,7 @@
 /** What the assistant does for one trainee. Row rules decide who may: done is only what came back changed. */
 
 import { html } from 'lit-html'
+import { shownName } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
@@ -9,7 +10,7 @@ import { changeTrainee, type Trainee } from '../../state.ts'
 import { WRONG_DAYS } from '../../trainee/freeze/days.ts'
 import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
 import { writeToTrainee } from '../chat/write.ts'
-import { notice, type Said, shownName, success } from './answers.ts'
+import { notice, type Said, success } from './answers.ts'
 
 const REMINDER = '👋 היי! רק בודק מה שלומך ואיך האימונים. כאן בשבילך לכל שאלה 💪'
 const once = sendOnce()

@@ -1,6 +1,7 @@
 /** What trainees asked while the coach was away, and what they were answered in his name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -45,7 +46,7 @@ const entry = ({
 }: Entry) => html`
   <li>
     <header class="row">
-      <b class="clip">👤 <bdi>${client_email.split('@')[0]}</bdi></b>
+      <b class="clip">👤 <bdi>${localPart(client_email)}</bdi></b>
       ${escalated ? html`<span class="chip bad">🚨 הוסלם</span>` : nothing}
       <small class="quiet num">${dayMonth(created_at)}, ${time(created_at)}</small>
     </header>

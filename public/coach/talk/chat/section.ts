@@ -1,5 +1,6 @@
 /** The private chat on a trainee's card. A deputy reads and writes in his senior's, in his own name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { bubble } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -66,7 +67,7 @@ function conversation({ email, trainee }: Card): TemplateResult {
 
 function line(row: Message, { me }: Thread): TemplateResult {
   const mine = row.sender_email === me
-  const writer = mine ? nothing : html` · <bdi>${row.sender_email.split('@')[0]}</bdi>`
+  const writer = mine ? nothing : html` · <bdi>${localPart(row.sender_email)}</bdi>`
   return bubble(row, {
     mine,
     below: html`${dayMonth(row.created_at)} · ${time(row.created_at)}${writer}`,

@@ -1,12 +1,13 @@
 /** On Saturdays the group reads who of it has lifted most this week. Its own coach's panel tells it, once a day. */
 import type { Tables } from '../../../../backend/client/client.ts'
+import { shownName } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
 import { entryAbout } from '../../../session/once.ts'
 import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
 import { arrived } from '../../../shared/chat/thread.ts'
-import { nameOf, panel, type Trainee } from '../../state.ts'
+import { panel, type Trainee } from '../../state.ts'
 import { groupCoach, groupMembers } from './members.ts'
 import { groupThread } from './thread.ts'
 
@@ -65,7 +66,7 @@ export function summaryOf(
     .slice(0, 3)
     .map(([email, volume]) => {
       const trainee = members.find((member) => member.email === email) ?? { email, name: null }
-      return { name: nameOf(trainee).split('@')[0], volume: Math.round(volume).toLocaleString() }
+      return { name: shownName(trainee), volume: Math.round(volume).toLocaleString() }
     })
   return [
     `📊 סיכום שבוע — ${from} עד ${to}`,

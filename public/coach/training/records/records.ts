@@ -1,6 +1,7 @@
 /** The coach's records board, over his own trainees and those whom seniors show him. It stays as it was read that day. */
 import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
+import { localPart } from '../../../../domain/address.ts'
 import { COACH_EXERCISES, namesBy, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
 import {
   type BoardGroups,
@@ -31,7 +32,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   if (panel.clientsRead !== 'loaded') await loadClients()
   if (panel.clientsRead !== 'loaded') return { data: null, error: panel.clientsLoadError! }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
-  const shown = (email: string) => names.get(email) || email.split('@')[0]!
+  const shown = (email: string) => names.get(email) || localPart(email)
   const steps = (rows: readonly { client_email: string; steps: number | null }[]): StepsBoard => ({
     day,
     me: () => ({ email: panel.coachEmail, name: shown(panel.coachEmail) }),

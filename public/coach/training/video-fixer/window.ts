@@ -1,6 +1,7 @@
 /** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
+import { shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
@@ -117,7 +118,7 @@ const question = (row: BrokenReference): TemplateResult => html`
     }
   </li>`
 
-const whose = (email: string): string => traineeOf(email)?.name?.trim() || email.split('@')[0]!
+const whose = (email: string): string => shownName({ name: traineeOf(email)?.name, email })
 
 async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Promise<void> {
   if (!rows.length) return toast('לא נבחר דבר', 'err')

@@ -5,15 +5,13 @@ import { signOut } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { goHome } from '../../go.ts'
-import { app } from '../../state.ts'
+import { app, ownName } from '../../state.ts'
 import { chatButton } from '../../talk/chat/button.ts'
 import { branding } from '../brand/brand.ts'
 import { forceAppUpdate } from '../profile/update.ts'
 import './top-bar.css'
 
 const logo = mark()
-
-const greetingName = (): string => app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
 
 /** `inTabs`: on the home screen, the house would lead nowhere. */
 export const topBar = (inTabs: boolean): TemplateResult => html`
@@ -22,7 +20,7 @@ export const topBar = (inTabs: boolean): TemplateResult => html`
       ${branding.logo ? pictureOf(branding.logo) : logo}
       ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
     </div>
-    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${greetingName()}</bdi></b></p>
+    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${ownName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
     ${chatButton()}

@@ -16,7 +16,7 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app } from '../../state.ts'
+import { app, ownName } from '../../state.ts'
 import { loadDebtCard } from './debts.ts'
 
 interface Claim {
@@ -85,7 +85,6 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     changed()
   }
   show(true)
-  const name = app.clientData?.name?.trim()
   const note = claim.note.trim()
   const row = {
     client_email: app.currentEmail,
@@ -96,7 +95,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     amount,
     note: note || null,
     txn_date: todayStr(),
-    created_by: name || app.currentEmail,
+    created_by: app.clientData?.name?.trim() || app.currentEmail,
   }
   const answer = await send(row, (entry) =>
     sb
@@ -109,16 +108,12 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   void tellCoach({
     coach_email,
     client_email: app.currentEmail,
-    client_name: name || app.currentEmail.split('@')[0]!,
+    client_name: ownName(),
     read: false,
     data: { kind: 'payment_claim', amount, method, note },
     entry: newEntry(),
   })
-  void sendPush(
-    [coach_email],
-    `${name || app.currentEmail.split('@')[0]} דיווח על תשלום`,
-    `${money(amount)} (${method}) — מחכה לאישור`,
-  )
+  void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
   await claim.sheet?.close()
   await loadDebtCard()
   toast('✓ הדיווח נשלח למאמן לאישור')

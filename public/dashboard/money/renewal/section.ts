@@ -11,7 +11,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
-import { app } from '../../state.ts'
+import { app, ownName } from '../../state.ts'
 import { renewal } from './renewal.ts'
 import './renewal.css'
 
@@ -66,7 +66,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
 /** The chat opens in the press itself: a window that waited for an answer would be blocked. */
 async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefined): Promise<void> {
   const { months, price } = plan
-  const name = app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!
+  const name = ownName()
   const text = `שלום, אני ${name} ומעוניין לחדש מנוי ל${periodLabel(months)} (${price} ₪). אשמח לתיאום 🙏`
   const number = internationalPhone(phone) || settings.supportPhone
   if (number) open(chatLink(number, text), '_blank', 'noopener')

@@ -1,6 +1,7 @@
 /** His punch card and the studio's classes: his own places first, then one day at a time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { localPart } from '../../../../domain/address.ts'
 import { _dnoon, addDays, isFrozen } from '../../../../domain/calendar.ts'
 import { freeCancelDeadline } from '../../../../domain/studio/cancelling.ts'
 import { studioDay, studioTime } from '../../../../domain/studio/week.ts'
@@ -183,7 +184,7 @@ const coachOf = ({ teachers }: Classes, { id, coach_email }: Slot): string | nul
 
 function coach(read: Classes, slot: Slot): unknown {
   const email = coachOf(read, slot)
-  return email ? html`👤 <bdi>${email.split('@')[0]}</bdi>` : 'מאמן טרם נקבע'
+  return email ? html`👤 <bdi>${localPart(email)}</bdi>` : 'מאמן טרם נקבע'
 }
 
 const letter = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' }))

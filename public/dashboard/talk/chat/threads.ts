@@ -1,4 +1,5 @@
 /** The trainee's two conversations: with his coach, and in his coach's group. They live as long as the app is open. */
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
@@ -6,7 +7,7 @@ import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { app } from '../../state.ts'
+import { app, ownName } from '../../state.ts'
 import { notifyNewMsg } from '../notices/local-notice.ts'
 
 const NEWEST = 100
@@ -67,7 +68,7 @@ const groupThread = (coach: string): Thread => ({
       .insert({
         coach_email: coach,
         sender_email: app.currentEmail,
-        sender_name: app.clientData?.name || app.currentEmail.split('@')[0]!,
+        sender_name: ownName(),
         ...written,
       })
       .returning(),
@@ -101,7 +102,7 @@ export async function loadMessages(): Promise<void> {
 }
 
 const senderOf = ({ sender_name, sender_email }: Message): string =>
-  sender_name || sender_email?.split('@')[0] || 'הקבוצה'
+  sender_name || localPart(sender_email ?? '') || 'הקבוצה'
 
 function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void {
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)

@@ -26,7 +26,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { where } from '../../go.ts'
 import type { Place } from '../../place.ts'
-import { app, type Today } from '../../state.ts'
+import { app, ownName, type Today } from '../../state.ts'
 
 const nameOf = namesBy(TRAINEE_EXERCISES)
 
@@ -193,7 +193,4 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   }))
 }
 
-const me = () => ({
-  email: app.currentEmail,
-  name: app.clientData?.name?.trim() || app.currentEmail.split('@')[0]!,
-})
+const me = () => ({ email: app.currentEmail, name: ownName() })

@@ -1,4 +1,5 @@
 /** A record that beats the whole team's best is told in its group chat. */
+import { shownName } from '../../../../domain/address.ts'
 import { type MatesRecord, teamRecords } from '../../../../domain/training/team-records.ts'
 import { sb } from '../../../backend.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -20,8 +21,8 @@ export async function checkAndPostTeamRecords({ records, log, earlier }: LoggedW
   if (!data) return
   const mates = data.filter(({ is_me }) => !is_me) as MatesRecord[]
   const sender_email = app.currentEmail
-  const shownName = name?.trim() || sender_email.split('@')[0]!
-  for (const content of teamRecords(shownName, records, log.exercises, earlier, mates)) {
+  const trainee = shownName({ name, email: sender_email })
+  for (const content of teamRecords(trainee, records, log.exercises, earlier, mates)) {
     const row = { coach_email, sender_email, sender_name: SENDER, content }
     const sent = await sb.from('group_messages').insert(row).returning('id')
     if (sent.data?.length) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')

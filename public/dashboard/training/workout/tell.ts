@@ -1,5 +1,6 @@
 /** Who hears of a finished workout: his coach, by bell and phone, and the journals of the exercises with a record. */
 import type { Answer } from '../../../../backend/client/client.ts'
+import { shownName } from '../../../../domain/address.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
@@ -28,7 +29,7 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
   const { name, coach_email } = trainee
   if (!coach_email) return
   const { records } = workout
-  const client_name = name?.trim() || app.currentEmail.split('@')[0]!
+  const client_name = shownName({ name, email: app.currentEmail })
   const row = {
     coach_email,
     client_name,
