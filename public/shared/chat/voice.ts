@@ -1,5 +1,6 @@
 /** Voice notes. A page has one microphone, so one recording at a time. */
 import { sendOnce } from '../../session/once.ts'
+import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { stored, type Thread } from './thread.ts'
@@ -14,6 +15,8 @@ interface Recording {
   seconds: number
   /** Settles when the note has been sent. */
   stop(): Promise<void>
+  /** Nobody hears it. */
+  drop(): void
 }
 
 export const voice = { recording: null as Recording | null, isAsking: false }
@@ -37,11 +40,22 @@ export async function toggleVoiceRecord(thread: Thread): Promise<void> {
   }
 }
 
+/** Before a conversation is closed: nobody is recorded who sees no sign of it any more. */
+export async function mayLeaveRecording(): Promise<boolean> {
+  const { recording } = voice
+  if (!recording) return true
+  const question = 'ההקלטה עוד לא נשלחה.\nלצאת ולמחוק אותה?'
+  if (!(await ask(question, { yes: 'מחק וצא', no: 'המשך להקליט', danger: true }))) return false
+  recording.drop()
+  return true
+}
+
 function record(thread: Thread, microphone: MediaStream): void {
   const mimeType = ['audio/webm', 'audio/mp4'].find((type) => MediaRecorder.isTypeSupported(type))
   const recorder = new MediaRecorder(microphone, { mimeType })
   const chunks: Blob[] = []
   const began = Date.now()
+  let isDropped = false
   const sent = new Promise<void>((done) => {
     recorder.ondataavailable = ({ data }) => chunks.push(data)
     // Also when the microphone was pulled out.
@@ -50,7 +64,11 @@ function record(thread: Thread, microphone: MediaStream): void {
       for (const track of microphone.getTracks()) track.stop()
       voice.recording = null
       changed()
-      done(sendVoiceNote(thread, new Blob(chunks, { type: chunks[0]?.type || 'audio/webm' })))
+      done(
+        isDropped
+          ? undefined
+          : sendVoiceNote(thread, new Blob(chunks, { type: chunks[0]?.type || 'audio/webm' })),
+      )
     }
   })
   const recording: Recording = {
@@ -59,6 +77,10 @@ function record(thread: Thread, microphone: MediaStream): void {
     stop() {
       if (recorder.state !== 'inactive') recorder.stop()
       return sent
+    },
+    drop() {
+      isDropped = true
+      void recording.stop()
     },
   }
   const timer = setInterval(() => {

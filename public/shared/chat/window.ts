@@ -17,10 +17,12 @@ interface ChatWindow {
   head(): Head
   /** The list, and the field below it. What stands above them comes first. */
   body(): unknown
+  /** Asked before it is left. */
+  mayClose?(): Promise<boolean>
 }
 
-export function openChatWindow(label: string, { head, body }: ChatWindow): Dialog {
-  const dialog = openDialog({ label, kind: 'sheet side chat-window' }, () => [
+export function openChatWindow(label: string, { head, body, mayClose }: ChatWindow): Dialog {
+  const dialog = openDialog({ label, kind: 'sheet side chat-window', mayClose }, () => [
     headView(head(), () => dialog.leave()),
     html`<div class="body">${body()}</div>`,
   ])

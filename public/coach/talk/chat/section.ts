@@ -10,6 +10,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
+import { menuButton } from '../../../ui/menu.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -31,15 +32,21 @@ export const chatSection: Section<Card> = {
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.failure(thread) ? 'לא נטען' : rows && gist(rows.at(-1)),
       asks: !!panel.clientUnread.get(card.email) || isBegun(thread),
-      tools:
-        rows?.length && mayEdit() && !card.isDeputy
-          ? html`<button class="button small bare" title="מוחק אצל שני הצדדים" @click=${press(() => clearChatWithClient(card))}>🗑 נקה היסטוריה</button>`
-          : nothing,
+      tools: rows?.length && mayEdit() && !card.isDeputy ? clearing(card) : nothing,
       body: () => conversation(card),
     })
   },
   load: ({ email }) => openThread(email),
 }
+
+const BOTH = 'מוחק אצל שני הצדדים'
+
+/** A phone's line has room for the trainee's name alone. */
+const clearing = (card: Card): TemplateResult => html`
+  <button class="button small bare only-desk" title=${BOTH} @click=${press(() => clearChatWithClient(card))}>🗑 נקה היסטוריה</button>
+  <span class="only-phone">${menuButton("עוד על הצ'אט", () => [
+    { icon: '🗑', label: 'נקה היסטוריה', hint: BOTH, danger: true, run: () => void clearChatWithClient(card) },
+  ])}</span>`
 
 const gist = (newest: Message | undefined): string =>
   newest ? newest.content || `📎 ${newest.file_name ?? 'קובץ'}` : 'אין הודעות עדיין'

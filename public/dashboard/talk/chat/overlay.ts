@@ -6,6 +6,7 @@ import { messageList } from '../../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../../shared/chat/message.ts'
 import type { Thread } from '../../../shared/chat/thread.ts'
 import { seeAll } from '../../../shared/chat/unread.ts'
+import { mayLeaveRecording } from '../../../shared/chat/voice.ts'
 import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { time } from '../../../ui/dates.ts'
@@ -37,7 +38,7 @@ export function openChat(tab: ChatTab = 'private'): void {
   changed()
   void refreshChatMessages()
   if (chatWindow.open?.isOpen) return
-  chatWindow.open = openChatWindow('שיחות', { head, body })
+  chatWindow.open = openChatWindow('שיחות', { head, body, mayClose: mayLeaveRecording })
   readNowAndThen(chatWindow.open, refreshChatMessages)
 }
 
