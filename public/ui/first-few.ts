@@ -2,8 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from './draw.ts'
 
-/** Lists that somebody asked to see whole: each is known by what belongs to it alone, a record or a screen. */
-const whole = new WeakSet<object>()
+/** How many more somebody asked to see, for each list: it is known by what belongs to it alone, a record or a screen. */
+const asked = new WeakMap<object, number>()
+
+/** So many come with a press: with thousands at once, each key typed beside them would wait for all. */
+const PORTION = 200
 
 interface FirstFew<Row> {
   shown: readonly Row[]
@@ -18,11 +21,13 @@ export function firstFew<Row>(
   count: number,
   rest: (left: number) => string,
 ): FirstFew<Row> {
-  if (whole.has(of) || rows.length <= count + 1) return { shown: rows, more: nothing }
-  const showAll = () => {
-    whole.add(of)
+  const further = asked.get(of) ?? 0
+  const inSight = count + further
+  if (rows.length <= inSight + 1) return { shown: rows, more: nothing }
+  const showMore = () => {
+    asked.set(of, further + PORTION)
     changed()
   }
-  const more = html`<button type="button" class="button bare" @click=${showAll}>${rest(rows.length - count)}</button>`
-  return { shown: rows.slice(0, count), more }
+  const more = html`<button type="button" class="button bare" @click=${showMore}>${rest(rows.length - inSight)}</button>`
+  return { shown: rows.slice(0, inSight), more }
 }

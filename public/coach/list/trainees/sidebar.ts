@@ -56,7 +56,12 @@ export function drawListSoon(): void {
   else setTimeout(draw, 1000)
 }
 
-const openBizDash = async () => (await import('../../money/business/dashboard.ts')).openBizDash()
+/** Its figures lead to trainees: the drawer must not lie over the card. */
+async function openBizDash(): Promise<void> {
+  const dashboard = await import('../../money/business/dashboard.ts')
+  closeMobileSidebar()
+  dashboard.openBizDash()
+}
 
 const view = () => html`
   <header class="head">
