@@ -4,6 +4,7 @@ import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
+import { isThereAlready } from '../session/answers.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
@@ -102,7 +103,7 @@ async function signUp(): Promise<void> {
     referred_by_code: page.code.trim().toUpperCase() || null,
   })
   // Stored by a press whose answer got lost, or long ago: either way the panel is where he goes on.
-  if (!error || error.code === '23505') return location.assign('/coach/')
+  if (!error || isThereAlready(error)) return location.assign('/coach/')
   show({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
 }
 

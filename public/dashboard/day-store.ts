@@ -4,6 +4,7 @@
  */
 import type { Answer, NewRow } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
+import { isThereAlready } from '../session/answers.ts'
 import type { Key } from './day-row.ts'
 
 type Table = 'daily_steps' | 'daily_habits' | 'daily_cardio'
@@ -36,7 +37,7 @@ export function dayStore<T extends Table>(table: T) {
           .eq('updated_at', follows)
           .returning('updated_at')
       : await rows.insert({ ...key, ...state }).returning('updated_at')
-    const isOvertaken = answer.error?.code === '23505' || answer.data?.length === 0
+    const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
     if (!isOvertaken) {
       if (answer.data) saw(key, answer.data[0])
       return answer

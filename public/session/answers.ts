@@ -2,7 +2,7 @@
  * Was something stored? Row rules turn a forbidden change into "no rows, no error", so the changed rows are asked
  * for (`returning`), and none of them is a refusal.
  */
-import type { Answer } from '../../backend/client/client.ts'
+import type { Answer, Failure } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 
 /** Why something was not done, or null when it was. `noRow`: what it means here that no row came back. */
@@ -19,3 +19,6 @@ export function succeeded<Data>(
   if (why !== null) toast(`${failed}: ${why}`, 'err')
   return why === null
 }
+
+/** Such a row is there already: another device, or an earlier press, was quicker. */
+export const isThereAlready = (error?: Failure | null): boolean => error?.code === '23505'

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { COACH_CHANNELS, channelOf, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
@@ -73,11 +73,8 @@ async function saveCoachAcq(
   ref: string | null,
 ): Promise<void> {
   const change = { acq_source: source, acq_ref: source === 'sponsor' || source === 'friend' ? ref : null }
-  const why = refusal(
-    await sb.from('coaches').update(change).eq('id', coach.id).returning('email'),
-    'לא נשמר',
-  )
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  const answer = await sb.from('coaches').update(change).eq('id', coach.id).returning('email')
+  if (!succeeded(answer, 'לא נשמר')) return
   chosenOn(opening).source = undefined
   changeCoach(coach.email, change)
   toast('✓ דרך הגעה נשמרה')

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
+import { isThereAlready } from '../../session/answers.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -25,7 +26,7 @@ export function openAddCoachModal(): void {
     if (!name || !email) return type({ mistake: 'יש למלא שם ואימייל' })
     if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
     const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
-    if (error) return type({ mistake: error.code === '23505' ? 'המייל הזה כבר רשום כמאמן' : error.message })
+    if (error) return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()
     toast(`${name} נוסף כמאמן ✓`)
     await coaches.load(desk)

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { readSalePlans } from '../../../domain/sale-plans.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { reading, together } from '../../session/reading.ts'
 import { adminCall } from '../../session/session.ts'
 import { type Notice, wordsOf } from '../../shared/bell/notice.ts'
@@ -176,8 +176,8 @@ function noticeRow(opening: Opening, notice: Notice): TemplateResult {
 }
 
 async function delNotif(opening: Opening, { id }: Notice): Promise<void> {
-  const why = refusal(await sb.from('coach_notifications').delete().eq('id', id).returning('id'), 'לא נמחק')
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  const answer = await sb.from('coach_notifications').delete().eq('id', id).returning('id')
+  if (!succeeded(answer, 'לא נמחק')) return
   notices.change(opening, (rows) => rows.filter((row) => row.id !== id))
   toast('ההתראה נמחקה')
 }
@@ -227,11 +227,8 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
     const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
     if (error) return toast(`שגיאת Auth: ${error}`, 'err')
   }
-  const why = refusal(
-    await sb.from('coaches').update({ name }).eq('id', coach.id).returning('email'),
-    'לא נשמר',
-  )
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  const answer = await sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
+  if (!succeeded(answer, 'לא נשמר')) return
   changeCoach(coach.email, { name, email })
   toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
   if (isMoved) await coaches.load(desk)

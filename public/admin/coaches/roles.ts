@@ -1,6 +1,6 @@
 /** Who may work here, and with which rights. */
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal, succeeded } from '../../session/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
@@ -43,9 +43,7 @@ export async function rejectCoach(coach: Coach): Promise<void> {
   const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
-  const why = refusal(await gone.returning('email'), 'הוא כבר לא ממתין לאישור')
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
-  else toast('נמחק')
+  if (succeeded(await gone.returning('email'), 'הוא כבר לא ממתין לאישור')) toast('נמחק')
   await coaches.load(desk)
 }
 
@@ -54,8 +52,8 @@ export async function deleteCoach(coach: Coach): Promise<void> {
   const left = count ? `\n${count} מתאמנים יישארו בלי מאמן.` : ''
   const question = `למחוק את ${nameOf(coach)}? המתאמנים שלו לא יימחקו.${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const why = refusal(await sb.from('coaches').delete().eq('id', coach.id).returning('email'), 'לא נמחק')
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  const answer = await sb.from('coaches').delete().eq('id', coach.id).returning('email')
+  if (!succeeded(answer, 'לא נמחק')) return
   toast('מאמן נמחק')
   await coaches.load(desk)
 }

@@ -5,7 +5,7 @@ import { filmPath } from '../../../domain/training/coach-video.ts'
 import { EX_MUSCLES } from '../../../domain/training/exercise-catalogue.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal, succeeded } from '../../session/answers.ts'
 import { reading } from '../../session/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -19,7 +19,6 @@ import { deleteIcon } from '../../ui/icons.ts'
 import { status } from '../../ui/loading.ts'
 import { film } from '../../ui/player.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { shown as onScreen } from '../screen.ts'
 import { addOnce } from './add-once.ts'
@@ -186,7 +185,6 @@ async function saveCustomExercise(opening: object): Promise<void> {
 async function deleteCustomExercise(opening: object, { id, name }: Film): Promise<void> {
   const question = `למחוק את התרגיל מהמאגר?\n\n${name} ייעלם אצל כל המאמנים והמתאמנים.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const why = refusal(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
+  succeeded(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
   await customExercises.load(opening)
 }

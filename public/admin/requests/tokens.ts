@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS } from '../../../domain/credits.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
@@ -40,8 +40,7 @@ const row = (request: TokenRequest): TemplateResult =>
 
 async function decide(request: TokenRequest, status: 'approved' | 'rejected' | 'pending'): Promise<void> {
   const answer = await sb.rpc('decide_token_request', { p_id: request.id, p_status: status })
-  const why = refusal(answer, 'הבקשה לא נמצאה')
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  if (!succeeded(answer, 'הבקשה לא נמצאה')) return
   const { done, status: now } = answer.data!
   if (!done) {
     toast(now === 'approved' ? 'הבקשה כבר אושרה' : 'הבקשה כבר טופלה', 'info')

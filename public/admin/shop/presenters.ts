@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { reading } from '../../session/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { avatar } from '../../ui/avatar.ts'
@@ -120,17 +120,15 @@ function presEdit(presenter?: Presenter): void {
 
 async function presToggle({ id, active }: Presenter): Promise<void> {
   const change = sb.from('presenters').update({ active: !active }).eq('id', id)
-  const why = refusal(await change.returning('id'), 'הפרזנטור כבר נמחק')
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
-  else toast(active ? 'הפרזנטור כובה' : 'הפרזנטור הופעל ✓')
+  if (succeeded(await change.returning('id'), 'הפרזנטור כבר נמחק'))
+    toast(active ? 'הפרזנטור כובה' : 'הפרזנטור הופעל ✓')
   await presenters.load(desk)
 }
 
 async function presDelete({ id, name }: Presenter): Promise<void> {
   const question = `למחוק את ${name}?\n\nעסקאות שכבר בוצעו שומרות את השם והאחוז שלו. כדי רק להסתיר אותו מהבוט, עדיף לכבות אותו (👁).`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const why = refusal(await sb.from('presenters').delete().eq('id', id).returning('id'), 'הפרזנטור כבר נמחק')
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
-  else toast('נמחק')
+  const answer = await sb.from('presenters').delete().eq('id', id).returning('id')
+  if (succeeded(answer, 'הפרזנטור כבר נמחק')) toast('נמחק')
   await Promise.all([presenters.load(desk), commissions.load(desk)])
 }

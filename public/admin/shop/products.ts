@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { newEntry } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
 import { settings } from '../../settings.ts'
@@ -179,9 +179,7 @@ export function editProduct(product?: Product): void {
     const question = `למחוק את ${name}?\n\nהזמנות שכבר בוצעו שומרות את השם והמחיר שלו. כדי רק להסתיר אותו, בטל את "מוצג בחנות".`
     if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
     const answer = await sb.from('shop_products').delete().eq('id', id).returning('id')
-    const why = refusal(answer, 'המוצר כבר נמחק')
-    if (why !== null) toast(`שגיאה: ${why}`, 'err')
-    else toast('נמחק')
+    if (succeeded(answer, 'המוצר כבר נמחק')) toast('נמחק')
     await sheet.close()
     await products.load(desk)
   }

@@ -1,10 +1,11 @@
 /** Coaches who bring people, and what each of them is owed for a month. Paying them happens elsewhere. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
 import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { succeeded } from '../../session/answers.ts'
 import { sendOnce } from '../../session/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -94,11 +95,8 @@ export function sponsorsView(opening: object): TemplateResult {
 const addOn = recordOf((_opening: object) => ({ email: '' }))
 
 /** Says why it failed; true when it was done. */
-async function isDone(answer: PromiseLike<Parameters<typeof refusal>[0]>): Promise<boolean> {
-  const why = refusal(await answer, 'הרשומה כבר לא קיימת')
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
-  return why === null
-}
+const isDone = async (answer: PromiseLike<Answer<unknown>>): Promise<boolean> =>
+  succeeded(await answer, 'הרשומה כבר לא קיימת')
 
 async function addPresenter(draft: { email: string }): Promise<void> {
   const { email } = draft

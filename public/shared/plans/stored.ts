@@ -5,6 +5,7 @@
  */
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
+import { isThereAlready } from '../../session/answers.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {
@@ -64,7 +65,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
-    return answer.error?.code === '23505' ? { data: [], error: null } : answer // somebody else stored a first one meanwhile
+    return isThereAlready(answer.error) ? { data: [], error: null } : answer // somebody else stored a first one meanwhile
   }
 
   async function writeOwn({ plan }: { plan: unknown }) {

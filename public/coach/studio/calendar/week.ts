@@ -6,6 +6,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { _dnoon, addDays } from '../../../../domain/calendar.ts'
 import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { reading, together } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -122,9 +123,6 @@ function slotsOf(sunday: string): PromiseLike<Answer<Slot[]>> {
     .order('id')
 }
 
-/** PostgreSQL's word for a row that exists already. */
-const TAKEN = '23505'
-
 /**
  * The week with the classes that it lacked. All are stored, or none: where another device was faster, the rest is made
  * next. What the database refuses for another reason is left out, and the week says so.
@@ -142,7 +140,7 @@ async function fill(
     const { error } = await sb.from('studio_slots').insert(rows)
     if (error && isPassing(error)) return { data: null, error }
     const anew = await slotsOf(sunday)
-    if (anew.error || error?.code !== TAKEN || tries === 3) return anew
+    if (anew.error || !isThereAlready(error) || tries === 3) return anew
     slots = anew.data
   }
 }

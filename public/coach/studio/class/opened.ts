@@ -1,7 +1,7 @@
 /** The class that is open: what is known of it now, and what changes it. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
+import { refusal, succeeded } from '../../../session/answers.ts'
 import { made, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -89,10 +89,9 @@ export async function changeClass(
     .eq('id', of.id)
     .neq('status', 'cancelled')
     .returning()
-  const why = refusal(answer, GONE)
-  if (why === null) change(of, (one) => ({ ...one, ...answer.data![0] }))
-  else toast(`שגיאה: ${why}`, 'err')
-  return why === null
+  if (!succeeded(answer, GONE)) return false
+  change(of, (one) => ({ ...one, ...answer.data[0] }))
+  return true
 }
 
 const CANCELLED = 'השיבוץ בוטל בינתיים'
@@ -102,8 +101,7 @@ export async function saveWorkout(of: Opened, { id }: Booking): Promise<void> {
   if (typed === undefined) return
   const workout = typed.trim() || null
   const answer = await changedBooking(id, { workout })
-  const why = refusal(answer, CANCELLED)
-  if (why !== null) return toast(`שגיאה: ${why}`, 'err')
+  if (!succeeded(answer, CANCELLED)) return
   if (of.workouts.get(id) === typed) of.workouts.delete(id)
   changeBooking(of, id, { workout })
   toast('סוג האימון נשמר ✓')
@@ -142,11 +140,7 @@ const changedBooking = (id: number, values: { attended: boolean | null } | { wor
 /** A studio's coach asked to teach it. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {
   const answer = await sb.from('studio_coach_bookings').update({ status }).eq('id', id).returning('id')
-  const why = refusal(answer, 'המאמן ביטל את הבקשה')
-  if (why !== null) {
-    toast(`שגיאה: ${why}`, 'err')
-    return readClass(of)
-  }
+  if (!succeeded(answer, 'המאמן ביטל את הבקשה')) return readClass(of)
   change(of, (one) => ({
     ...one,
     requests: one.requests.map((row) => (row.id === id ? { ...row, status } : row)),

@@ -7,6 +7,7 @@ import { addDays } from '../../../../domain/calendar.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { made, reading, together } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -217,7 +218,7 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
   const read = await readAgain()
   const isLost = error && isPassing(error) && read && requestFor(read, id)
   if (error && !isLost)
-    return toast(error.code === '23505' ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
+    return toast(isThereAlready(error) ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
   toast('נשלח לאישור בעל הסטודיו ⏳')
 }
 

@@ -1,9 +1,7 @@
 /** What the forms for class types, the weekly template and single classes share. */
 import type { TemplateResult } from 'lit-html'
-import { refusal } from '../../../session/answers.ts'
 import { reading } from '../../../session/reading.ts'
 import { numberField, timeField } from '../../../ui/field.ts'
-import { toast } from '../../../ui/toast.ts'
 import { askTimetable, type ClassType } from '../classes.ts'
 
 /** Class types and weekly template, read for each opening of their window. */
@@ -28,9 +26,5 @@ export const startField = (value: string, change: (value: string) => void): Temp
 export const typeChoices = (types: readonly ClassType[]): (readonly [id: number, name: string])[] =>
   types.map(({ id, name }) => [id, name] as const)
 
-/** Was it stored? If not, why is told, and the form stays as it was typed. */
-export function isStored(answer: Parameters<typeof refusal>[0], gone = 'אין הרשאה'): boolean {
-  const why = refusal(answer, gone)
-  if (why !== null) toast(`שגיאה: ${why}`, 'err')
-  return why === null
-}
+/** Why no row was stored. */
+export const NOT_HIS_STUDIO = 'אין הרשאה'

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { _dnoon } from '../../../../domain/calendar.ts'
 import { canEditDay, endOf, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
@@ -14,7 +15,7 @@ import { panel } from '../../state.ts'
 import { dayAndMonth, openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { isStored, placesField, startField, tooFew, typeChoices } from './form.ts'
+import { NOT_HIS_STUDIO, placesField, startField, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -102,7 +103,7 @@ async function addOneClass(form: Form, close: () => Promise<void>): Promise<void
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!isStored(answer)) return
+  if (!succeeded(answer, NOT_HIS_STUDIO)) return
   await close()
   toast('שיעור נוסף ✓')
 }

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -17,7 +18,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { isStored, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
+import { NOT_HIS_STUDIO, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -130,7 +131,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!isStored(answer)) return
+  if (!succeeded(answer, NOT_HIS_STUDIO)) return
   // The next one is often the same class on another day.
   form.places = null
   await timetable.load(of)
@@ -146,7 +147,7 @@ async function deleteRecurring(of: Opening, { id }: Template): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isRemoved = isStored(answer, 'הוא כבר הוסר')
+  const isRemoved = succeeded(answer, 'הוא כבר הוסר')
   await timetable.load(of)
   if (isRemoved) toast('הוסר')
 }

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,7 +17,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { isStored, placesField, timetable, tooFew } from './form.ts'
+import { NOT_HIS_STUDIO, placesField, timetable, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -141,7 +142,7 @@ async function addClassType(of: Opening): Promise<void> {
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!isStored(answer)) return
+  if (!succeeded(answer, NOT_HIS_STUDIO)) return
   of.form = blank()
   await timetable.load(of)
   toast('סוג שיעור נוסף ✓')
@@ -156,7 +157,7 @@ async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isDeleted = isStored(answer, 'הוא כבר נמחק')
+  const isDeleted = succeeded(answer, 'הוא כבר נמחק')
   await timetable.load(of)
   if (isDeleted) toast('נמחק')
 }

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { isTooShort } from '../../../shared/profile/profile.ts'
@@ -120,7 +121,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
   const { error } = await sb.from('coach_deputies').insert(row)
   if (error && isPassing(error)) draft.unanswered = email
-  const isThere = error?.code === '23505'
+  const isThere = isThereAlready(error)
   if (isThere && draft.unanswered !== email) return tell('הסגן כבר מוגדר')
   if (error && !isThere) return tell(`שגיאה: ${error.message}`)
 

@@ -6,7 +6,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
+import { isThereAlready, refusal } from '../../../session/answers.ts'
 import { reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { type App, app, asHim } from '../../state.ts'
@@ -74,7 +74,7 @@ async function store(change: Partial<Entry>, date: string): Promise<Answer<Entry
     const row = { client_email, coach_email: app.clientData?.coach_email ?? '', date, ...change }
     answer = (await sb.from('progress_entries').insert(row).returning(COLUMNS)) as Answer<Entry[]>
     // His coach, or his other device, was quicker by a moment.
-    if (answer.error?.code === '23505') answer = await update()
+    if (isThereAlready(answer.error)) answer = await update()
   }
   if (answer.data?.[0]) hold(answer.data[0])
   return answer

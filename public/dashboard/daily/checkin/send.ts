@@ -7,7 +7,7 @@ import { dayOf } from '../../../../domain/calendar.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
+import { isThereAlready, refusal } from '../../../session/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlockedAsync, coachWaNumber } from '../../app/coaching/coach.ts'
@@ -75,7 +75,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   const mayStand = isUnfinished()
   markUnfinished(true)
   const answer = await sb.from('checkins').insert(checkin).returning()
-  if (answer.error?.code === '23505') return showStanding(today, checkin.week_date, mayStand)
+  if (isThereAlready(answer.error)) return showStanding(today, checkin.week_date, mayStand)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) {
     // Without an answer it may have been stored all the same.

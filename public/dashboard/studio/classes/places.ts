@@ -4,6 +4,7 @@
  */
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { redraw } from '../../../ui/draw.ts'
@@ -102,8 +103,8 @@ const placeIn = ({ id, owner_email }: Slot) => ({
 })
 
 /** What the database refuses in Hebrew is said in its own words. */
-const words = ({ code, message }: Failure, known: string, other: string): string =>
-  code === '23505' ? known : /[א-ת]/.test(message) ? message : other
+const words = (error: Failure, known: string, other: string): string =>
+  isThereAlready(error) ? known : /[א-ת]/.test(error.message) ? error.message : other
 
 /** His places stand above the days: one more or less of them leaves the days under his thumb. */
 async function show(today: Today): Promise<void> {

@@ -1,5 +1,6 @@
 /** The community of his coach, without those whom he has blocked. */
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { reading } from '../../../session/reading.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -35,7 +36,7 @@ export async function toggleLike({ id, likedBy }: Post): Promise<void> {
   const { error } = isLiked
     ? await likes.insert({ post_id: id, user_email: me })
     : await likes.delete().eq('post_id', id).eq('user_email', me)
-  if (!error || error.code === '23505') return
+  if (!error || isThereAlready(error)) return
   showLike(id, me, !isLiked)
   toast('הלייק לא נשמר — נסה שוב', 'err')
 }

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { isThereAlready } from '../../../session/answers.ts'
 import { reading } from '../../../session/reading.ts'
 import { authorOf, type Post } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -29,7 +30,7 @@ export async function reportPost(post: Post): Promise<void> {
   if (!reason) return
   const report = { post_id: post.id, reporter_email: app.currentEmail, reason }
   const { error } = await sb.from('feed_reports').insert(report)
-  if (error?.code === '23505') return toast('כבר דיווחת על הפוסט הזה', 'info')
+  if (isThereAlready(error)) return toast('כבר דיווחת על הפוסט הזה', 'info')
   if (error) return toast('הדיווח נכשל — נסה שוב', 'err')
   toast('✓ הדיווח נשלח. נטפל בו תוך 24 שעות')
   const question = 'הדיווח נשלח.\n\nלחסום גם את המשתמש הזה, כך שלא תראה יותר תוכן ממנו?'
@@ -63,7 +64,7 @@ export async function blockUser(post: Post): Promise<void> {
 async function block(post: Post): Promise<void> {
   const blocks = sb.from('user_blocks')
   const { error } = await blocks.insert({ user_email: app.currentEmail, blocked_email: post.author_email })
-  if (error && error.code !== '23505') return toast('החסימה נכשלה', 'err')
+  if (error && !isThereAlready(error)) return toast('החסימה נכשלה', 'err')
   toast(`${authorOf(post)} נחסם 🚫`)
   await loadFeed()
 }
