@@ -40,6 +40,23 @@ export async function toggleVoiceRecord(thread: Thread): Promise<void> {
   }
 }
 
+/** Whoever has gone on to something else still sees that he is heard, and can end it from there. */
+function tellAway(recording: Recording, isTold: boolean): boolean {
+  const isAway = () => !isOnScreen(document.querySelector('.chat-composer .recording'))
+  if (!isAway()) return false
+  if (!isTold) {
+    const stands = () => voice.recording === recording && isAway()
+    const action = { label: '⏹ שלח', run: () => void recording.stop(), stands }
+    toast('🔴 ההקלטה נמשכת', 'info', { action, seconds: LONGEST })
+  }
+  return true
+}
+
+function isOnScreen(element: Element | null): boolean {
+  const { top, bottom } = element?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+  return bottom > 0 && top < innerHeight
+}
+
 /** Before a conversation is closed: nobody is recorded who sees no sign of it any more. */
 export async function mayLeaveRecording(): Promise<boolean> {
   const { recording } = voice
@@ -56,6 +73,7 @@ function record(thread: Thread, microphone: MediaStream): void {
   const chunks: Blob[] = []
   const began = Date.now()
   let isDropped = false
+  let isTold = false
   const sent = new Promise<void>((done) => {
     recorder.ondataavailable = ({ data }) => chunks.push(data)
     // Also when the microphone was pulled out.
@@ -86,6 +104,7 @@ function record(thread: Thread, microphone: MediaStream): void {
   const timer = setInterval(() => {
     recording.seconds = Math.floor((Date.now() - began) / 1000)
     if (recording.seconds >= LONGEST) void recording.stop()
+    isTold = tellAway(recording, isTold)
     changed()
   }, 1000)
   recorder.start()
