@@ -1,6 +1,6 @@
 /** What comes up around the list of trainees: a new one, one who may leave, one in pain, one who wants to join. */
 import type { Page } from '@playwright/test'
-import { expect, newestLink, notice, secondTab, test, trainee } from './road.ts'
+import { expect, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
 test('a new trainee is in the list at once, his friend is thanked, and he can sign in', async ({
   panel,
@@ -50,13 +50,17 @@ test('from the bell to a trainee who may leave: the message reaches him, and his
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
   await notice(panel, 'אין הודעה לשליחה')
   await message.fill('עומר, 20 דקות ביום שישי?')
+  const mend = await loseAnswer(panel, 'messages/insert')
+  await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
+  await notice(panel, 'אין חיבור')
+  mend()
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
   await notice(panel, 'ההודעה נשלחה בצ׳אט ✓')
   await expect(alert).toBeHidden()
 
-  const [sent] = await sql`select sender_email, content from messages
-    where client_email = 'omer@example.test' order by created_at desc limit 1`
-  expect(sent).toEqual({ sender_email: 'roni@example.test', content: 'עומר, 20 דקות ביום שישי?' })
+  const sent = await sql`select sender_email from messages
+    where client_email = 'omer@example.test' and content = 'עומר, 20 דקות ביום שישי?'`
+  expect(sent).toEqual([{ sender_email: 'roni@example.test' }])
 
   await panel.reload()
   await expect(panel.getByRole('button', { name: '🚨 70%' })).toBeVisible()

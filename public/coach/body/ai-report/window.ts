@@ -30,8 +30,6 @@ interface AiReport {
   text: string
   /** What went wrong. */
   why?: string
-  /** Sending it failed before, perhaps only on the way back. */
-  wasTried?: boolean
 }
 
 export async function openAiReport(card: Card): Promise<void> {
@@ -113,10 +111,7 @@ async function approveSendReport(report: AiReport): Promise<void> {
   const { email } = card
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מהמאמן:\n\n${text}`
-  if (!(report.wasTried && (await isInChat(email, message)))) {
-    report.wasTried = true
-    if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
-  }
+  if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
   const { error } = await sb.from('client_ai_reports').insert(row)
   if (error) console.warn('report:', error.message)
@@ -124,18 +119,4 @@ async function approveSendReport(report: AiReport): Promise<void> {
   reportWasSent(card)
   await sheet!.close()
   toast('הדוח נשלח ללקוח ✓')
-}
-
-/** An answer can get lost after the message was stored. Within an hour the same words are the same report. */
-async function isInChat(email: string, content: string): Promise<boolean> {
-  const since = new Date(Date.now() - 3_600_000).toISOString()
-  const { data } = await sb
-    .from('messages')
-    .select('id')
-    .eq('client_email', email)
-    .eq('sender_email', panel.coachEmail)
-    .eq('content', content)
-    .gte('created_at', since)
-    .limit(1)
-  return !!data?.length
 }

@@ -4,7 +4,6 @@ import { html } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
 import { refusal } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
 import { WRONG_DAYS } from '../../trainee/freeze/days.ts'
@@ -13,11 +12,10 @@ import { writeToTrainee } from '../chat/write.ts'
 import { notice, type Said, success } from './answers.ts'
 
 const REMINDER = '👋 היי! רק בודק מה שלומך ואיך האימונים. כאן בשבילך לכל שאלה 💪'
-const once = sendOnce()
 
 export async function remind(trainee: Trainee): Promise<Said> {
   const name = shownName(trainee)
-  stop(refusal(await once(trainee.email, (entry) => writeToTrainee(trainee.email, REMINDER, entry))))
+  stop(refusal(await writeToTrainee(trainee.email, REMINDER)))
   return { markup: success(html`נשלחה תזכורת ל<b>${name}</b> בצ׳אט ✓`), answer: `תזכורת → ${name}` }
 }
 

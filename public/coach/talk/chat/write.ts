@@ -1,25 +1,33 @@
 /** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { panel } from '../../state.ts'
 import { threadCoach } from '../../team/deputies/threads.ts'
 
+const onceFor = new Map<string, ReturnType<typeof sendOnce>>()
+
 /**
- * Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. With the
- * `entry` of a press it stands there once, however often it is sent.
+ * Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. Pressed
+ * again because no answer came, the same words stand there once. `entry`: the key of what other devices may tell him too.
  */
-export const writeToTrainee = (
+export function writeToTrainee(
   email: string,
   content: string,
   entry?: string,
-): PromiseLike<Answer<{ id: number }[]>> =>
-  sb
-    .from('messages')
-    .insert({
-      coach_email: threadCoach(email),
-      client_email: email,
-      sender_email: panel.coachEmail,
-      content,
-      entry,
-    })
-    .returning('id')
+): Promise<Answer<{ id: number }[]>> {
+  const once = onceFor.get(email) ?? sendOnce()
+  onceFor.set(email, once)
+  return once(content, (ofThisPress) =>
+    sb
+      .from('messages')
+      .insert({
+        coach_email: threadCoach(email),
+        client_email: email,
+        sender_email: panel.coachEmail,
+        content,
+        entry: entry ?? ofThisPress,
+      })
+      .returning('id'),
+  )
+}
