@@ -26,6 +26,21 @@ export const studioDay = (at: Moment = new Date()): string => onTheWall(at).slic
 /** The hour on the studio's wall: "18:30". */
 export const studioTime = (at: Moment): string => onTheWall(at).slice(11)
 
+const inWords = onFirstUse(
+  () =>
+    new Intl.DateTimeFormat('he-IL', {
+      weekday: 'long',
+      day: '2-digit',
+      month: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+      hourCycle: 'h23',
+      timeZone: 'Asia/Jerusalem',
+    }),
+)
+/** "יום רביעי, 23.12, 18:15" */
+export const studioWhen = (at: Moment): string => inWords().format(new Date(at))
+
 /** When the studio's clock shows this hour of this day. An hour that is skipped in spring is the one after it. */
 export function studioMoment(day: string, time = '00:00'): Date {
   const [hours, minutes] = time.split(':').map((part) => Number(part) || 0)
@@ -49,6 +64,18 @@ export const spanOf = (first: string, days = 7): { from: string; to: string } =>
   from: studioMoment(first).toISOString(),
   to: studioMoment(addDays(first, days)).toISOString(),
 })
+
+/** The days from today on. A class at the midnight after the last one is listed as well. */
+export function daysAhead(
+  count: number,
+  classes: readonly { slot_start: string }[],
+  today = studioDay(),
+): string[] {
+  const days = Array.from({ length: count }, (_, day) => addDays(today, day))
+  return [...new Set([...days, ...classes.map(({ slot_start }) => studioDay(slot_start))])].filter(
+    (day) => day >= today,
+  )
+}
 
 interface Dated {
   recurring_id: number | null

@@ -2,6 +2,7 @@
  * Every minute: whoever got a place from a waiting list hears of it, whoever's page freed the place. The line in his chat
  * is written with the place itself; this rings his phone, once, and leads to the place and its way out.
  */
+import { studioWhen } from '../../domain/studio/week.ts'
 import type { ServerFunction } from '../function.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
@@ -17,7 +18,7 @@ export default {
     for (const { client_email, slot_start, class: name } of movedUp) {
       const notice = {
         title: '🎉 התפנה מקום! שובצת לשיעור',
-        body: `${name} · ${when.format(new Date(slot_start!))}. לא מגיע? אפשר לבטל באפליקציה.`,
+        body: `${name} · ${studioWhen(slot_start!)}. לא מגיע? אפשר לבטל באפליקציה.`,
         page: 'dashboard/?go=studio',
       }
       await push(call, [client_email!], notice).then(
@@ -32,14 +33,3 @@ export default {
     return summary
   },
 } satisfies ServerFunction
-
-/** יום שלישי, 22.12, 18:30 */
-const when = new Intl.DateTimeFormat('he-IL', {
-  weekday: 'long',
-  day: '2-digit',
-  month: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-  timeZone: 'Asia/Jerusalem',
-})

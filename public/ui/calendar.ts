@@ -1,8 +1,7 @@
 /** Classes on their days: a week side by side on a desk; on a phone a strip of days, and one day's classes below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { _dnoon, todayStr } from '../../domain/calendar.ts'
-import { onFirstUse } from '../../domain/on-first-use.ts'
-import { longDate, weekdays } from './dates.ts'
+import { dayAndMonth, longDate, weekdayLetter, weekdays } from './dates.ts'
 
 export interface Slot {
   /** "18:00" */
@@ -73,11 +72,7 @@ export const dayStrip = ({
       (day) => html`
         <button
           type="button" class=${day === today ? 'today' : ''} aria-pressed=${day === chosen} @click=${() => choose(day)}
-        ><span class="unseen">${longDate(day)}</span><span aria-hidden="true">${letter().format(_dnoon(day))}</span><b
+        ><span class="unseen">${longDate(day)}</span><span aria-hidden="true">${weekdayLetter(day)}</span><b
           class="num" aria-hidden="true">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
     )}
   </div>`
-
-/** 22/12 */
-const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
-const letter = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' }))

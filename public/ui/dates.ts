@@ -3,6 +3,7 @@
  * UTC it would be the day before, or after, for whoever lives elsewhere.
  */
 
+import { _dnoon } from '../../domain/calendar.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
@@ -22,6 +23,10 @@ export const shortDate = style({ day: two, month: two, year: two })
 export const dayMonth = style({ day: two, month: two })
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
+/** 5/12 */
+export const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
+/** ש׳ */
+export const weekdayLetter = style({ weekday: 'narrow' })
 /** שבת, 05.12 */
 export const weekdayDate = style({ weekday: 'short', day: two, month: two })
 /** דצמבר 2026 */

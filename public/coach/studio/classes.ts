@@ -94,18 +94,10 @@ async function proposedWorkouts(slots: readonly Slot[]): Promise<Map<number, str
   )
 }
 
-const PLAIN = '#6d8cff'
-
 export const typeOf = (
   types: readonly ClassType[],
   { class_type_id }: Pick<Slot, 'class_type_id'>,
 ): ClassType | undefined => types.find(({ id }) => id === class_type_id)
-
-/** What a class is called, and its colour. Its type may be gone. */
-export function lookOf(types: readonly ClassType[], slot: Slot): { name: string; color: string } {
-  const type = typeOf(types, slot)
-  return { name: type?.name || slot.title || 'שיעור', color: type?.color || PLAIN }
-}
 
 /** Before a class's name. */
 export const colorMark = (color: string): TemplateResult =>

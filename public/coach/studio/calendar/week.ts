@@ -3,7 +3,7 @@
  * week's dates, and what was read of a week stays in sight while it is read anew.
  */
 import type { Answer } from '../../../../backend/client/client.ts'
-import { _dnoon, addDays } from '../../../../domain/calendar.ts'
+import { addDays } from '../../../../domain/calendar.ts'
 import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
@@ -67,9 +67,6 @@ function showWeek(sunday: string): void {
   changed()
   void openWeek()
 }
-
-/** 22/12 */
-export const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
 
 export const week = reading(askWeek)
 

@@ -2,8 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
-import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
+import { lookOf } from '../../../../domain/studio/look.ts'
+import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -17,7 +18,7 @@ import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
-import { type Booking, colorMark, lookOf, type StudioClass } from '../classes.ts'
+import { type Booking, colorMark, type StudioClass } from '../classes.ts'
 import { studioPersonName } from '../people.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import './class.css'
@@ -43,20 +44,6 @@ export const isOpenClass = (id: number): boolean => opened?.id === id
 /** With time a class begins, and what one does in it changes. */
 const TICK = 20_000
 
-/** "יום רביעי, 23.12, 18:15" */
-const when = onFirstUse(
-  () =>
-    new Intl.DateTimeFormat('he-IL', {
-      weekday: 'long',
-      day: '2-digit',
-      month: '2-digit',
-      hour: '2-digit',
-      minute: '2-digit',
-      hourCycle: 'h23',
-      timeZone: 'Asia/Jerusalem',
-    }),
-)
-
 export function openSlotEditor(of: Week, one: StudioClass): void {
   const here = newOpened(of, one.id)
   const { name, color } = lookOf(week.of(of)?.types ?? [], one)
@@ -65,7 +52,7 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
     {
       title: name,
       mark: colorMark(color),
-      note: when().format(new Date(one.slot_start)),
+      note: studioWhen(one.slot_start),
       place: 'side',
       mayClose: () =>
         !isTyped(here) ||

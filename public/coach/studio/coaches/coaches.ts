@@ -3,6 +3,7 @@ import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../session/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
+import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -43,7 +44,6 @@ export function type(values: Partial<typeof adding.form>): void {
   changed()
 }
 
-const SHORTEST_PASSWORD = 6
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
 /** Addresses whose creation was not answered: he may be there already, and only his password is uncertain. */
@@ -56,7 +56,7 @@ export async function createStudioCoach(): Promise<void> {
   const email = adding.form.email.trim().toLowerCase()
   if (!name) return toast('הזן שם מאמן', 'err')
   if (!email.includes('@')) return toast('מייל לא תקין', 'err')
-  if (password.length < SHORTEST_PASSWORD) return toast(TOO_SHORT, 'err')
+  if (isTooShort(password)) return toast(TOO_SHORT, 'err')
   let { error } = await studioCoachCall({ action: 'create', name, email, password })
   if (error === 'network') unanswered.add(email)
   else if (error && unanswered.has(email))
@@ -73,7 +73,7 @@ export async function setStudioCoachPassword(email: string): Promise<void> {
   const question = `סיסמה חדשה ל-${email} (6+ תווים):`
   const password = await askText(question, { type: 'password', autocomplete: 'new-password', yes: 'שמור' })
   if (!password) return
-  if (password.length < SHORTEST_PASSWORD) return toast(TOO_SHORT, 'err')
+  if (isTooShort(password)) return toast(TOO_SHORT, 'err')
   const { error } = await studioCoachCall({ action: 'set_password', email, password })
   if (error) return tellWhy(error)
   toast('הסיסמה עודכנה ✓')

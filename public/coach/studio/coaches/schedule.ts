@@ -3,9 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
-import { addDays } from '../../../../domain/calendar.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
-import { studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
+import { lookOf } from '../../../../domain/studio/look.ts'
+import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
@@ -23,7 +23,7 @@ import { mayLeaveCard } from '../../panel/card/select-client.ts'
 import { panel } from '../../state.ts'
 import { openStudioContact } from '../class/contact.ts'
 import { personButton } from '../class/person.ts'
-import { type ClassType, lookOf, type Slot } from '../classes.ts'
+import type { ClassType, Slot } from '../classes.ts'
 import { knowPeople } from '../people.ts'
 import { membership } from './membership.ts'
 import '../class/class.css'
@@ -126,13 +126,7 @@ const view = (): TemplateResult => html`
 function week(read: Read): unknown {
   if (!read.slots.length) return empty({ icon: '📅', text: 'אין שעות פעילות פתוחות.' })
   const today = studioDay()
-  // A class at the last midnight is listed as well.
-  const days = [
-    ...new Set([
-      ...Array.from({ length: DAYS }, (_, day) => addDays(today, day)),
-      ...read.slots.map(({ slot_start }) => studioDay(slot_start)),
-    ]),
-  ].filter((day) => day >= today)
+  const days = daysAhead(DAYS, read.slots)
   shown.day ??= studioDay(read.slots.find(({ slot_start }) => !hasBegun(slot_start))?.slot_start)
   const chosen = days.includes(shown.day) ? shown.day : today
   const on = (day: string) => read.slots.filter(({ slot_start }) => studioDay(slot_start) === day)

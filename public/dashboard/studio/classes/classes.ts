@@ -46,8 +46,6 @@ export const classes = reading((_today: Today) => asHim(askClasses))
 /** Others have booked and cancelled meanwhile. What was never looked at loads by itself. */
 export const readClassesAgain = (today: Today): unknown => classes.of(today) && classes.load(today)
 
-export const hasBegun = ({ slot_start }: Slot): boolean => Date.parse(slot_start) <= Date.now()
-
 /** Each of them takes one workout off his card sooner or later. */
 export const toBePunched = ({ mine }: Classes): number =>
   mine.filter(({ punched, slot }) => !punched && Date.parse(slot.slot_start) > Date.now() - PUNCHED_LATE)

@@ -2,12 +2,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
-import { _dnoon, addDays, isFrozen } from '../../../../domain/calendar.ts'
+import { isFrozen } from '../../../../domain/calendar.ts'
+import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { freeCancelDeadline } from '../../../../domain/studio/cancelling.ts'
-import { studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { lookOf } from '../../../../domain/studio/look.ts'
+import { daysAhead, studioDay, studioTime } from '../../../../domain/studio/week.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
-import { date, dayMonth } from '../../../ui/dates.ts'
+import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
@@ -17,11 +19,10 @@ import { opens } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
 import { openPkgCatalog } from '../packages/catalog.ts'
-import { type Booking, type Classes, classes, hasBegun, type Slot, toBePunched } from './classes.ts'
+import { type Booking, type Classes, classes, type Slot, toBePunched } from './classes.ts'
 import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
 import { openStudioTerms } from './terms.ts'
 import './classes.css'
-import { onFirstUse } from '../../../../domain/on-first-use.ts'
 
 export const classesSection: Place = {
   id: 'studio-section',
@@ -93,7 +94,7 @@ const mine = (today: Today, read: Classes): unknown => {
 
 function place(today: Today, read: Classes, booking: Booking): TemplateResult {
   const { slot, workout } = booking
-  const { name, color } = lookOf(read, slot)
+  const { name, color } = lookOf(read.types, slot)
   const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
   return row({
     time: studioTime(slot.slot_start),
@@ -114,15 +115,9 @@ function timetable(today: Today, read: Classes): unknown {
   if (!read.slots.length) return [heading, empty({ icon: '📅', text: 'אין שעות פתוחות כרגע.' })]
   const his = new Set(read.mine.map(({ slot }) => slot.id))
   const first = studioDay()
-  // A class at the last midnight is listed as well.
-  const days = [
-    ...new Set([
-      ...Array.from({ length: FORTNIGHT }, (_, day) => addDays(first, day)),
-      ...read.slots.map(({ slot_start }) => studioDay(slot_start)),
-    ]),
-  ].filter((day) => day >= first)
+  const days = daysAhead(FORTNIGHT, read.slots)
   const shown = shownOf(today)
-  const next = read.slots.find((slot) => !hasBegun(slot) && !his.has(slot.id))
+  const next = read.slots.find((slot) => !hasBegun(slot.slot_start) && !his.has(slot.id))
   shown.day ??= studioDay(next?.slot_start ?? new Date())
   const chosen = days.includes(shown.day) ? shown.day : first
   const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !his.has(slot.id))
@@ -157,10 +152,10 @@ function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
   const isFull = taken >= places
   return row({
     time: studioTime(slot.slot_start),
-    ...lookOf(read, slot),
+    ...lookOf(read.types, slot),
     note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${places}</bdi></b>`,
-    end: hasBegun(slot) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
-    look: hasBegun(slot) ? 'faded' : undefined,
+    end: hasBegun(slot.slot_start) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
+    look: hasBegun(slot.slot_start) ? 'faded' : undefined,
   })
 }
 
@@ -172,13 +167,6 @@ function wayIn(today: Today, read: Classes, slot: Slot, isFull: boolean): Templa
     : html`<button class="button" ?disabled=${isOnIce()} @click=${press(() => studioJoinWaitlist(today, slot))}>📋 המתנה</button>`
 }
 
-const PLAIN = '#6d8cff'
-
-function lookOf({ types }: Classes, { class_type_id, title }: Slot): { name: string; color: string } {
-  const type = types.find(({ id }) => id === class_type_id)
-  return { name: type?.name || title || 'שיעור', color: type?.color || PLAIN }
-}
-
 const coachOf = ({ teachers }: Classes, { id, coach_email }: Slot): string | null =>
   coach_email || teachers.find(({ slot_id }) => slot_id === id)?.coach_email || null
 
@@ -187,9 +175,8 @@ function coach(read: Classes, slot: Slot): unknown {
   return email ? html`👤 <bdi>${localPart(email)}</bdi>` : 'מאמן טרם נקבע'
 }
 
-const letter = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { weekday: 'narrow' }))
 /** ה׳ 24.12 */
 const when = ({ slot_start }: Slot): string => {
   const day = studioDay(slot_start)
-  return `${letter().format(_dnoon(day))} ${dayMonth(day)}`
+  return `${weekdayLetter(day)} ${dayMonth(day)}`
 }

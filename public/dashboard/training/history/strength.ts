@@ -1,6 +1,6 @@
 /** How strong he has become: the estimated maximum of one exercise, workout by workout. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
-import { _dnoon } from '../../../../domain/calendar.ts'
+import { dayAndMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { workoutLogs } from '../../read.ts'
@@ -68,10 +68,4 @@ function curve(exercise: string, points: readonly Point[]): TemplateResult {
       ${points.map(({ value }, i) => svg`<circle class=${i === end ? 'last' : nothing} cx=${x(i)} cy=${y(value)} r="3" />`)}
       ${dated.map((i) => svg`<text x=${x(i)} y="170" text-anchor="middle">${dayAndMonth(points[i]!.date)}</text>`)}
     </svg>`
-}
-
-/** 2/11 */
-function dayAndMonth(day: string): string {
-  const date = _dnoon(day)
-  return `${date.getDate()}/${date.getMonth() + 1}`
 }
