@@ -24,6 +24,9 @@ const pains = reading((_panel: typeof panel) =>
 )
 let showsAll = false
 
+/** Read, or not to be had. */
+export const painsAreKnown = (): boolean => !!(pains.of(panel) || pains.failure(panel))
+
 export const painSection: Section<object> = {
   id: 'pain',
   view() {

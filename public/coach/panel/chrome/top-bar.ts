@@ -15,7 +15,7 @@ import { openOwnApp } from './leave.ts'
 export const topBar = (): TemplateResult => html`
   <div class="title">
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
-    ${panel.coachEmail ? html`<div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>` : nothing}
+    <div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>
   </div>
   <nav class="only-desk" aria-label="ניהול">${repeat(inTopBar(), (item) => item, button)}${menuButton('ניהול', inTopMenu, '⚙️ ניהול')}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}

@@ -1,9 +1,10 @@
 /** The panel's home: how the business stands, and who needs attention. */
 import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../../ui/draw.ts'
 import { later } from '../../../ui/later.ts'
-import { type Section, shownSections, surfaces } from '../../../ui/sections.ts'
+import { recordOf, type Section, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
-import { painSection } from '../../list/pain/pain.ts'
+import { painSection, painsAreKnown } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
@@ -17,6 +18,9 @@ const growthSection: Section<object> = {
   view: (lobby) => html`<div id="growth">${growthView(lobby)}</div>`,
 }
 
+/** So many groups are there at once, whatever is still being read. */
+const SURE = 2
+
 /** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
 const groups: readonly (readonly Section<object>[])[] = [
   [assistantSection],
@@ -27,11 +31,23 @@ const groups: readonly (readonly Section<object>[])[] = [
   [growthSection],
 ]
 
-export const lobbyView = (lobby: object): TemplateResult => html`
+/** What can push others down is awaited a moment: nothing that is in sight moves. */
+const PATIENCE = 2000
+const openedAt = recordOf((_lobby: object) => {
+  setTimeout(changed, PATIENCE)
+  return Date.now()
+})
+const isComing = (lobby: object): boolean =>
+  Date.now() - openedAt(lobby) < PATIENCE && !(panel.moneyRead !== 'loading' && painsAreKnown())
+
+export function lobbyView(lobby: object): TemplateResult {
+  const shown = groups.map((group) => shownSections(group, lobby))
+  return html`
   <div class="columns" @pointerdown=${settle} @keydown=${settle}>
-    ${surfaces(groups.map((group) => shownSections(group, lobby)))}
+    ${surfaces(isComing(lobby) ? shown.slice(0, SURE) : shown)}
   </div>
   ${panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
+}
 
 /** The columns share out what loads. Once something is pressed, nothing changes sides any more. */
 function settle({ currentTarget }: Event): void {

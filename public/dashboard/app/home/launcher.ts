@@ -1,7 +1,9 @@
 /** The home screen: where he stands today, and the ways to everything else. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { remember, remembered } from '../../../device/memory.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
+import { redraw } from '../../../ui/draw.ts'
 import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { tabs as tabBar } from '../../../ui/tabs.ts'
 import { goCommunity, goDetail, type TabName } from '../../go.ts'
@@ -24,13 +26,28 @@ export function launcher(today: Today): TemplateResult {
     <main class="page" id="home-launcher" tabindex="-1">
       <h1 class="unseen">בית</h1>
       ${chips()}
-      ${viewsOf(shownOf(homeSlots))}
-      ${surfaces([shownOf(homeLines)])}
+      <div class="now" style=${room ? `min-block-size: ${room}px` : nothing}>
+        ${viewsOf(shownOf(homeSlots))}${surfaces([shownOf(homeLines)])}
+      </div>
       ${grid('tiles', [...shown(tiles).map(tile), shown(tiles).length % 2 ? chatTile() : nothing])}
       ${viewsOf(shownOf(homeCards))}
       ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
       ${footer()}
     </main>`
+}
+
+/**
+ * What stands on top comes bit by bit. Until all is there it has the room that it took last time, so that no button
+ * below it moves away from a thumb.
+ */
+const ROOM_KEY = 'zv_home_room'
+let room = Number(remembered(ROOM_KEY)) || 0
+
+export function settleRoom(): void {
+  room = 0
+  redraw()
+  const height = document.querySelector<HTMLElement>('#home-launcher > .now')?.offsetHeight
+  if (height) remember(ROOM_KEY, `${height}`)
 }
 
 const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? true)

@@ -14,6 +14,7 @@ import { bring, bringAll } from '../../soon.ts'
 import { app, asHim, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
+import { settleRoom } from '../home/launcher.ts'
 import { beginEarly, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
 import { stage } from './stage.ts'
@@ -39,6 +40,7 @@ export async function init(): Promise<void> {
   void bring('plan-training-section')
 
   await loadRest(isLate ? readPlans() : ahead.plans)
+  settleRoom()
   // He may have gone somewhere himself meanwhile.
   if (where.screen === 'home') wish?.()
   await bringAll()
