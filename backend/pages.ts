@@ -9,6 +9,7 @@ import { extname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { Hono } from 'hono'
+import { escaped } from '../domain/escaped.ts'
 import type { PageSettings } from '../public/settings.ts'
 import { sharedAsset } from './assets.ts'
 import { publicHalf } from './outside/web-push.ts'
@@ -142,8 +143,6 @@ export const pageSettings = (settings: Settings): PageSettings => ({
 export function withSettings(html: string, settings: PageSettings, links: Settings['links']): string {
   const record = JSON.stringify(settings).replaceAll('<', '\\u003c')
   const valued = (name: string) => String(settings[name as keyof PageSettings] ?? links[name] ?? '')
-  const escaped = (value: string) =>
-    value.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
   const linked = html.replace(/<a\b[^>]*\{\{(\w+)\}\}[^>]*>[\s\S]*?<\/a>/g, (link, name) =>
     valued(name) ? link : '',
   )

@@ -48,7 +48,7 @@ export interface Settings {
 }
 
 /** Names of the chat platform, without their "@"; each may be empty. */
-export interface ShopSettings {
+interface ShopSettings {
   /** The bot's user name, which order buttons open. Empty: the shop shows none. */
   bot: string
   /** The number of the chat that hears of new orders. */

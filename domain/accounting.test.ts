@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type AcctPeriod, acctPeriodStart, servedMonths, stretchesOf } from './accounting.ts'
+import { type AcctPeriod, acctPeriodStart, stretchesOf } from './accounting.ts'
 
 test.each<[AcctPeriod, string, string]>([
   ['1m', '2026-12-25', '2026-11-25'],
@@ -28,15 +28,3 @@ test('a period is told month by month, one month week by week, and what is dated
   const weeks = stretchesOf('1m', [], [], '2026-12-25').map(({ from }) => from)
   expect(weeks).toEqual(['2026-11-25', '2026-12-02', '2026-12-09', '2026-12-16', '2026-12-23'])
 })
-
-const now = new Date('2026-12-25T10:00')
-test.each([
-  ['2026-10-26', null, 2],
-  ['2026-10-25', null, 3],
-  ['2026-12-25', '2027-03-25', 1],
-  ['2026-01-15', '2026-03-14', 2],
-  ['2026-01-15', '2026-03-15', 3],
-  ['2027-02-01', null, 1],
-])('from %s to %s somebody was here for %i months', (coaching_start, coaching_end, months) =>
-  expect(servedMonths({ coaching_start, coaching_end, created_at: '' }, now)).toBe(months),
-)

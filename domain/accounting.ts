@@ -1,5 +1,5 @@
 /** A coach's profit and loss: periods, and what came in and went out in each part of them. */
-import { _addMonths, _dnoon, addDays, todayStr } from './calendar.ts'
+import { _addMonths, addDays, todayStr } from './calendar.ts'
 
 export const ACCT_PERIODS = [
   ['1m', 'חודש אחרון'],
@@ -20,7 +20,7 @@ interface Movement {
   amount: number
 }
 
-export interface Stretch {
+interface Stretch {
   /** Its first day. */
   from: string
   income: number
@@ -41,7 +41,7 @@ export function stretchesOf(
   const start = acctPeriodStart(period, today)
   const last = [today, ...income.map(({ day }) => day), ...expenses.map(({ day }) => day)].sort().at(-1)!
   const next = (from: string): string =>
-    period === '1m' ? addDays(from, 7) : `${_addMonths(`${from.slice(0, 7)}-01`, 1)}`
+    period === '1m' ? addDays(from, 7) : _addMonths(`${from.slice(0, 7)}-01`, 1)
   const stretches: Stretch[] = []
   for (let from = start; from <= last; from = next(from)) {
     const within = ({ day }: Movement) => day >= from && day < next(from)
@@ -52,19 +52,4 @@ export function stretchesOf(
     })
   }
   return stretches
-}
-
-/** Of a trainee, for what he brought so far. */
-interface Served {
-  coaching_start: string | null
-  coaching_end: string | null
-  created_at: string
-}
-
-/** Whole months from his first day to his last or today; who came this month counts as one. */
-export function servedMonths({ coaching_start, coaching_end, created_at }: Served, now = new Date()): number {
-  const start = coaching_start ? _dnoon(coaching_start) : created_at ? new Date(created_at) : now
-  const end = coaching_end && coaching_end.slice(0, 10) < todayStr(now) ? _dnoon(coaching_end) : now
-  const months = (end.getFullYear() - start.getFullYear()) * 12 + end.getMonth() - start.getMonth()
-  return Math.max(0, months - (end.getDate() < start.getDate() ? 1 : 0)) + 1
 }

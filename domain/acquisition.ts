@@ -12,8 +12,6 @@ export const TRAINEE_CHANNELS = {
 } as const
 export const UNKNOWN_CHANNEL = '❔ לא צוין'
 
-export type CoachChannel = keyof typeof COACH_CHANNELS
-
 interface Coach {
   email: string
   acq_source: string | null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lifetimeValue } from './lifetime-value.ts'
+import { lifetimeValue, servedMonths } from './lifetime-value.ts'
 
 const trainee = (email: string, start: string | null, end: string | null, sessions = 0) => ({
   email,
@@ -42,3 +42,14 @@ test('without trainees there is nothing, and no division by them', () =>
     cohorts: [],
     top: [],
   }))
+
+test.each([
+  ['2026-10-26', null, 2],
+  ['2026-10-25', null, 3],
+  ['2026-12-25', '2027-03-25', 1],
+  ['2026-01-15', '2026-03-14', 2],
+  ['2026-01-15', '2026-03-15', 3],
+  ['2027-02-01', null, 1],
+])('from %s to %s somebody was here for %i months', (coaching_start, coaching_end, months) =>
+  expect(servedMonths({ coaching_start, coaching_end, created_at: '' }, now)).toBe(months),
+)

@@ -1,6 +1,5 @@
 /** What trainees are worth to a coach over the time they stay, and how many of each month's newcomers are still here. */
-import { servedMonths } from './accounting.ts'
-import { todayStr } from './calendar.ts'
+import { _dnoon, todayStr } from './calendar.ts'
 
 interface Trainee {
   email: string
@@ -80,4 +79,19 @@ export function lifetimeValue(
     }),
     top: [...trainees].sort((one, other) => other.revenue - one.revenue).slice(0, 5),
   }
+}
+
+/** Whole months from his first day to his last or today; who came this month counts as one. */
+export function servedMonths(
+  {
+    coaching_start,
+    coaching_end,
+    created_at,
+  }: Pick<Trainee, 'coaching_start' | 'coaching_end' | 'created_at'>,
+  now = new Date(),
+): number {
+  const start = coaching_start ? _dnoon(coaching_start) : created_at ? new Date(created_at) : now
+  const end = coaching_end && coaching_end.slice(0, 10) < todayStr(now) ? _dnoon(coaching_end) : now
+  const months = (end.getFullYear() - start.getFullYear()) * 12 + end.getMonth() - start.getMonth()
+  return Math.max(0, months - (end.getDate() < start.getDate() ? 1 : 0)) + 1
 }

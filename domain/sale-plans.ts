@@ -20,9 +20,12 @@ export interface SalePlans {
   extra: SalePlan[]
 }
 
-export const FIXED_MONTHS = [1, 3, 6] as const
+const FIXED_MONTHS = [1, 3, 6] as const
 
 export const periodLabel = (months: number): string => (months === 1 ? 'חודש אחד' : `${months} חודשים`)
+
+/** The same in a list, where room is short. */
+export const SHORT_PERIODS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
 
 export const newSalePlan = (months = 0): SalePlan => ({
   months,

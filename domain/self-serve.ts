@@ -1,7 +1,7 @@
 /** Training without a coach: three plans, what their credits buy, and the terms that come with them. */
 import { MENU_COST, PLAN_COST } from './credits.ts'
 
-export interface SelfServePlan {
+interface SelfServePlan {
   key: 'm1' | 'm3' | 'm6'
   label: string
   /** Granted with the approval. */
@@ -39,7 +39,7 @@ export function flBlurb(key: string): string {
   return `${tokens} טוקנים · ${count === 1 ? 'תוכנית ותפריט' : `${count} תוכניות ו-${count} תפריטים`}`
 }
 
-export interface Clause {
+interface Clause {
   title: string
   text: string
 }

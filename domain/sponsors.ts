@@ -11,7 +11,7 @@ interface Payment {
   kind: string
 }
 
-export interface Reward {
+interface Reward {
   percent: number
   amount: number
   /** A first package is always paid in cash. */

@@ -14,7 +14,7 @@ import { fillLibraries } from '../commands/libraries.ts'
 import { type ExampleAccount, fillExample } from '../example/example.ts'
 
 /** What a server runs on, and what is left of it when it stops. */
-export interface Installation {
+interface Installation {
   database: TemporaryDatabase
   /** Accounts, secrets, mail and files. */
   folder: string

@@ -19,7 +19,7 @@ export const firstGroups = (table: ExerciseTable): BoardGroups =>
     ]),
   )
 
-export interface LibraryLift {
+interface LibraryLift {
   name: string
   muscle_group: string | null
   /** Takes part in the boards, also before somebody logs it. */

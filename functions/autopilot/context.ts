@@ -70,7 +70,7 @@ function documentText(plan: unknown, told: string[]): string {
   return isEmpty ? '' : JSON.stringify(plan, told)
 }
 
-export function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
+function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
   if (!rows.length) return 'לא דיווח אוכל היום עדיין.'
   const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
     Math.round(rows.reduce((total, row) => total + (row[value] ?? 0), 0))

@@ -1,4 +1,5 @@
 /** What the owner reads of a questionnaire in his mail: drawn, or in plain lines where drawing is not to be had. */
+import { escaped } from '../../domain/escaped.ts'
 
 export interface Questionnaire {
   name: string
@@ -96,6 +97,3 @@ const row = ([question, answer]: readonly [string, string], place: number): stri
     <td width="42%" valign="top" style="width:42%;padding:10px 0 10px 12px;border-top:1px solid #e5e2de;font-size:14px;color:#6b6b6b">${place + 1}. ${escaped(question)}</td>
     <td valign="top" style="padding:10px 0;border-top:1px solid #e5e2de;font-size:15px;font-weight:bold;white-space:pre-line">${escaped(answer) || '—'}</td>
   </tr>`
-
-const escaped = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')

@@ -5,6 +5,7 @@
  */
 import type { Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
+import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { heDate, traineeName } from '../jobs/names.ts'
@@ -147,7 +148,7 @@ async function tellCharged(run: Run): Promise<number> {
     async ({ email, coach_email }) => {
       const trainee = await read(sb.from('clients').select(COLUMNS).eq('email', email).maybeOne())
       if (!trainee || trainee.charge_push_at === ymd) return false
-      const bal = await balanceOf(sb, email, coach_email)
+      const bal = await debtOf(sb, email, coach_email)
       if (bal <= 0) {
         run.plan.push({ step: 'charge', email, skip: 'no balance', bal })
         return false
@@ -191,8 +192,8 @@ async function tellEnded(run: Run): Promise<number> {
 const isCoached = ({ client_type, coach_email, frozen_until }: Trainee, today: string): boolean =>
   ['coaching', 'both', ''].includes(client_type ?? '') && !!coach_email && !isFrozen(frozen_until, today)
 
-/** What he owes this coach, in shekels; below 0 he has paid ahead. */
-async function balanceOf(sb: Client, email: string, coach: string): Promise<number> {
+/** What he owes this coach; below 0 he has paid ahead. */
+async function debtOf(sb: Client, email: string, coach: string): Promise<number> {
   const rows = await read(
     sb
       .from('client_debt_transactions')
@@ -201,11 +202,7 @@ async function balanceOf(sb: Client, email: string, coach: string): Promise<numb
       .eq('coach_email', coach)
       .eq('status', 'approved'),
   )
-  const agorot = rows.reduce(
-    (sum, { type, amount }) => sum + Math.round((amount ?? 0) * 100) * (type === 'charge' ? 1 : -1),
-    0,
-  )
-  return agorot / 100
+  return balanceOf(rows)
 }
 
 /** How many were told. One who can't be reached holds up nobody behind him. */

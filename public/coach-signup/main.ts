@@ -4,7 +4,7 @@ import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
-import { isThereAlready } from '../session/answers.ts'
+import { isThereAlready, whyNot } from '../session/answers.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
@@ -64,7 +64,7 @@ async function sendLink(): Promise<void> {
   const email = storedAddress(page.email)
   if (!isAddress(email)) return show({ mistake: 'כתובת המייל אינה תקינה' })
   const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) show({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+  if (error) show({ mistake: whyNot(error) })
   else show({ step: 'mailed', email })
 }
 
@@ -104,7 +104,7 @@ async function signUp(): Promise<void> {
   })
   // Stored by a press whose answer got lost, or long ago: either way the panel is where he goes on.
   if (!error || isThereAlready(error)) return location.assign('/coach/')
-  show({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+  show({ mistake: whyNot(error) })
 }
 
 sb.auth.onChange(async (_event, session) => {

@@ -5,6 +5,7 @@ import { phoneDigits } from '../../domain/phone.ts'
 import { FL_PLANS, flBlurb, flPlan, flTermsVersion } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
+import { whyNot } from '../session/answers.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { checkField, textField } from '../ui/field.ts'
@@ -89,8 +90,7 @@ async function join(): Promise<void> {
     p_waiver_version: flTermsVersion(plan),
     p_plan: plan,
   })
-  if (error)
-    return type({ mistake: error.status ? error.message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.' })
+  if (error) return type({ mistake: whyNot(error) })
   type({ isSent: true })
 }
 

@@ -22,3 +22,7 @@ export function succeeded<Data>(
 
 /** Such a row is there already: another device, or an earlier press, was quicker. */
 export const isThereAlready = (error?: Failure | null): boolean => error?.code === '23505'
+
+/** Why something failed, for a form that says it itself: no line is no wrong answer. */
+export const whyNot = ({ status, message }: Failure): string =>
+  status ? message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'

@@ -1,7 +1,7 @@
 /** A coach's card in the table: what he earns, his credits, his rights, his trainees and his notices. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
-import { readSalePlans } from '../../../domain/sale-plans.ts'
+import { readSalePlans, SHORT_PERIODS } from '../../../domain/sale-plans.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
 import { reading, together } from '../../session/reading.ts'
@@ -127,8 +127,6 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
     </div>`
 }
 
-const LENGTHS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
-
 function salePlans({ plans }: Coach): unknown {
   const offered = readSalePlans(plans).fixed.filter(({ price }) => price)
   if (!offered.length) return html`<span class="quiet">לא הוגדרו מסלולים</span>`
@@ -136,7 +134,7 @@ function salePlans({ plans }: Coach): unknown {
     html`<span class="quiet">מסלולי ליווי:</span>`,
     ...offered.map(
       ({ months, price, featured }) =>
-        html`<span class="chip">${LENGTHS[months]}: ${money(price)}${featured ? ' ⭐' : nothing}</span>`,
+        html`<span class="chip">${SHORT_PERIODS[months]}: ${money(price)}${featured ? ' ⭐' : nothing}</span>`,
     ),
   ]
 }

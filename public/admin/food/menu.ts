@@ -3,7 +3,13 @@
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
-import { type EditedMenu, type MenuPage, newMenu } from '../../shared/menu-editor/menu.ts'
+import {
+  type EditedMenu,
+  type MenuPage,
+  newMenu,
+  targetColumns,
+  targetsIn,
+} from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -30,17 +36,7 @@ function pageOf(card: Card): MenuPage {
     library: foodLibrary,
     findFood,
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
-    targets() {
-      const { goal, target_calories, target_protein, target_carbs, target_fat } = formOf(card).typed
-      const whole = (typed: number | null) => Math.trunc(typed ?? 0)
-      return {
-        goal: goal ?? '',
-        calories: whole(target_calories),
-        protein: whole(target_protein),
-        carbs: whole(target_carbs),
-        fat: whole(target_fat),
-      }
-    },
+    targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     async save({ plan, dayTargets, archive }, silent) {
       const saved = await document.save({ plan, day_targets: dayTargets, archive })
@@ -51,13 +47,8 @@ function pageOf(card: Card): MenuPage {
   }
 }
 
-async function setTargets(card: Card, { calories, protein, carbs, fat }: Values): Promise<string | null> {
-  const targets = {
-    target_calories: calories || null,
-    target_protein: protein || null,
-    target_carbs: carbs || null,
-    target_fat: fat || null,
-  }
+async function setTargets(card: Card, wanted: Values): Promise<string | null> {
+  const targets = targetColumns(wanted)
   const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
   const why = refusal(answer, 'המתאמן לא נמצא')
   if (why === null) storedElsewhere(card, targets)

@@ -5,7 +5,14 @@ import type { Values } from '../../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
-import { type EditedMenu, type MenuPage, newMenu, storedMenus } from '../../shared/menu-editor/menu.ts'
+import {
+  type EditedMenu,
+  type MenuPage,
+  newMenu,
+  storedMenus,
+  targetColumns,
+  targetsIn,
+} from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { openDemoPicker } from '../../shared/training-editor/demo.ts'
@@ -85,17 +92,7 @@ function menuPage({ email }: Trainee): MenuPage {
     library: foodLibrary,
     findFood: (name) => findFood(name, foodLibrary().foods),
     addFood: openFoodAdd,
-    targets() {
-      const { goal, target_calories, target_protein, target_carbs, target_fat } = self!.row
-      const whole = (value: number | null) => Math.trunc(value ?? 0)
-      return {
-        goal: goal ?? '',
-        calories: whole(target_calories),
-        protein: whole(target_protein),
-        carbs: whole(target_carbs),
-        fat: whole(target_fat),
-      }
-    },
+    targets: () => targetsIn(self!.row),
     setTargets,
     async save({ plan, dayTargets }, silent) {
       const saved = await document.save({ plan })
@@ -109,13 +106,8 @@ function menuPage({ email }: Trainee): MenuPage {
   }
 }
 
-async function setTargets({ calories, protein, carbs, fat }: Values): Promise<string | null> {
-  const targets = {
-    target_calories: calories || null,
-    target_protein: protein || null,
-    target_carbs: carbs || null,
-    target_fat: fat || null,
-  }
+async function setTargets(wanted: Values): Promise<string | null> {
+  const targets = targetColumns(wanted)
   const answer = await sb.from('clients').update(targets).eq('email', self!.row.email).returning('email')
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) return why

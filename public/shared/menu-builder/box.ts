@@ -13,7 +13,7 @@ const PLACEHOLDER =
   'תאר את המטרה, למשל "בניית מסה לגבר 3 ארוחות ביום". ה-AI יבנה תפריט מלא, עם חלופות למקורות החלבון, הפחמימה והשומן של כל ארוחה.'
 
 /** What the page hands in. */
-export interface MenuBuilder {
+interface MenuBuilder {
   menu: EditedMenu
   /** Without `wantVariants` there are no whole options to ask for. */
   request: AiRequestBox & Partial<MenuRequest>

@@ -31,7 +31,7 @@ export type Delivered =
   | { how: 'waits'; menu: EditedMenu }
 
 /** What the page says at the press: a moment later another trainee may be open there. */
-export interface AskedMenu {
+interface AskedMenu {
   request: MenuRequest
   build: Build
   /** The trainee's menu, beside which it is asked for. */

@@ -33,9 +33,34 @@ export interface MenuDocument {
 export type MenuSaved = Saved<'nutrition_plans'> | { how: 'nothing' }
 
 /** What the profile form says, saved or not. Empty targets are 0. */
-export interface MenuTargets extends Values {
+interface MenuTargets extends Values {
   goal: string
 }
+
+type TargetColumns = Pick<
+  Tables['clients']['row'],
+  'goal' | 'target_calories' | 'target_protein' | 'target_carbs' | 'target_fat'
+>
+
+/** Of his row, or of the profile form. */
+export function targetsIn(row: TargetColumns): MenuTargets {
+  const whole = (value: number | null) => Math.trunc(value ?? 0)
+  return {
+    goal: row.goal ?? '',
+    calories: whole(row.target_calories),
+    protein: whole(row.target_protein),
+    carbs: whole(row.target_carbs),
+    fat: whole(row.target_fat),
+  }
+}
+
+/** As his row keeps them: 0 is none. */
+export const targetColumns = ({ calories, protein, carbs, fat }: Values) => ({
+  target_calories: calories || null,
+  target_protein: protein || null,
+  target_carbs: carbs || null,
+  target_fat: fat || null,
+})
 
 export interface MenuPage {
   /** The trainee's row. */

@@ -13,7 +13,7 @@ const PLACEHOLDER =
 const focuses = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' })
 
 /** What the page hands in. */
-export interface PlanBuilder {
+interface PlanBuilder {
   request: PlanRequest
   build: Build
   gender: string | null

@@ -32,7 +32,7 @@ export const planBuild = (email: string): Build => ({
 })
 
 /** What the page says at the press: a moment later another trainee may be open there. */
-export interface AskedPlan {
+interface AskedPlan {
   request: PlanRequest
   build: Build
   goal: string | null

@@ -1,6 +1,7 @@
 /** The plan of the seven days before a competition: salt, macros, water and the exact menu of each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
+import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -19,7 +20,6 @@ import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
 import './peak-week.css'
-import { onFirstUse } from '../../../../domain/on-first-use.ts'
 
 const plans = reading((card: Card) =>
   sb.from('peak_week_plans').select('days').eq('client_email', card.email).maybeOne(),

@@ -5,9 +5,10 @@ import { sb } from '../../../backend.ts'
 import {
   type EditedMenu,
   type MenuPage,
-  type MenuTargets,
   newMenu,
   replaceMenu,
+  targetColumns,
+  targetsIn,
 } from '../../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../../shared/menu-editor/saving.ts'
 import { syncMenuToClientTargets } from '../../../shared/menu-editor/targets.ts'
@@ -37,33 +38,16 @@ function pageOf(card: Card): MenuPage {
     library: foodLibrary,
     findFood: (name) => findFood(name, foodLibrary().foods),
     addFood: openFoodAdd,
-    targets: () => targetsOf(card),
+    targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
     save: (menu, silent) => saveNutritionFor(card, document, menu, silent),
   }
 }
 
-function targetsOf(card: Card): MenuTargets {
-  const { goal, target_calories, target_protein, target_carbs, target_fat } = formOf(card).typed
-  const whole = (typed: number | null) => Math.trunc(typed ?? 0)
-  return {
-    goal: goal ?? '',
-    calories: whole(target_calories),
-    protein: whole(target_protein),
-    carbs: whole(target_carbs),
-    fat: whole(target_fat),
-  }
-}
-
-async function setTargets(card: Card, { calories, protein, carbs, fat }: Values): Promise<string | null> {
+async function setTargets(card: Card, wanted: Values): Promise<string | null> {
   if (!mayChange(card.email)) return 'אין הרשאה למתאמן הזה'
-  const targets = {
-    target_calories: calories || null,
-    target_protein: protein || null,
-    target_carbs: carbs || null,
-    target_fat: fat || null,
-  }
+  const targets = targetColumns(wanted)
   const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
   const why = refusal(answer)
   if (why !== null) return why

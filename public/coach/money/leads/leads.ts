@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
+import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -47,11 +48,9 @@ export const leadsTab = (window: object): unknown =>
       <ul class="list">${shown.map((sale) => row(window, sale))}</ul>${more}`
   })
 
-const lengths: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
-
 function planText({ source, plan_months }: Sale): string {
   if (source === 'chat') return '💬 מהצ׳אט'
-  return plan_months ? (lengths[plan_months] ?? `${plan_months} חודש`) : 'ליד'
+  return plan_months ? (SHORT_PERIODS[plan_months] ?? `${plan_months} חודש`) : 'ליד'
 }
 
 const states: Readonly<Record<string, TemplateResult>> = {

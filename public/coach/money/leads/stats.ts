@@ -1,6 +1,7 @@
 /** What came in besides the receipts, and how much stands behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
+import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
 import { date } from '../../../ui/dates.ts'
@@ -60,12 +61,7 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
       ${income.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
   })
 
-const lengths: Readonly<Record<number, string>> = {
-  0: 'הכנסה מזדמנת',
-  1: 'חודש',
-  3: '3 חודשים',
-  6: '6 חודשים',
-}
+const lengths: Readonly<Record<number, string>> = { 0: 'הכנסה מזדמנת', ...SHORT_PERIODS }
 
 function row(sale: Sale): TemplateResult {
   const { status, client_name, client_email, plan_months, plan_price, created_at } = sale

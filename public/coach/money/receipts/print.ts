@@ -84,8 +84,7 @@ const stamp = (reason: string | null) => html`
   <p class="stamp"><b>✕ קבלה מבוטלת</b>${reason ? html`<br>סיבה: <bdi>${reason}</bdi>` : nothing}</p>`
 
 /** To whomever he chooses there. Some apps take an apostrophe for the link's end. */
-export const shareLink = (receipt: Receipt): string =>
-  chatLink('', sharedText(receipt)).replaceAll("'", '%27')
+const shareLink = (receipt: Receipt): string => chatLink('', sharedText(receipt)).replaceAll("'", '%27')
 
 const sharedText = (receipt: Receipt): string =>
   [

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
+import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -12,7 +13,6 @@ import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
 import './bell.css'
-import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 
 /** The newest ones, newest first. */
 const notices = reading(({ coachEmail }: typeof panel) =>
@@ -99,7 +99,6 @@ function wayOn(notice: Notice): (() => unknown) | null {
 
 /** The card's section where it stands in full. */
 function toldIn({ kind, reason }: ReturnType<typeof dataOf>): string | null {
-  if (kind === 'payment_claim') return 'debts'
   if (kind === 'renewal_due') return reason === 'low_card' ? 'package' : 'profile'
   return null
 }

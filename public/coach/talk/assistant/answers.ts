@@ -34,7 +34,7 @@ export const _asstFindClients = (fragment: string): readonly Trainee[] =>
   fragment.trim() ? matching(panel.clients, fragment) : []
 
 /** Here the sign comes first. */
-export const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
+const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? hasList() : hasFacts())

@@ -53,7 +53,7 @@ export async function checkAndSendWeeklySummary(): Promise<void> {
   if (data?.[0]) arrived(groupThread(), data[0])
 }
 
-export function summaryOf(
+function summaryOf(
   logs: readonly Log[],
   members: readonly Pick<Trainee, 'email' | 'name'>[],
   from: string,

@@ -13,7 +13,7 @@ import { notifyNewMsg } from '../notices/local-notice.ts'
 const NEWEST = 100
 
 export type ChatTab = 'private' | 'group'
-export type Threads = Readonly<Record<ChatTab, Thread>>
+type Threads = Readonly<Record<ChatTab, Thread>>
 
 /** Above the page, once it has been opened. */
 export const chatWindow = { open: null as Dialog | null }
