@@ -278,11 +278,11 @@ drop trigger if exists trg_studio_wait on studio_waitlist;
 create trigger trg_studio_wait before insert on studio_waitlist
   for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
--- Bookings. Nobody deletes one: it goes with its class.
+-- Bookings. Nobody deletes one: it goes with its class. Who taught it sees who came while he coaches in the studio.
 drop policy if exists sb_sel on studio_bookings;
 create policy sb_sel on studio_bookings for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
-  or coach_email = (select caller_email()) or owner_email in (select coached_studios()) or (select is_admin()));
+  or owner_email in (select coached_studios()) or (select is_admin()));
 
 drop policy if exists sb_ins on studio_bookings;
 create policy sb_ins on studio_bookings for insert to signed_in with check (

@@ -228,6 +228,20 @@ test('a class of the template that its owner deletes holds nobody, and stays as 
   expect(await db.sql`select from studio_slots where id = ${single}`).toHaveLength(0)
 })
 
+test('who coaches in a studio no more, or was removed, reads none of its bookings, of his own classes neither', async () => {
+  const slot = await newClass(2)
+  await book(first, slot, { coach_email: studioCoach })
+  await book(second, slot, { coach_email: coach })
+  const read = (who: string) =>
+    db.as(who, (sql) => sql`select from studio_bookings`).then((rows) => rows.length)
+  expect([await read(studioCoach), await read(coach)]).toEqual([2, 2])
+  await db.sql`update studio_coaches set status = 'paused'`
+  const [removed] = await db.sql`delete from coaches where email = ${coach} returning email, name, role`
+  expect([await read(studioCoach), await read(coach)]).toEqual([0, 0])
+  await db.sql`insert into coaches ${db.sql(removed!)}`
+  await db.sql`update studio_coaches set status = 'active'`
+})
+
 test('a booking costs one session, however many punch it, and nothing while he is frozen', async () => {
   const [soon, later, begun, over] = [await newClass(), await newClass(), await newClass(), await newClass()]
   for (const slot of [soon, later, begun, over]) await book(trainee, slot)

@@ -33,8 +33,6 @@ export const panel = {
 
   /** Whose deputy he is, and the trainees shown to him: read, and these in the list. */
   deputyRead: 'loading' as Read,
-  /** His own deputies, whom they see and what they propose. */
-  teamRead: 'loading' as Read,
   /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
   iAmDeputyOf: [] as string[],
   myAssignedClients: [] as string[],

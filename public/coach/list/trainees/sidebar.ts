@@ -16,6 +16,7 @@ import { countMark, drawer } from '../../../ui/nav.ts'
 import { number } from '../../../ui/numbers.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../../state.ts'
+import { exposedAreMissing, loadDeputyState } from '../../team/deputies/deputies.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
@@ -93,7 +94,9 @@ function list(): unknown {
 export function noList(): TemplateResult | typeof nothing {
   const { clientsLoadError: error, clients, canEdit } = panel
   if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
-  if (panel.clientsRead === 'loading') return skeleton(6)
+  if (panel.clientsRead === 'loading' || (!clients.length && panel.deputyRead === 'loading'))
+    return skeleton(6)
+  if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
   if (clients.length) return nothing
   if (panel.iAmDeputyOf.length)
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })

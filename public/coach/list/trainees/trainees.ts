@@ -34,10 +34,20 @@ export async function loadClients(deputies?: Promise<unknown>, early?: OwnTraine
   }
   redraw()
   if (error && isPassing(error)) whenLineIsBack(readAgain)
-  if (error) return toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
+  if (error) toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
+  if (!data) return
   void loadUnreadCounts()
   setupGlobalMsgRealtime()
   money = loadClientDecorations()
+  listExposed()
+}
+
+/** Whom seniors exposed to him when the list was read the last time. */
+let listed: readonly string[] = []
+
+/** Those who became known after the list was asked for join it. */
+export function listExposed(): void {
+  if (panel.clientsRead === 'loaded' && String(listed) !== String(panel.myAssignedClients)) void loadClients()
 }
 
 let money: Promise<unknown> = Promise.resolve()
@@ -51,13 +61,14 @@ type OwnTrainees = ReturnType<typeof ownTrainees>
 export const ownTrainees = () =>
   sb.from('clients').select().eq('coach_email', panel.coachEmail).order('created_at').then()
 
-/** His own trainees, and those whom seniors exposed to him, in the order of the list. */
+/** His own trainees, and those whom seniors exposed to him, in the order of the list. An error beside them: some are missing. */
 async function myTrainees(
   deputies?: Promise<unknown>,
   early?: OwnTrainees,
-): Promise<{ data: Trainee[]; error: null } | { data: null; error: Failure }> {
+): Promise<{ data: Trainee[] | null; error: Failure | null }> {
   const asked = early ?? ownTrainees()
   await deputies
+  listed = panel.myAssignedClients
   const [own, exposed] = await Promise.all([
     asked.then((answer) => (answer.error && early ? ownTrainees() : answer)),
     panel.myAssignedClients.length
@@ -69,9 +80,11 @@ async function myTrainees(
   // Without the exposed ones a deputy would take a failed load for an empty list.
   if (exposed.error && !own.data.length) return exposed
   const known = new Set(own.data.map(({ email }) => email))
-  const others = (exposed.data ?? []).filter(({ email }) => !known.has(email))
+  const others = (exposed.data ?? panel.clients.filter(({ _deputy }) => _deputy)).filter(
+    ({ email }) => !known.has(email),
+  )
   const all: Trainee[] = [...own.data, ...others.map((trainee) => ({ ...trainee, _deputy: true as const }))]
-  return { data: all.sort(byClientName), error: null }
+  return { data: all.sort(byClientName), error: exposed.error }
 }
 
 /** For how long the list is taken as it was read. */

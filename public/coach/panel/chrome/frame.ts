@@ -6,6 +6,7 @@ import { empty } from '../../../ui/loading.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { sidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
+import { proposalsForMe } from '../../team/deputies/deputies.ts'
 import { goHome } from '../card/home.ts'
 import { lobbyView } from '../lobby/lobby.ts'
 import { bottomNav } from './bottom-bar.ts'
@@ -39,10 +40,12 @@ function mainArea(): unknown {
 }
 
 /** In sight wherever he is: a deputy's work waits for him. */
-const proposals = () =>
-  panel.pendingForMe.length
-    ? html`<button class="proposals" @click=${openApprovals}>📝 ${panel.pendingForMe.length} שינויים ממתינים לאישורך</button>`
+function proposals(): unknown {
+  const { length } = proposalsForMe()
+  return length
+    ? html`<button class="proposals" @click=${openApprovals}>📝 ${length} שינויים ממתינים לאישורך</button>`
     : nothing
+}
 const openApprovals = async () => (await import('../../team/proposals/approvals.ts')).openApprovals()
 
 const viewOnly = html`

@@ -1,6 +1,7 @@
 /** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { within } from '../../../device/line.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { loadRow } from '../../../session/load-row.ts'
@@ -34,6 +35,10 @@ import {
 
 const HEARTBEAT = 5 * 60_000
 
+/** A question that hangs keeps nobody out: after some seconds the panel stands, and what is missing joins it. */
+const SOON = 3
+const LONGEST = 10
+
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
   if (!session) return location.replace('/login/')
@@ -59,13 +64,18 @@ export async function init(): Promise<void> {
   void initOneSignal({ asks: true })
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 
-  panel.isAlsoTrainee = !!(await alsoTrainee).data
+  const known = alsoTrainee.then(({ data }) => {
+    panel.isAlsoTrainee = !!data
+    changed()
+  })
+  await within(SOON, known)
   const deputies = early.deputies.then(async () => {
     if (panel.deputyRead === 'failed') await loadDeputyState()
     panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
+    changed()
   })
-  await loadClients(deputies, early.trainees)
-  if (!reopenLastTrainee()) panel.lobby = {}
+  await within(LONGEST, loadClients(within(SOON, deputies), early.trainees))
+  if (panel.clientsRead === 'loading' || !reopenLastTrainee()) panel.lobby = {}
   redraw()
   hideLoader()
 
