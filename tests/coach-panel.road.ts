@@ -1,7 +1,7 @@
 /** A coach opens his panel and sees how everyone is doing; whoever may not work in it is told why. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, list, notice, openTrainee, signedIn, test, trainee, unfold, workOf } from './road.ts'
+import { expect, hang, list, notice, openTrainee, signedIn, test, trainee, unfold, workOf } from './road.ts'
 
 const roni = 'roni@example.test'
 
@@ -157,6 +157,26 @@ test('a deputy sees the trainees that his senior exposed, and no others', async 
   await expect(list(panel).getByRole('listitem')).toHaveCount(exposed.length)
   await expect(banner(panel)).toBeHidden()
   await expect(panel.getByRole('button', { name: '+ הוסף' })).toBeHidden()
+})
+
+test('a question that hangs keeps nobody out; trainees whom a senior shows are said to be missing, and join the list', async ({
+  pageOf,
+  sql,
+}) => {
+  const [exposed] = await sql`select name from clients join client_deputies on client_email = email
+    where deputy_email = 'yael@example.test'`
+  const panel = await pageOf('deputy')
+  await hang(panel, 'client_deputies/select')
+  await panel.goto('/coach/')
+  await expect(panel.locator('#business')).toBeVisible()
+  await panel.unrouteAll()
+  await panel.route('**/coach_deputies/select', (route) => route.abort())
+  await panel.reload()
+  await expect(list(panel).getByText('המתאמנים שהונגשו לך לא נטענו')).toBeVisible()
+  await expect(banner(panel)).toBeHidden()
+  await panel.unrouteAll()
+  await panel.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(trainee(panel, exposed!.name)).toBeVisible()
 })
 
 test('when somebody else signs in on another tab, the panel becomes his', async ({ panel, town }) => {

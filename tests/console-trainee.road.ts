@@ -78,6 +78,9 @@ test('a menu of the AI reaches whom it was asked for, saves itself after the nex
   await menu.getByRole('button', { name: 'עוד ללפני השינה' }).click()
   await page.getByRole('menuitem', { name: 'הסר ארוחה' }).click()
   await expect.poll(async () => (await meals()).length).toBe(4)
+  const [kept] =
+    await sql`select archive->-1->'plan' as plan from nutrition_plans where client_email = ${uri}`
+  expect(kept!.plan.map(({ meal }: { meal: string }) => meal)).toEqual(before) // written by hand, perhaps
 
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')

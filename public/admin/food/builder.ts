@@ -5,7 +5,7 @@ import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, emptyBox, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { nutriGoalForBuild } from '../../shared/menu-editor/goal.ts'
-import { replaceMenu } from '../../shared/menu-editor/menu.ts'
+import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -22,7 +22,7 @@ const requestOf = recordOf((_card: Card) => emptyBox())
 export const builtMenus = deliveries<Meal[]>({
   isReady: (card) => menuOf(card).isRead,
   put(card, meals) {
-    replaceMenu(menuOf(card), meals)
+    placeBuiltMenu(menuOf(card), meals)
     return syncMenuToClientTargets(menuOf(card), true)
   },
   boxOf: requestOf,

@@ -15,7 +15,9 @@ import {
   stripNonMeals,
   type Values,
 } from '../../../domain/nutrition/menu.ts'
+import { withReplaced } from '../../../domain/nutrition/menu-archive.ts'
 import { reading } from '../../session/reading.ts'
+import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
@@ -199,6 +201,13 @@ export function replaceMenu(menu: EditedMenu, plan: Meal[], archive = menu.now.a
   changeMenu(menu, (now) => ({ ...now, plan, archive }), 'placed')
   Object.assign(menu, { mergeUndo: null, open: { ...nothingOpen, goal: menu.open.goal } })
 }
+
+/** What the archive calls a menu that the AI's took the place of. */
+export const beforeBuild = (): string => `לפני בניית AI · ${date(new Date())}`
+
+/** What the AI has built takes the place of a menu that may have been written by hand: that one goes to the archive. */
+export const placeBuiltMenu = (menu: EditedMenu, plan: Meal[]): void =>
+  replaceMenu(menu, plan, withReplaced(menu.now.archive, menu.now.plan, beforeBuild()))
 
 /** Changes a meal, wherever it stands now. What has left the menu meanwhile is not changed. */
 export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>

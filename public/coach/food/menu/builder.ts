@@ -1,7 +1,6 @@
 /** The AI's part of a menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
-import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
@@ -11,7 +10,7 @@ import {
   menuBuild,
   newMenuRequest,
 } from '../../../shared/menu-builder/build.ts'
-import { readMenu, replaceMenu } from '../../../shared/menu-editor/menu.ts'
+import { placeBuiltMenu, readMenu, replaceMenu } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -26,7 +25,7 @@ import { nameOf } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { foodLibrary } from '../foods/library.ts'
 import { menuOf } from './menu.ts'
-import { beforeBuild, replaceNutritionOf } from './save.ts'
+import { replaceNutritionOf } from './save.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
 
@@ -68,10 +67,9 @@ async function handOver(card: Card, plan: Meal[], close: () => void): Promise<De
   if (menu) await readMenu(menu) // his card was opened anew just now
   if (open?.isOpen() && menu?.isRead) {
     payWhenStored(open, 'menu', close)
-    const { now } = menu
-    // A deputy's proposal archives what it replaces once his senior agrees.
-    const archive = card.isDeputy ? now.archive : withReplaced(now.archive, now.plan, beforeBuild())
-    replaceMenu(menu, plan, archive)
+    if (card.isDeputy)
+      replaceMenu(menu, plan) // what it replaces is archived once his senior agrees
+    else placeBuiltMenu(menu, plan)
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
   if (!(await replaceNutritionOf(card, plan))) throw new Error('התפריט נבנה, אבל לא נשמר')

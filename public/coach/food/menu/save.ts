@@ -1,9 +1,8 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
-import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
+import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
-import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import { resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
@@ -40,9 +39,6 @@ export async function saveNutritionFor(
   if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')
   return saved
 }
-
-/** What the archive calls a menu that the AI's took the place of. */
-export const beforeBuild = (): string => `לפני בניית AI · ${date(new Date())}`
 
 /** For a trainee whose card was left: over what is stored now. True when it was stored. */
 export async function replaceNutritionOf(card: Card, plan: Meal[]): Promise<boolean> {

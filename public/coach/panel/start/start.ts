@@ -37,7 +37,7 @@ const HEARTBEAT = 5 * 60_000
 
 /** A question that hangs keeps nobody out: after some seconds the panel stands, and what is missing joins it. */
 const SOON = 3
-const LONGEST = 10
+const LONGEST = 6
 
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
@@ -71,7 +71,7 @@ export async function init(): Promise<void> {
   await within(SOON, known)
   const deputies = early.deputies.then(async () => {
     if (panel.deputyRead === 'failed') await loadDeputyState()
-    panel.isViewOnly = !panel.canEdit && !panel.iAmDeputyOf.length
+    panel.isViewOnly = panel.deputyRead === 'loaded' && !panel.canEdit && !panel.iAmDeputyOf.length
     changed()
   })
   await within(LONGEST, loadClients(within(SOON, deputies), early.trainees))

@@ -32,7 +32,6 @@ const seniors = learnt(
     // An exposure counts only while the senior's appointment is active.
     const shown = exposed.filter(({ senior_email }) => panel.iAmDeputyOf.includes(senior_email))
     panel.myAssignedClients = [...new Set(shown.map(({ client_email }) => client_email))]
-    if (panel.iAmDeputyOf.length) panel.isViewOnly = false
     listExposed()
   },
 )

@@ -17,7 +17,7 @@ function view(): TemplateResult | null {
   const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'
   return html`
     <section id="timer-card" class="row wrap">
-      ${ring({ label: `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
+      ${ring({ label: days === 1 ? 'נותר יום אחד' : `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
         <b>${days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
