@@ -1,8 +1,9 @@
 /** Looks whether this week's check-in was sent, at the start and on each new day. */
 import { whenLineIsBack } from '../../../device/line.ts'
+import { hasCoach } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
 import { forgetDraft, isUnfinished } from './draft.ts'
-import { checkin, hasCoach } from './week.ts'
+import { checkin } from './week.ts'
 
 export async function loadCheckin(today: Today): Promise<void> {
   if (!hasCoach()) return

@@ -1,11 +1,12 @@
 /** On the home screen: his check-in is due. */
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
+import { hasCoach } from '../../app/coaching/coach.ts'
 import { goCommunity } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { bring } from '../../soon.ts'
-import { checkinIsDue, hasCoach } from './week.ts'
+import { checkinIsDue } from './week.ts'
 
 export const checkinReminder: Place = {
   id: 'hl-checkin-due',

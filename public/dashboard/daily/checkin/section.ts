@@ -10,6 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { number } from '../../../ui/numbers.ts'
+import { hasCoach } from '../../app/coaching/coach.ts'
 import { entries } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { Place } from '../../place.ts'
@@ -17,7 +18,7 @@ import type { Today } from '../../state.ts'
 import './checkin.css'
 import { type Draft, draftOf, fill } from './draft.ts'
 import { checkinIsSending, submitCheckin } from './send.ts'
-import { type Checkin, checkin, checkinIsDue, hasCoach } from './week.ts'
+import { type Checkin, checkin, checkinIsDue } from './week.ts'
 
 const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'אנרגיה'],

@@ -3,11 +3,10 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { isDueBy, mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
+import { hasCoach } from '../../app/coaching/coach.ts'
 import { app, asHim, type Today } from '../../state.ts'
 
 export type Checkin = Tables['checkins']['row']
-
-export const hasCoach = (): boolean => !!app.clientData?.coach_email
 
 export const readCheckin = (monday: string) =>
   asHim((email) => sb.from('checkins').select().eq('client_email', email).eq('week_date', monday).maybeOne())
