@@ -1,5 +1,4 @@
 /** Lets a caller in to a server function, or gives the answer that turns him away. */
-
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Client } from '../client/client.ts'
 import { isServerKey } from '../identity/caller.ts'

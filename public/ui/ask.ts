@@ -53,6 +53,10 @@ export const choose = <Value>(
     }),
   )
 
+/** Before a window closes over what was typed there: `what` says what would be lost, as in "המיתוג לא נשמר". */
+export const mayDrop = (what: string): Promise<boolean> =>
+  ask(`${what}\nלסגור בלי לשמור?`, { yes: 'סגור', no: 'הישאר', danger: true })
+
 /** Null when it was cancelled, or left empty. */
 export function askNumber(
   text: string,

@@ -2,7 +2,6 @@
  * Dates and times as people here read them. A calendar day ("2026-12-05") is read at local noon: at midnight
  * UTC it would be the day before, or after, for whoever lives elsewhere.
  */
-
 import { _dnoon } from '../../domain/calendar.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'

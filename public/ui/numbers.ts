@@ -1,5 +1,4 @@
 /** Numbers as people here write and type them. */
-
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 

@@ -1,5 +1,4 @@
 /** What a trainee may still eat today: a meal of the request's own foods, within what is left of his targets. */
-
 import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
 import { type Food, fitted, type Portion, sumOf, type Values } from './foods.ts'
 import type { Kind } from './request.ts'

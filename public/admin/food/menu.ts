@@ -1,5 +1,4 @@
 /** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
-
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'

@@ -1,5 +1,4 @@
 /** A row of the shop in its editor: what was typed over what is stored, and how saving goes. */
-
 import type { Answer } from '../../../backend/client/client.ts'
 import { refusal } from '../../session/answers.ts'
 import { newEntry } from '../../session/once.ts'

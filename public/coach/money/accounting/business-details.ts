@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
-import { ask } from '../../../ui/ask.ts'
+import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
@@ -58,7 +58,7 @@ export const detailsOf = (form: object): Form => form
 
 /** Closing loses what was typed and not saved: so it asks. */
 export const isAnySaved = async (form: Form): Promise<boolean> =>
-  !form.isTouched || ask('פרטי העסק לא נשמרו\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
+  !form.isTouched || mayDrop('פרטי העסק לא נשמרו')
 
 export const businessDetails = (form: Form): TemplateResult =>
   fold({

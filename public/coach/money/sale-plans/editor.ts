@@ -11,7 +11,7 @@ import {
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
-import { ask } from '../../../ui/ask.ts'
+import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField, textArea, textField } from '../../../ui/field.ts'
@@ -42,8 +42,7 @@ const stored = reading(async (window: object) => {
 export const loadPlansEditor = stored.load
 
 export const mayLeaveEditor = async (window: object): Promise<boolean> =>
-  !editorOf(window).isTouched ||
-  ask('המסלולים לא נשמרו\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
+  !editorOf(window).isTouched || mayDrop('המסלולים לא נשמרו')
 
 export const editorTab = (window: object): unknown =>
   stored.view(window, 'המסלולים לא נטענו', () => editor(window, editorOf(window).typed!))

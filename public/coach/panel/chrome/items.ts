@@ -2,7 +2,6 @@
  * Where the panel's bars and sheets lead. A feature brings its item into the list of its place; what does not
  * exist yet has none, so that no button stands that does nothing.
  */
-
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { membership } from '../../studio/coaches/membership.ts'

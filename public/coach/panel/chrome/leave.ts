@@ -1,5 +1,4 @@
 /** The ways out of the panel. */
-
 import { inAppShell } from '../../../device/app-shell.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { runsBuilds } from '../../../shared/ai/builds.ts'

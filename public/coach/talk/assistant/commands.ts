@@ -1,5 +1,4 @@
 /** What the assistant does for one trainee. Row rules decide who may: done is only what came back changed. */
-
 import { html } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'

@@ -8,7 +8,7 @@ import { colour, webAddress } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
 import { reading } from '../../../session/reading.ts'
-import { ask } from '../../../ui/ask.ts'
+import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -119,8 +119,7 @@ export function openBranding(): void {
   const window = {}
   void stored.load(window)
   const mayClose = async () =>
-    !(formOf(window).isTouched || isPersonTouched(stored.of(window))) ||
-    ask('המיתוג לא נשמר\nלסגור בלי לשמור?', { yes: 'סגור', no: 'הישאר', danger: true })
+    !(formOf(window).isTouched || isPersonTouched(stored.of(window))) || mayDrop('המיתוג לא נשמר')
   openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
     stored.view(window, 'המיתוג לא נטען', (row) => view(window, row), 6),
   )

@@ -1,5 +1,4 @@
 /** What all story pictures have in common: each is a record of what it says, drawn from top to bottom. */
-
 import { WORDS } from '../../../brand/wordmark.ts'
 import { within } from '../../../device/line.ts'
 import { settings } from '../../../settings.ts'

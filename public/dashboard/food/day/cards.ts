@@ -1,5 +1,4 @@
 /** What he ate today, meal by meal and then as a whole, in his coach's colours. */
-
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { type EatenMeal, nbdGroups } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'

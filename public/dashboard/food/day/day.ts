@@ -2,7 +2,6 @@
  * Today's rows of his food log: read once for the water card, the today card and the nutrition tab, and again when the
  * app is looked at again, for other pages and devices write them too.
  */
-
 import type { Tables } from '../../../../backend/client/client.ts'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'

@@ -2,7 +2,6 @@
  * Stores what he logged, and takes it back. Each row has a name of its own from the press on, so that one whose answer
  * got lost is the same row when it is sent again.
  */
-
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'

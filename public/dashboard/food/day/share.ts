@@ -1,5 +1,4 @@
 /** The last tile sums up the day, and makes a picture of it for phone stories. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'

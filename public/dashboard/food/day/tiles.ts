@@ -2,7 +2,6 @@
  * The meals of his day as tile, window, sums and picture show them: worked out once, so that none of them tells
  * another number. What he chooses in a meal holds for today and is forgotten with the page.
  */
-
 import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'

@@ -1,5 +1,4 @@
 /** His day against the values that his coach set, and foods beside the menu. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'

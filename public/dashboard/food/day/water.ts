@@ -1,5 +1,4 @@
 /** How much he drank today, in portions: each press is one. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { press } from '../../../ui/button.ts'

@@ -1,5 +1,4 @@
 /** What he writes for the community. It stays until it stands there. */
-
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
