@@ -32,7 +32,10 @@ async function pictures(sql: Sql, settings: Settings) {
   await upload(sql, settings, uploads)
   const folder = `${settings.siteUrl}/storage/v1/public/coach-assets`
   return Object.fromEntries(
-    Object.entries(pictures).map(([column, picture]) => [column, `${folder}/${pathOf(picture)}`]),
+    Object.entries(pictures).map(([column, picture]) => [
+      column,
+      `${folder}/${encodeURIComponent(galit)}/${picture}.webp`, // as pages write it: it follows a new address
+    ]),
   )
 }
 

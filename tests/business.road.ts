@@ -1,5 +1,6 @@
 /** What a coach earns: his books, and the offers that bring trainees back. */
-import { expect, loseAnswer, notice, test } from './road.ts'
+import type { Page } from '@playwright/test'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 test('an expense whose answer got lost is written once, and the month shows what is left', async ({
   panel,
@@ -60,4 +61,46 @@ test('a price that the coach sets is offered to whose coaching has ended, and hi
   const lead = plans.getByRole('listitem').filter({ hasText: '777 ₪' })
   await lead.getByRole('button', { name: 'סמן שולם' }).click()
   await expect(lead.getByText('✓ שולם')).toBeVisible()
+})
+
+const openBranding = async (panel: Page) => {
+  await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
+  await panel.getByRole('menuitem', { name: 'מיתוג' }).click()
+}
+
+test('a coach goes on typing while his brand is saved, and loses nothing', async ({ panel }) => {
+  await openBranding(panel)
+  const sheet = panel.getByRole('dialog', { name: 'מיתוג אישי' })
+  await unfold(panel, 'שם וסלוגן')
+  const tagline = sheet.getByLabel('סלוגן')
+  await tagline.fill('חזק')
+  const mend = await hang(panel, 'coaches/update')
+  await sheet.getByRole('button', { name: 'שמור מיתוג' }).click()
+  await tagline.fill('חזק יותר')
+  mend()
+  await notice(panel, '✓ מיתוג נשמר והוחל!')
+  await expect(tagline).toHaveValue('חזק יותר')
+  await panel.keyboard.press('Escape')
+  await expect(panel.getByRole('dialog').last()).toContainText('המיתוג לא נשמר')
+})
+
+test('a coach moves to another address, though the answer gets lost: both his tabs go on with his money', async ({
+  panel,
+  sql,
+}) => {
+  const other = await secondTab(panel)
+  await openBranding(panel)
+  await unfold(panel, 'פרטים אישיים')
+  await panel.getByLabel('כתובת מייל').fill('roni.lavi@example.test')
+  await loseAnswer(panel, 'functions/v1/admin')
+  await panel.getByRole('button', { name: 'שמור פרטים אישיים' }).click()
+  await panel.getByRole('dialog').last().getByRole('button', { name: 'המשך' }).click()
+  await notice(panel, '✓ פרטים נשמרו')
+  expect(await sql`select from coaches where email = 'roni.lavi@example.test'`).toHaveLength(1)
+  await panel.keyboard.press('Escape')
+  for (const page of [panel, other]) {
+    await openTrainee(page, 'זהבה פרידמן')
+    await unfold(page, 'קבלות')
+    await expect(page.locator('#receipts').getByRole('listitem').first()).toContainText('R-')
+  }
 })

@@ -42,12 +42,18 @@ const workOnAccount = (name: string, work: object): Promise<AccountAnswer> =>
 
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await workOnAccount('admin', work)
-  if (!answer.error && work.action === 'rename_email') {
-    // Whoever moved his own address goes on under the new one: his rows already have.
-    const session = await sb.auth.session()
-    if (session?.email === work.old_email) await sb.auth.renew()
-  }
-  return answer
+  if (work.action === 'rename_email' && (await hasMovedHimself(work))) return { ok: true }
+  return answer.error === 'network' ? { error: 'אין חיבור לשרת. נסה שוב.' } : answer
+}
+
+/**
+ * Whoever moved his own address goes on under the new one: his rows already have. The answer may have got lost, and a
+ * second press is refused then: his session tells what is so.
+ */
+async function hasMovedHimself(move: { old_email: string; new_email: string }): Promise<boolean> {
+  const session = await sb.auth.session()
+  if (session?.email === move.old_email) await sb.auth.renew()
+  return (await sb.auth.session())?.email === move.new_email
 }
 
 /** One line about this page's token, for start-up error screens. Holds nothing that opens anything. */

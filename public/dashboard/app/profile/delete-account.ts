@@ -85,5 +85,4 @@ const REASONS: Readonly<Record<string, string>> = {
   unauthorized: SIGNED_OUT,
   forbidden: 'אין הרשאה למחוק את החשבון הזה',
   'bad input': 'הבקשה לא תקינה',
-  network: 'אין חיבור לשרת',
 }
