@@ -100,7 +100,7 @@ begin
   new.workout := null;
   new.cancelled_at := null;
   -- Whom he trains with: somebody of the studio, or his own coach. Anybody else would read of him here.
-  if new.coach_email not in (new.owner_email, my_coach()) and not exists (
+  if new.coach_email not in (new.owner_email, coalesce(my_coach(), '')) and not exists (
     select from studio_coaches where (studio_owner_email, coach_email) = (new.owner_email, new.coach_email)) then
     new.coach_email := null;
   end if;

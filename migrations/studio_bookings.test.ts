@@ -78,6 +78,14 @@ test('a trainee books for himself only, and decides nothing but the class and it
     punched: false,
   })
   expect(row).toMatchObject({ credited: false, attended: null, workout: null })
+
+  // Whoever has no coach names none of his own, and no stranger either: that one would read of him.
+  const other = await newClass()
+  await db.sql`update clients set coach_email = '' where email = ${trainee}`
+  await book(trainee, other, { coach_email: otherCoach })
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  const [his] = await db.sql`select coach_email from studio_bookings where slot_id = ${other}`
+  expect(his).toEqual({ coach_email: null })
   await expect(book(first, slot, { client_email: second })).rejects.toThrow('row-level security')
   await expect(book(otherTrainee, slot)).rejects.toThrow('row-level security')
   await expect(book(trainee, slot)).rejects.toThrow('duplicate')

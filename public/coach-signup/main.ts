@@ -107,13 +107,29 @@ async function signUp(): Promise<void> {
   show({ mistake: whyNot(error) })
 }
 
-sb.auth.onChange(async (_event, session) => {
-  if (!session) return show({ step: page.step === 'mailed' ? 'mailed' : 'address' })
+// A link that is opened in this very tab changes only what stands behind the #.
+addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
+const cameByLink = location.hash.includes('sb-link=')
+
+sb.auth.onChange(async (event, session) => {
+  if (!session) {
+    show({ step: page.step === 'mailed' ? 'mailed' : 'address' })
+    if (event === 'initial' && cameByLink) tellOfLink()
+    return
+  }
   const { email } = session
   const { data } = await sb.from('coaches').select('email').eq('email', email).maybeOne()
   if (data) return location.replace('/coach/')
   show({ step: 'person', me: email })
 })
+
+/** A link that the server could not be asked about still stands in the address. */
+const tellOfLink = (): void =>
+  show({
+    mistake: location.hash.includes('sb-link=')
+      ? 'אין חיבור לאינטרנט. רענן את הדף כדי להמשיך עם הקישור.'
+      : 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.',
+  })
 
 drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
 redraw()

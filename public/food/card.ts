@@ -135,7 +135,15 @@ async function addToLog(portion: Portion): Promise<void> {
   const grams = gramsOf(portion)
   if (!grams) return say(portion, 'הכנס כמות', 'err')
   const { calories, protein, carbs, fat } = valuesIn(food, grams)
-  const eaten = { food_name: food.name, grams: Math.round(grams), calories, protein, carbs, fat, meal_type }
+  const eaten = {
+    food_name: food.name || food.english,
+    grams: Math.round(grams),
+    calories,
+    protein,
+    carbs,
+    fat,
+    meal_type,
+  }
   const log_date = todayStr()
   change(portion, { isSending: true, told: null })
   try {

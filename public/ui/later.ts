@@ -2,6 +2,17 @@
 import type { TemplateResult } from 'lit-html'
 import { changed } from './draw.ts'
 import { loadFailed, loading } from './loading.ts'
+import { toast } from './toast.ts'
+
+/** Code that did not come. Where a press asked for it and nobody minds, the button would do nothing, without a word. */
+const missed = new WeakSet<object>()
+globalThis.addEventListener?.('vite:preloadError', (event) => {
+  missed.add((event as Event & { payload: object }).payload)
+})
+globalThis.addEventListener?.('unhandledrejection', ({ reason }) => {
+  if (reason instanceof Error && missed.has(reason))
+    toast('החלק הזה לא נטען. בדוק את החיבור לאינטרנט ונסה שוב.', 'err', { seconds: 4 })
+})
 
 interface Later<Of extends unknown[]> {
   /** Says that it loads, or that it did not, until the part is there to draw itself. */

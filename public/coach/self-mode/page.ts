@@ -148,19 +148,22 @@ async function selfAutoBuild(self: Self): Promise<void> {
   if (isHandedOver) await buildMenu(self)
 }
 
-let hasStayed = false
+/** The menu that could not be saved when he last wanted to leave. */
+let stayedWith: unknown = null
 /** He has answered for what is not saved: the browser asks no second time. */
 let leaves = false
 
-/** Nothing is lost by leaving, unless he says so: by a second press, where a save failed. */
+/** Nothing is lost by leaving, unless he says so: of the menu, which saves itself, by a second press. */
 async function selfBack(): Promise<void> {
   const self = itsMe()!
-  const isSaved = (await flushEditors()) && (await mayLeavePlan(self))
-  if (isSaved === null) return
-  if (!isSaved && !hasStayed) {
-    hasStayed = true
-    return toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
+  const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
+  if (!(await flushEditors()) && stayedWith !== self.menu.now) {
+    stayedWith = self.menu.now
+    return failed()
   }
+  const isSaved = await mayLeavePlan(self)
+  if (isSaved === null) return
+  if (!isSaved) return failed()
   leaves = true
   location.assign(HIS_APP)
 }
@@ -173,5 +176,5 @@ async function mayLeavePlan({ plan }: Self): Promise<boolean | null> {
     ['save', 'שמור וצא'],
   ])
   if (answer === null) return null
-  return answer === 'leave' || !!(await saveTraining(plan, true))
+  return answer === 'leave' || saveTraining(plan, true)
 }

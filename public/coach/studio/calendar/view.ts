@@ -17,9 +17,10 @@ import type { StudioClass } from '../classes.ts'
 import { openAddClass } from '../template/one-off.ts'
 import { openRecurringManager } from '../template/template.ts'
 import { openClassTypesManager } from '../template/types.ts'
-import { openWeek, shiftWeek, showDay, shownDay, shownWeek, thisWeek, week } from './week.ts'
+import { followWeek, openWeek, shiftWeek, showDay, shownDay, shownWeek, thisWeek, week } from './week.ts'
 
 export function calendarView(): TemplateResult {
+  queueMicrotask(followWeek)
   const of = shownWeek()
   const days = daysOfWeek(of.sunday)
   return html`

@@ -71,7 +71,16 @@ function showWeek(sunday: string): void {
 export const week = reading(askWeek)
 
 /** Reads the shown week, and makes what it lacks of the template: so it is put on sale. */
-export const openWeek = (): Promise<unknown> => week.load(shownWeek())
+export function openWeek(): Promise<unknown> {
+  opened = shownWeek()
+  return week.load(opened)
+}
+let opened: Week | null = null
+
+/** On a page that stays open over a Saturday's midnight this week is another one, and nobody has pressed anything. */
+export function followWeek(): void {
+  if (opened && opened !== shownWeek()) void openWeek()
+}
 
 /** Puts a newer state of one class into the week; null: it is gone. */
 export const putClass = (of: Week, id: number, next: StudioClass | null): void =>

@@ -28,6 +28,7 @@ import {
   changeClass,
   classOf,
   freshClass,
+  hasJustMoved,
   markAttendance,
   newOpened,
   type Opened,
@@ -246,11 +247,11 @@ const marks = (of: Opened, booking: Booking, attended: boolean | null) => html`
   <span class="marks">
     <button
       type="button" class="good" title="הגיע" aria-label="הגיע" aria-pressed=${attended === true}
-      @click=${press(() => markAttendance(of, booking, true))}
+      @click=${press(() => hasJustMoved(of) || markAttendance(of, booking, true))}
     >${checkIcon}</button>
     <button
       type="button" class="bad" title="לא הגיע (No-Show)" aria-label="לא הגיע" aria-pressed=${attended === false}
-      @click=${press(() => markAttendance(of, booking, false))}
+      @click=${press(() => hasJustMoved(of) || markAttendance(of, booking, false))}
     >${noIcon}</button>
   </span>`
 

@@ -2,6 +2,7 @@
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../session/answers.ts'
+import { isPassing } from '../../../session/once.ts'
 import { made, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -109,6 +110,7 @@ export async function saveWorkout(of: Opened, { id }: Booking): Promise<void> {
 
 /** So long after rows have moved a press may have been meant for what stood there before. */
 const MOMENT = 350
+export const hasJustMoved = ({ movedAt }: Opened): boolean => performance.now() - movedAt < MOMENT
 
 /**
  * True: he came; false: he did not, and the database writes to him, once for each time; null: as if nobody had marked
@@ -117,13 +119,14 @@ const MOMENT = 350
 export async function markAttendance(of: Opened, { id }: Booking, attended: boolean | null): Promise<void> {
   const booking = classOf(of)?.bookings.find((row) => row.id === id)
   if (!booking || booking.attended === attended || of.marks.has(id)) return
-  if (performance.now() - of.movedAt < MOMENT) return
   of.marks.set(id, attended)
   of.failed.delete(id)
   changed()
   const answer = await changedBooking(id, { attended })
+  // An answer that got lost says nothing of the mark.
+  const isLost = answer.error && isPassing(answer.error) && (await markOf(id)) === attended
   of.marks.delete(id)
-  const why = refusal(answer, CANCELLED)
+  const why = isLost ? null : refusal(answer, CANCELLED)
   if (why === null) {
     changeBooking(of, id, { attended })
     toast(attended === false ? 'סומן כנעדר 🚫' : 'חזר לנוכח ✅')
@@ -136,6 +139,9 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
 
 const changedBooking = (id: number, values: { attended: boolean | null } | { workout: string | null }) =>
   sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled').returning('id')
+
+const markOf = async (id: number): Promise<boolean | null | undefined> =>
+  (await sb.from('studio_bookings').select('attended').eq('id', id).maybeOne()).data?.attended
 
 /** A studio's coach asked to teach it. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {

@@ -33,7 +33,8 @@ export const work = reading(async (of: typeof studio) => {
 })
 
 export async function loadCoachesTab(): Promise<void> {
-  if ((await studioCoaches.load(studio))?.length) await work.load(studio)
+  await studioCoaches.load(studio)
+  if (studioCoaches.of(studio)?.length) await work.load(studio)
 }
 
 const blank = () => ({ name: '', email: '', password: '' })
