@@ -34,7 +34,7 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   await waiting.getByRole('button', { name: 'המתנה' }).click()
   await notice(waits, 'נרשמת לרשימת המתנה')
   await waits.setViewportSize({ width: 390, height: 844 })
-  expect(await waits.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
+  expect(await waits.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(390)
 
   const card = await openStudio(has)
   await expect(card.getByText('1 משובצים')).toBeVisible()
