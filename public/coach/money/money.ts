@@ -5,7 +5,8 @@ import { countedTwice } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
-import { fold } from '../../ui/fold.ts'
+import { redraw, untilShown } from '../../ui/draw.ts'
+import { fold, jumpTo } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
 import type { Card } from '../card.ts'
 import { type Package, panel } from '../state.ts'
@@ -44,9 +45,15 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
   return { data: read, error: null }
 })
 
-/** On a card that was open before: something new is told of him. */
-export const readAgain = async (card: Card): Promise<void> => {
+/**
+ * Something new is told of him: on a card that was open before it is read anew. Once it is there, its line is where it
+ * stays, for the lines above it have grown by then.
+ */
+export async function showMoney(card: Card, line: string): Promise<void> {
   if (money.of(card)) await money.load(card)
+  else await untilShown(() => money.of(card) ?? money.failure(card))
+  redraw()
+  if (card.isOpen()) jumpTo(line)
 }
 
 /** After a save: the card and the list beside it say the same at once. */

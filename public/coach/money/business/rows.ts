@@ -11,6 +11,7 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
 import { nameOf, type Package, panel, traineeOf } from '../../state.ts'
+import { showMoney } from '../money.ts'
 
 interface Opening {
   /** The first day that counts; all of them without it. */
@@ -59,7 +60,8 @@ function openTrainees(
   const open = async (email: string) => {
     await sheet.close()
     await above.close()
-    await selectSection(email, section)
+    const card = await selectSection(email, section)
+    if (card) await showMoney(card, section)
   }
   const row = ([email, amount]: readonly [string, number]): TemplateResult => {
     const trainee = traineeOf(email)

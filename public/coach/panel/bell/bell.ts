@@ -112,5 +112,5 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
 
 async function openClaims(email: string): Promise<void> {
   const card = await selectSection(email, 'debts')
-  if (card) await (await import('../../money/money.ts')).readAgain(card)
+  if (card) await (await import('../../money/money.ts')).showMoney(card, 'debts')
 }
