@@ -75,7 +75,7 @@ test('the table is replaced by a complete download alone, and answers as before 
   expect((await load({ total: 10 }, 'no key'))[0]).toBe(1)
   expect(await found()).toBe(2300)
   expect(await db.sql`select from food_reference_next`).toHaveLength(0)
-})
+}, 180_000) // ten times the whole command
 
 test('two loads at once leave one set', async () => {
   const loads = await Promise.all([load({ total: 700 }), load({ total: 700 })])

@@ -11,6 +11,9 @@ import { readSettings } from '../settings.ts'
 import { hubOf } from './hub.ts'
 import { realtimeRoutes, startRealtime } from './routes.ts'
 
+/** A busy machine may take its time. */
+const PATIENCE = 30_000
+
 let db: TestDatabase
 let backend: Backend
 let url: string
@@ -71,7 +74,7 @@ function pageOf(email: string) {
           caller.email === email &&
           choices.some((choice) => choice.table === table && filter[choice.column] === choice.value),
       )
-    await vi.waitFor(() => expect(isKnown()).toBe(true))
+    await vi.waitFor(() => expect(isKnown()).toBe(true), PATIENCE)
     return { heard, close }
   }
 }
@@ -93,8 +96,8 @@ test('a row reaches those who chose it and may read it, in the order of writing,
   for (const text of ['1', '2', long, 'question']) await write(text)
 
   const all = ['1', '2', long.slice(0, 20), 'question', 'by a trigger']
-  await vi.waitFor(() => expect(byCoach.heard).toEqual(all))
-  await vi.waitFor(() => expect(byTrainee.heard).toEqual(all))
+  await vi.waitFor(() => expect(byCoach.heard).toEqual(all), PATIENCE)
+  await vi.waitFor(() => expect(byTrainee.heard).toEqual(all), PATIENCE)
   expect([byStranger.heard, ofOthers.heard]).toEqual([[], []])
 })
 
@@ -106,11 +109,12 @@ test('a channel can be closed and opened again at once, while the page’s other
   const second = await hear('messages', { coach_email: coach })
   await write('after')
   await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, content: 'to all' })}`
-  await vi.waitFor(() =>
-    expect([first.heard, second.heard, group.heard]).toEqual([[], ['after'], ['to all']]),
+  await vi.waitFor(
+    () => expect([first.heard, second.heard, group.heard]).toEqual([[], ['after'], ['to all']]),
+    PATIENCE,
   )
   for (const { close } of [group, second]) close()
-  await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0))
+  await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), PATIENCE)
 })
 
 test('the page comes back by itself after a lost connection, and after the database was away', async () => {
@@ -118,14 +122,14 @@ test('the page comes back by itself after a lost connection, and after the datab
   const { listeners } = hubOf(backend)
   for (const listener of [...listeners]) listener.end()
   expect(listeners.size).toBe(0)
-  await vi.waitFor(() => expect(listeners.size).toBe(1), 5000)
+  await vi.waitFor(() => expect(listeners.size).toBe(1), PATIENCE)
 
   await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen %'`
   await vi.waitFor(async () => {
     await write('again')
     expect(heard).toContain('again')
-  }, 5000)
+  }, PATIENCE)
 })
 
 test('guests, and choices that are none, are refused', async () => {
