@@ -137,7 +137,7 @@ test('a large photo goes up small, and one that hangs holds back neither it nor 
   expect((await arrived())[0]!.size).toBeLessThan(1_000_000)
   await page.clock.fastForward(41_000)
   await notice(page, '✓ העדכון נשלח למאמן!')
-  await expect.poll(async () => (await stored(sql)).told[0]).toContain('📸 1 תמונות — בתמונות ההתקדמות')
+  await expect.poll(async () => (await stored(sql)).told[0]).toContain('📸 תמונה אחת — בתמונות ההתקדמות')
 })
 
 test('the button reminds once a day, whoever else would', async ({ panel, town }) => {

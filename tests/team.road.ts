@@ -16,12 +16,12 @@ test('two panels approve one proposal at once: it is decided once, and one older
     return row!.plan
   }
   const before = await plan()
-  await expect(panel.getByRole('button', { name: 'שינויים ממתינים לאישורך' })).toBeVisible()
+  await expect(panel.getByRole('button', { name: 'לאישורך' })).toBeVisible()
   const panels = [panel, await secondTab(panel)]
   const lists = panels.map((page) =>
     page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'זהבה פרידמן' }),
   )
-  for (const page of panels) await page.getByRole('button', { name: 'שינויים ממתינים לאישורך' }).click()
+  for (const page of panels) await page.getByRole('button', { name: 'לאישורך' }).click()
   for (const list of lists) await expect(list).toBeVisible()
 
   await lists[0]!.getByRole('button', { name: '👁 הצג' }).click()

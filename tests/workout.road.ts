@@ -246,7 +246,7 @@ test('a workout that ended without a line goes out after the phone was restarted
   mend()
   await page.close()
   await notice(restarted, 'האימון שחיכה לחיבור נשלח ✓')
-  await expect(restarted.getByText('1 סטים מולאו · לא נשלח עדיין')).toBeVisible()
+  await expect(restarted.getByText('סט אחד מולא · לא נשלח עדיין')).toBeVisible()
   await expect
     .poll(
       () => sql`

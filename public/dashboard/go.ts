@@ -58,6 +58,9 @@ export const goTrainingPlan = (): void =>
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])
 
+/** Alone: posts and photos that come above it would push the form away from where he was led. */
+export const goWeeklyUpdate = (): void => scopeWorkouts(['checkin-section'])
+
 /** His punch card and his classes. */
 export const goStudio = (): void => scopeWorkouts(['studio-section'])
 

@@ -13,6 +13,10 @@ export function number(value: number, decimals?: number): string {
 /** 14850 → "14,850 ₪". */
 export const money = (amount: number): string => `${number(amount)} ₪`
 
+/** "יום אחד", "3 ימים". */
+export const counted = (count: number, one: string, many: string): string =>
+  count === 1 ? one : `${number(count)} ${many}`
+
 /**
  * Reads a typed number: "72,5" and "72.5" are the same. Null when nothing was typed, NaN when it is no number.
  * In a `whole` number a comma before three digits only groups them: "1,500" calories are not one and a half.

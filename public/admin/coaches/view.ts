@@ -7,7 +7,7 @@ import { searchField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
 import { skeleton } from '../../ui/loading.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { listFailed } from '../list-failed.ts'
 import { type Coach, coaches, coachList, desk, nameOf, traineesOf } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
@@ -52,7 +52,7 @@ function pending(): unknown {
           title: html`<bdi>${nameOf(coach)}</bdi>`,
           note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}`,
           more: count
-            ? html`<span class="tone warn">${count} מתאמנים רשומים עליו: האישור פותח לו אותם</span>`
+            ? html`<span class="tone warn">${count === 1 ? 'מתאמן אחד רשום עליו: האישור פותח לו אותו' : `${count} מתאמנים רשומים עליו: האישור פותח לו אותם`}</span>`
             : undefined,
           actions: html`
             <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
@@ -86,7 +86,7 @@ function table(): unknown {
           name: 'מאמן',
           cell: (coach) => html`
             <b><bdi>${nameOf(coach)}</bdi></b>${coach.role === 'pending' ? html` <span class="chip warn">⏳ ממתין</span>` : nothing}
-            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${traineesOf(coach.email).length} מתאמנים</span></small>`,
+            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${counted(traineesOf(coach.email).length, 'מתאמן אחד', 'מתאמנים')}</span></small>`,
         },
         {
           name: 'דרגה',

@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
-import { money } from '../../ui/numbers.ts'
+import { counted, money } from '../../ui/numbers.ts'
 
 export type Notice = Tables['coach_notifications']['row']
 
@@ -50,7 +50,7 @@ const workout = (name: string, data: Data): Words => {
   return {
     title: name,
     lines: [
-      html`🏋️ ${day} · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · ${count(data.exercises_count)}&nbsp;תרגילים`,
+      html`🏋️ ${day} · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · <span class="pace">${counted(count(data.exercises_count), 'תרגיל אחד', 'תרגילים')}</span>`,
       records.length ? `🏆 ${records.join(' · ')}` : '',
     ],
   }

@@ -6,7 +6,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { EditedMenu } from './menu.ts'
 import { storeInstead } from './saving.ts'
@@ -30,7 +30,7 @@ function row(menu: EditedMenu, entry: ArchivedMenu): TemplateResult {
   const when = Date.parse(entry.archived_at ?? '') ? date(entry.archived_at!) : ''
   return html`
     <li class="item">
-      <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${meals} ארוחות · ${number(calories)} קק"ל</small></span>
+      <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${counted(meals, 'ארוחה אחת', 'ארוחות')} · ${number(calories)} קק"ל</small></span>
       ${
         menu.page.mayEdit()
           ? html`<button class="button small" @click=${press(() => restoreNutriArchive(menu, entry))}>↩ שחזר</button>`

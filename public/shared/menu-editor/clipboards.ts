@@ -1,8 +1,10 @@
 /** A meal or a whole menu, copied on one trainee's card and pasted there or on another's. They last as long as the page. */
+
 import { html, nothing } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
+import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changePlan, type EditedMenu, latest } from './menu.ts'
 
@@ -18,7 +20,7 @@ export const pasteButtons = (menu: EditedMenu) => html`
   }
   ${
     nutritionDayClipboard.length && !menu.page.isOwn
-      ? html`<button class="button bare" @click=${press(() => pasteNutriDay(menu))}>📋 הדבק יום (${nutritionDayClipboard.length} ארוחות)</button>`
+      ? html`<button class="button bare" @click=${press(() => pasteNutriDay(menu))}>📋 הדבק יום (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})</button>`
       : nothing
   }`
 
@@ -45,7 +47,7 @@ function pasteMeal(menu: EditedMenu): void {
 
 function pasteNutriDay(menu: EditedMenu): void {
   paste(menu, nutritionDayClipboard)
-  toast(`יום הודבק ✓ (${nutritionDayClipboard.length} ארוחות)`)
+  toast(`יום הודבק ✓ (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})`)
 }
 
 /** They join the menu, and wait there for the coach to look at them and save. */

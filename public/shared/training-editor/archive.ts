@@ -1,4 +1,5 @@
 /** The trainee's replaced plans: blocks that can be looked up, brought back or deleted. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   archived,
@@ -13,6 +14,7 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
 import type { MenuItem } from '../../ui/menu.ts'
+import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changePlan, type EditedPlan } from './plan.ts'
 import { saveTraining } from './saving.ts'
@@ -38,7 +40,7 @@ function blockRow(plan: EditedPlan, block: ArchiveBlock, index: number): Templat
   const when = block.archived_at ? `${date(block.archived_at)} · ` : ''
   return html`
     <li class="item row wrap archived">
-      <span class="text"><b>${block.label}</b><small>${when}${days} ימים · ${exercises} תרגילים</small></span>
+      <span class="text"><b>${block.label}</b><small>${when}${counted(days, 'יום אחד', 'ימים')} · ${counted(exercises, 'תרגיל אחד', 'תרגילים')}</small></span>
       ${
         plan.page.mayEdit()
           ? html`

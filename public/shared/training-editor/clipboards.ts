@@ -1,9 +1,11 @@
 /** A day or a whole plan, copied on one trainee's card and pasted there or on another's. */
+
 import { html, nothing } from 'lit-html'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
+import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { appendDays } from './day-changes.ts'
 import { type EditedPlan, latest } from './plan.ts'
@@ -17,7 +19,7 @@ export const pasteButtons = (plan: EditedPlan) => html`
   ${dayClipboard ? html`<button class="button" @click=${() => pasteDay(plan)}>📋 הדבק — ${dayClipboard.day || 'יום'}</button>` : nothing}
   ${
     trainingPlanClipboard.length
-      ? html`<button class="button" @click=${() => pastePlan(plan)}>📋 הדבק תוכנית (${trainingPlanClipboard.length} ימים)</button>`
+      ? html`<button class="button" @click=${() => pastePlan(plan)}>📋 הדבק תוכנית (${counted(trainingPlanClipboard.length, 'יום אחד', 'ימים')})</button>`
       : nothing
   }`
 
@@ -57,5 +59,5 @@ function pastePlan(plan: EditedPlan): void {
     plan.page.pasted?.(trainingPlanClipboard) ??
     pastedPlan(active, trainingPlanClipboard).slice(active.length)
   appendDays(plan, days)
-  toast(`תוכנית הודבקה ✓ (${trainingPlanClipboard.length} ימים)`)
+  toast(`תוכנית הודבקה ✓ (${counted(trainingPlanClipboard.length, 'יום אחד', 'ימים')})`)
 }

@@ -9,7 +9,7 @@ import { date, dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -36,7 +36,8 @@ export const measurementsSection: Section<Card> = {
   load: measured.load,
 }
 
-const count = ({ length }: readonly Measurement[]) => (length ? `${length} מדידות` : 'אין מדידות עדיין')
+const count = ({ length }: readonly Measurement[]) =>
+  length ? counted(length, 'מדידה אחת', 'מדידות') : 'אין מדידות עדיין'
 
 const view = (card: Card, rows: readonly Measurement[]): unknown => [
   html`

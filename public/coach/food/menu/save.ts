@@ -3,6 +3,7 @@ import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
@@ -26,7 +27,11 @@ export async function saveNutritionFor(
   if (!(silent ? panel.canEdit || card.isDeputy : requireEdit())) return { how: 'failed' }
   if (card.isDeputy) {
     if (silent) return { how: 'nothing' }
-    const proposal = { kind: 'nutrition_plan', payload: plan, summary: `${plan.length} ארוחות` } as const
+    const proposal = {
+      kind: 'nutrition_plan',
+      payload: plan,
+      summary: counted(plan.length, 'ארוחה אחת', 'ארוחות'),
+    } as const
     const isSent = await proposeChange(card, proposal)
     if (isSent) resultIsStored(card, 'menu')
     return { how: isSent ? 'saved' : 'failed' }

@@ -7,7 +7,7 @@ import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { money } from '../../../ui/numbers.ts'
+import { counted, money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
 import { nameOf, type Package, panel, traineeOf } from '../../state.ts'
@@ -37,7 +37,12 @@ export function openReceipts(title: string, since?: string): void {
   openSheet({ title }, () =>
     receipts.view(opening, 'הקבלות לא נטענו', (rows) => {
       if (!rows.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-      const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left} קבלות`)
+      const { shown, more } = firstFew(
+        opening,
+        rows,
+        IN_SIGHT,
+        (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
+      )
       return html`<ul class="list">${shown.map(({ client_name, receipt_date, receipt_number, amount }) =>
         entry({
           title: html`<bdi>${client_name || '—'}</bdi>`,

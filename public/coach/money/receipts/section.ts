@@ -1,9 +1,11 @@
 /** The receipts of a trainee, newest first: issued, printed again, cancelled. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { menuButton } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -28,7 +30,12 @@ export const receiptsSection: Section<Card> = {
             html`<button class="button small" @click=${() => openReceiptModal(card)}>+ הנפק קבלה</button>`,
           body({ receipts }) {
             if (!receipts.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-            const { shown, more } = firstFew(card, receipts, IN_SIGHT, (left) => `עוד ${left} קבלות`)
+            const { shown, more } = firstFew(
+              card,
+              receipts,
+              IN_SIGHT,
+              (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
+            )
             return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`
           },
         }),

@@ -1,10 +1,12 @@
 /** Trainees who left some weeks ago: one press, and they have an offer to come back. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
@@ -32,7 +34,7 @@ export const winBack: Section<object> = {
 
 const row = (trainee: Trainee): TemplateResult => html`
   <li class="item">
-    <span class="grow"><b><bdi>${nameOf(trainee)}</bdi></b> <span class="quiet">· סיים לפני ${daysSinceEnd(trainee.coaching_end!)} ימים</span></span>
+    <span class="grow"><b><bdi>${nameOf(trainee)}</bdi></b> <span class="quiet">· סיים לפני ${counted(daysSinceEnd(trainee.coaching_end!), 'יום אחד', 'ימים')}</span></span>
     <button class="button small" @click=${press(() => sendWinBack(trainee))}>🔄 שלח הצעת חזרה</button>
   </li>`
 

@@ -11,7 +11,8 @@ type Tab = 'editor' | 'leads' | 'stats'
 /** Kept as long as the page is. */
 let tab: Tab = 'editor'
 
-export function openPlans(): void {
+export function openPlans(first = tab): void {
+  tab = first
   const of = {}
   const loads = { editor: loadPlansEditor, leads: loadLeads, stats: loadStats }
   const show = (next: Tab) => {

@@ -68,27 +68,30 @@ const list = (known: readonly Notice[]): TemplateResult =>
 function card(notice: Notice): TemplateResult {
   const { title, lines } = wordsOf(notice)
   const isNew = looked.has(notice.id) && !pressed.has(notice.id)
-  const words = html`
-    ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
-    <span class="text">
-      <b>${title}</b>
-      ${lines.map((line) => html`<span>${line}</span>`)}
-      <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
-    </span>`
   const lead = wayOn(notice)
-  if (!lead) return html`<div class="item bell-notice">${words}</div>`
   const open = async () => {
     pressed.add(notice.id)
     await closeNotifPanel()
-    await lead()
+    await lead?.()
   }
+  // With a number to call in it, it can't be a button itself: its title's reaches over all of it.
+  const holdsLink = dataOf(notice).kind === 'new_lead'
+  const words = html`
+    ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
+    <span class="text">
+      ${holdsLink ? html`<button class="way" @click=${open}><b>${title}</b></button>` : html`<b>${title}</b>`}
+      ${lines.map((line) => html`<span>${line}</span>`)}
+      <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
+    </span>`
+  if (!lead || holdsLink) return html`<div class="item bell-notice">${words}</div>`
   return html`<button class="item bell-notice" @click=${open}>${words}</button>`
 }
 
-/** To what it tells, on the trainee's card or in his alert. A lead, and who has left, have none. */
+/** To what it tells, on the trainee's card or in his alert, or among the leads. Who has left has none. */
 function wayOn(notice: Notice): (() => unknown) | null {
   const email = notice.client_email ?? ''
   const { kind } = dataOf(notice)
+  if (kind === 'new_lead') return openLeads
   if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
   if (!traineeOf(email)) return null
   if (kind === 'payment_claim') return () => openClaims(email)
@@ -109,6 +112,8 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   const { openWorkout } = await import('../../training/log/open.ts')
   await openWorkout(card, { day: dataOf(notice).day_name, told: notice.created_at })
 }
+
+const openLeads = async () => (await import('../../money/sale-plans/window.ts')).openPlans('leads')
 
 async function openClaims(email: string): Promise<void> {
   const card = await selectSection(email, 'debts')

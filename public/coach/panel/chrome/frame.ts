@@ -43,7 +43,7 @@ function mainArea(): unknown {
 function proposals(): unknown {
   const { length } = proposalsForMe()
   return length
-    ? html`<button class="proposals" @click=${openApprovals}>📝 ${length} שינויים ממתינים לאישורך</button>`
+    ? html`<button class="proposals" @click=${openApprovals}>📝 ${length === 1 ? 'שינוי אחד ממתין' : `${length} שינויים ממתינים`} לאישורך</button>`
     : nothing
 }
 const openApprovals = async () => (await import('../../team/proposals/approvals.ts')).openApprovals()

@@ -2,6 +2,7 @@
  * What the assistant answers, from what the panel knows. An answer is written anew whenever the page is drawn: so it
  * follows what is read and changed meanwhile.
  */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
@@ -9,6 +10,7 @@ import { goalWord } from '../../../../domain/goal.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { date } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
@@ -213,7 +215,9 @@ export function detailsOf(trainee: Trainee): Said {
       }</p>
       <p>📞 <bdi dir="ltr">${phone || '—'}</bdi> · 🎯 ${goal ? goalWord(goal) : '—'}</p>
       <p>📅 ליווי עד: ${coaching_end ? date(coaching_end) : '—'}${
-        sessions_remaining && sessions_remaining > 0 ? ` · 🎫 ${sessions_remaining} אימונים` : nothing
+        sessions_remaining && sessions_remaining > 0
+          ? ` · 🎫 ${counted(sessions_remaining, 'אימון אחד', 'אימונים')}`
+          : nothing
       }</p>
       ${panel.moneyRead === 'loaded' ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
       ${no_show_count ? html`<p>🚫 ${no_show_count} היעדרויות</p>` : nothing}

@@ -6,7 +6,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
@@ -59,7 +59,7 @@ function body(card: Card, logs: readonly WorkoutLog[], cycle: TrainingCycle | nu
       ? shown.map((log) => workoutLine(log, logOf(card), card.isDeputy ? nothing : mergeTick(card, log)))
       : html`<p class="quiet">המתאמן עדיין לא תיעד אימונים</p>`,
     shown.length < logs.length
-      ? html`<button class="button bare" @click=${() => showAll(card)}>עוד ${logs.length - shown.length} אימונים</button>`
+      ? html`<button class="button bare" @click=${() => showAll(card)}>עוד ${counted(logs.length - shown.length, 'אימון אחד', 'אימונים')}</button>`
       : nothing,
     card.isDeputy ? nothing : renderMergeBar(card),
   ]

@@ -1,8 +1,10 @@
 /** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
@@ -42,7 +44,7 @@ function running(): TemplateResult {
   return html`
     <section id="hl-renew" class="row wrap">
       <p class="grow">
-        <span class="quiet">⏳ נותרו לסיום הליווי</span> <b class=${`num ${tone}`}>${days ?? '—'} ימים</b>
+        <span class="quiet">⏳ ${days === 1 ? 'נותר' : 'נותרו'} לסיום הליווי</span> <b class=${`num ${tone}`}>${days === null ? '— ימים' : counted(days, 'יום אחד', 'ימים')}</b>
       </p>
       ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
     </section>`

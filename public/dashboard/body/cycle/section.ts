@@ -1,4 +1,5 @@
 /** What he reads of his cycle: status, goal, week, protocol, and what his coach wrote; then his past ones. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { dayOf, daysBetween } from '../../../../domain/calendar.ts'
@@ -11,6 +12,7 @@ import {
 } from '../../../../domain/cycle.ts'
 import { date } from '../../../ui/dates.ts'
 import { type Fold, fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { CYCLE_SCOPE, where } from '../../go.ts'
 import type { Place } from '../../place.ts'
 import { app, type Cycle } from '../../state.ts'
@@ -122,7 +124,7 @@ function pastCycle({ status, goal, details, start_date, end_date, compounds }: P
   return html`
     <li class="stack past-cycle">
       <div class="row wrap">${badge(status)}${goal ? html`<b>${cycleGoalWord(goal)}</b>` : nothing}</div>
-      <p class="quiet">${start_date ? date(start_date) : '—'} ← ${end ? date(end) : '—'}${weeks > 0 ? ` · ${weeks} שבועות` : ''}</p>
+      <p class="quiet">${start_date ? date(start_date) : '—'} ← ${end ? date(end) : '—'}${weeks > 0 ? ` · ${counted(weeks, 'שבוע אחד', 'שבועות')}` : ''}</p>
       ${
         named.length || details?.trim()
           ? html`

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { type Entry, progress } from './entry.ts'
@@ -40,7 +40,7 @@ function list(entries: readonly Entry[]): unknown {
   }
   return html`
     <div class="surface">${shown.map(day)}</div>
-    ${shown.length < days.length ? html`<button class="button bare" @click=${showAll}>עוד ${days.length - shown.length} ימים</button>` : nothing}`
+    ${shown.length < days.length ? html`<button class="button bare" @click=${showAll}>עוד ${counted(days.length - shown.length, 'יום אחד', 'ימים')}</button>` : nothing}`
 }
 
 const day = (entry: Entry): TemplateResult =>

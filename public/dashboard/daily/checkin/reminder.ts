@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
-import { goCommunity } from '../../go.ts'
+import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { bring } from '../../soon.ts'
@@ -27,8 +27,7 @@ const SETTLED = 80
 /** Also where the reminder's notice leads. */
 export async function goCheckin(): Promise<void> {
   if (!hasCoach()) return
-  goCommunity()
-  // What stands above it as well, or it would push the form away from where he was led.
-  await Promise.all([bring('habits-card'), bring('checkin-section')])
+  goWeeklyUpdate()
+  await bring('checkin-section')
   setTimeout(jumpTo, SETTLED, 'checkin-section')
 }

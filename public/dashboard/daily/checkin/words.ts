@@ -1,5 +1,7 @@
 /** The check-in as his coach reads it in a message. */
+
 import { date } from '../../../ui/dates.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Checkin } from './week.ts'
 
 type Told = Pick<
@@ -21,7 +23,7 @@ export const chatNotice = (checkin: Told, photos: number): string =>
   [
     noticeTitle(checkin),
     ...ratings(checkin),
-    ...(photos ? [`📸 ${photos} תמונות — בתמונות ההתקדמות`] : []),
+    ...(photos ? [`📸 ${counted(photos, 'תמונה אחת', 'תמונות')} — בתמונות ההתקדמות`] : []),
     ...(checkin.notes ? ['', checkin.notes] : []),
   ].join('\n')
 

@@ -1,4 +1,5 @@
 /** The community of all who train with his coach: what they write, and a place to write to them. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { postView } from '../../../shared/community/post.ts'
@@ -11,6 +12,7 @@ import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
 import { where } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -48,7 +50,7 @@ const community = (): TemplateResult => html`
 
 function posts(all: readonly Post[]): unknown {
   if (!all.length) return empty({ text: 'עדיין אין פוסטים — היה הראשון לשתף! 👋' })
-  const { shown, more } = firstFew(feed, all, FIRST, (left) => `עוד ${left} פוסטים`)
+  const { shown, more } = firstFew(feed, all, FIRST, (left) => `עוד ${counted(left, 'פוסט אחד', 'פוסטים')}`)
   return [
     repeat(
       shown,

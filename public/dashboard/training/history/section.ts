@@ -1,4 +1,5 @@
 /** The history tab: his strength over time, and the journal of his newest workouts. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
@@ -9,6 +10,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
 import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
@@ -42,7 +44,7 @@ function journal(workouts: readonly WorkoutLog[]): TemplateResult {
   }
   return html`
     <div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>
-    ${shown.length < workouts.length ? html`<button class="button bare" @click=${showAll}>עוד ${workouts.length - shown.length} אימונים</button>` : nothing}`
+    ${shown.length < workouts.length ? html`<button class="button bare" @click=${showAll}>עוד ${counted(workouts.length - shown.length, 'אימון אחד', 'אימונים')}</button>` : nothing}`
 }
 
 const workout = (log: WorkoutLog): TemplateResult =>

@@ -21,7 +21,7 @@ function view(): TemplateResult | null {
     <aside id="workout-offer" aria-label="אימון פעיל">
       <p class="grow">
         <b>⏸ אימון פעיל: <bdi>${kept.dayName}</bdi></b>
-        <small class="quiet">${filledSets(kept)} סטים מולאו · לא נשלח עדיין</small>
+        <small class="quiet">${filledSets(kept) === 1 ? 'סט אחד מולא' : `${filledSets(kept)} סטים מולאו`} · לא נשלח עדיין</small>
       </p>
       <button class="button" @click=${press(cancelActiveWorkout)}>בטל</button>
       <button class="button main" @click=${press(resume)}>המשך ▶</button>
