@@ -12,7 +12,7 @@ const rows = [
   { who: 'yuval', starts_at: at(-12, '20:00'), duration_min: 30, kind: 'phone', location: '050-5550203', topic: 'עדכון תוכנית', status: 'cancelled' },
   { who: 'karin', starts_at: hoursAgo(-3), duration_min: 30, kind: 'phone', location: '054-5550220', topic: 'ניתוח התקדמות', status: 'scheduled' },
   { who: 'michal', starts_at: at(2, '12:30'), duration_min: 45, kind: 'video', location: 'וואטסאפ', topic: 'שיחת היכרות', status: 'scheduled' },
-  { who: 'uri', starts_at: at(4, '19:00'), duration_min: 45, kind: 'in_person', location: 'הרצל 48, רחובות', topic: 'בדיקת גוף וצילומים', status: 'scheduled' },
+  { who: 'uri', starts_at: at(1, '19:00'), duration_min: 45, kind: 'in_person', location: 'הרצל 48, רחובות', topic: 'בדיקת גוף וצילומים', status: 'scheduled' },
 ]
 
 export async function meetings(sql: Sql) {

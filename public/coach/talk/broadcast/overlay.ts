@@ -34,7 +34,7 @@ const view = (): TemplateResult => html`
   })}
   ${mayWriteToAll() ? (chosen === 'now' ? nowView() : laterView()) : viewOnly}`
 
-const viewOnly = html`<p class="quiet" role="note">👁 מצב צפייה בלבד — אין הרשאת עריכה</p>`
+export const viewOnly = html`<p class="quiet" role="note">👁 מצב צפייה בלבד — אין הרשאת עריכה</p>`
 
 function switchPushTab(tab: PushTab): void {
   chosen = tab

@@ -12,7 +12,7 @@ import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { nameOf, panel } from '../../state.ts'
-import { openPushOverlay } from '../broadcast/overlay.ts'
+import { openPushOverlay, viewOnly } from '../broadcast/overlay.ts'
 import { openPrivateChat } from '../chat/open.ts'
 import './group.css'
 import { mayWriteToAll } from './members.ts'
@@ -51,7 +51,7 @@ export function openGroupChat(): void {
       }),
       mayWriteToAll()
         ? [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]
-        : nothing,
+        : viewOnly,
     ],
   })
   readGroup()

@@ -39,6 +39,8 @@ interface Form {
   meeting: Meeting | null
   isTouched: boolean
   hasFailed: boolean
+  /** For these values he has answered for any clash: pressed again without an answer, the meeting would clash with itself. */
+  cleared: string
   once: ReturnType<typeof sendOnce>
 }
 
@@ -51,6 +53,7 @@ export const formOf = recordOf(
     meeting: null,
     isTouched: false,
     hasFailed: false,
+    cleared: '',
     once: sendOnce(),
   }),
 )
@@ -64,6 +67,7 @@ export function openForm(card: Card, meeting?: Meeting): void {
     meeting: meeting ?? null,
     isTouched: false,
     hasFailed: false,
+    cleared: '',
     typed: {
       date: begins ? dayOf(begins) : addDays(todayStr(), 1),
       time: begins ? time(begins) : '18:00',
@@ -158,7 +162,9 @@ async function save(card: Card): Promise<void> {
     location: typed.location.trim() || null,
     topic: typed.topic.trim() || null,
   }
-  if (!(await mayClash(values, meeting))) return
+  const wanted = JSON.stringify(values)
+  if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
+  form.cleared = wanted
   const answer = await (meeting ? change(meeting, values) : add(card, form, values))
   const why = refusal(answer, meeting ? GONE : NOT_HIS)
   if (why !== null) {

@@ -35,29 +35,40 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
     }))
   )
     return
-  if (!(await setStatus(card, meeting, 'cancelled', 'הביטול נכשל'))) return
+  const cancelled = await setStatus(card, meeting, 'cancelled', 'הביטול נכשל')
+  if (!cancelled) return
   const entry = entryAbout(`meeting ${meeting.id} cancelled`)
-  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(meeting)} בוטלה.`, entry)
+  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(cancelled)} בוטלה.`, entry)
   toast('הפגישה בוטלה')
 }
 
-export const done = (card: Card, meeting: Meeting): Promise<boolean> =>
+export const done = (card: Card, meeting: Meeting): Promise<unknown> =>
   setStatus(card, meeting, 'done', 'העדכון נכשל')
 
 /** Why one that stood a moment ago could not be changed: another device was quicker. */
 export const GONE = 'הפגישה כבר בוטלה או בוצעה'
 
-/** Only one that still stands is changed. One that is so already counts: the answer to an earlier press may be lost. */
-async function setStatus(card: Card, meeting: Meeting, status: string, failed: string): Promise<boolean> {
-  const change = sb.from('coach_meetings').update({ status }).eq('id', meeting.id).eq('status', 'scheduled')
+/**
+ * Only one that still stands is changed. One that is so already counts: the answer to an earlier press may be lost. Gives
+ * it as it is stored: it may have been moved meanwhile.
+ */
+async function setStatus(
+  card: Card,
+  { id }: Meeting,
+  status: string,
+  failed: string,
+): Promise<Meeting | null> {
+  const change = sb.from('coach_meetings').update({ status }).eq('id', id).eq('status', 'scheduled')
   const answer = await change.returning()
   const why = refusal(answer, GONE)
   if (why === null) {
-    meetings.change(card, (rows) => rows.map((row) => (row.id === meeting.id ? answer.data![0]! : row)))
-    return true
+    const stored = answer.data![0]!
+    meetings.change(card, (rows) => rows.map((row) => (row.id === id ? stored : row)))
+    return stored
   }
   const rows = await meetings.load(card)
-  if (!answer.error && rows?.some((row) => row.id === meeting.id && row.status === status)) return true
+  const standing = !answer.error && rows?.find((row) => row.id === id && row.status === status)
+  if (standing) return standing
   toast(`${failed}: ${why}`, 'err')
-  return false
+  return null
 }

@@ -1,5 +1,6 @@
 /** Meetings on a trainee's card: what is ahead, the form for a new one, and what was. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import { entry } from '../../../ui/entry.ts'
@@ -36,19 +37,25 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
     .reverse()
     .slice(0, MOST_PAST)
   return [
-    ahead.length
-      ? html`<ul class="list">${ahead.map((meeting) => row(card, meeting))}</ul>`
-      : html`<p class="quiet">אין פגישות קרובות.</p>`,
+    ahead.length ? list(card, ahead) : html`<p class="quiet">אין פגישות קרובות.</p>`,
     formOf(card).typed ? formView(card) : mayEdit() ? addButton(card) : nothing,
     past.length
       ? html`
         <details>
           <summary>היסטוריה (${past.length})</summary>
-          <ul class="list">${past.map((meeting) => row(card, meeting))}</ul>
+          ${list(card, past)}
         </details>`
       : nothing,
   ]
 }
+
+/** A button stays with its meeting, also when that one moves to another place. */
+const list = (card: Card, rows: readonly Meeting[]): TemplateResult => html`
+  <ul class="list">${repeat(
+    rows,
+    ({ id }) => id,
+    (meeting) => row(card, meeting),
+  )}</ul>`
 
 const addButton = (card: Card): TemplateResult =>
   html`<button class="button" @click=${() => openForm(card)}>➕ קבע פגישה</button>`

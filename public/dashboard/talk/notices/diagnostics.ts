@@ -10,7 +10,7 @@ export async function runNotifDiagnostics(): Promise<void> {
   const hasNotices = 'Notification' in window
   const lines = [
     `מותקן כ-PWA: ${isInstalled ? 'כן' : 'לא'}`,
-    `פרוטוקול: ${location.protocol}`,
+    `פרוטוקול: ${apart(location.protocol)}`,
     `Notification API: ${isThere(hasNotices)}`,
     hasNotices && `הרשאה: ${Notification.permission}`,
     `Service Worker API: ${isThere('serviceWorker' in navigator)}`,
@@ -22,6 +22,9 @@ export async function runNotifDiagnostics(): Promise<void> {
   ]
   await tell(['בדיקת מצב התראות', ...lines.filter(Boolean)].join('\n'))
 }
+
+/** An address among Hebrew words keeps its own order. */
+const apart = (address: string): string => `\u2066${address}\u2069`
 
 const isThere = (isIt: boolean): string => (isIt ? 'יש' : 'אין')
 
@@ -47,7 +50,7 @@ async function workers(): Promise<string[]> {
     const all = await navigator.serviceWorker.getRegistrations()
     return [
       `Service Workers רשומים: ${all.length}`,
-      ...all.map(({ scope, active }) => `- ${scope} ← ${active?.scriptURL ?? '?'}`),
+      ...all.map(({ scope, active }) => `- ${apart(scope)} ← ${apart(active?.scriptURL ?? '?')}`),
     ]
   } catch (error) {
     return [`שגיאת SW: ${(error as Error).message}`]

@@ -1,0 +1,59 @@
+/** A meeting that a coach sets reaches his trainee, his home screen and his calendar; so does what becomes of it. */
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import { expect, loseAnswer, notice, openTrainee, secondTab, test } from './road.ts'
+
+const meetingsOf = async (panel: Page) => {
+  await openTrainee(panel, 'אורי כהן')
+  const section = panel.locator('#meetings')
+  const line = section.getByRole('button', { name: 'פגישות' })
+  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click() // open in one tab, open in the next
+  return section
+}
+
+test('set once though its answer got lost, moved, and called off from two tabs: he reads each of it once', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const section = await meetingsOf(panel)
+  await section.getByRole('button', { name: 'קבע פגישה' }).click()
+  await section.getByLabel('מטרת הפגישה').fill('מה אוכלים, ומתי')
+  const mend = await loseAnswer(panel, 'coach_meetings/insert')
+  await section.getByRole('button', { name: 'קבע פגישה' }).click()
+  await notice(panel, 'שמירה נכשלה')
+  mend()
+  await section.getByRole('button', { name: 'נסה שוב' }).click()
+  await notice(panel, 'הפגישה נקבעה ✓')
+  const stored = await sql`select starts_at from coach_meetings where topic = 'מה אוכלים, ומתי'`
+  expect(stored).toHaveLength(1)
+
+  const uri = await pageOf('trainee')
+  await uri.goto('/dashboard/')
+  const coming = uri.locator('#hl-meetings').getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
+  await expect(coming).toContainText('מחר · 18:00')
+  const download = uri.waitForEvent('download')
+  await coming.getByRole('button', { name: 'ליומן' }).click()
+  const file = await readFile(await (await download).path(), 'utf8')
+  const start = (stored[0]!.starts_at as Date).toISOString().replace(/[-:]|\.\d+/g, '')
+  expect(file).toContain(`DTSTART:${start}\r\n`)
+  expect(file).toContain('DESCRIPTION:מה אוכלים\\, ומתי\\n')
+
+  const other = await meetingsOf(await secondTab(panel))
+  const line = section.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
+  await line.getByRole('button', { name: 'עריכת הפגישה' }).click()
+  await section.getByLabel('שעה').fill('20:30')
+  await section.getByRole('button', { name: 'עדכן' }).click()
+  await notice(panel, 'הפגישה עודכנה ✓')
+  for (const tab of [section, other]) {
+    const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
+    await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
+    await tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
+    await notice(tab.page(), 'הפגישה בוטלה')
+  }
+
+  await uri.locator('#chat-button').click()
+  const chat = uri.getByRole('log', { name: 'המאמן שלי' })
+  for (const told of ['קבעתי לנו פגישה', 'הפגישה שלנו עודכנה', '20:30 בוטלה.'])
+    await expect(chat.getByRole('article').filter({ hasText: told })).toHaveCount(1)
+})
