@@ -45,9 +45,9 @@ function view(): TemplateResult {
         ${packages('פעילים', 'active')} ${packages('מסיימים בקרוב', 'expiring', 'warn')}
         ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
       </div>
-      <div class=${`counts income ${revenue === 0 ? 'zero' : ''}`}>
-        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש</small>
-      </div>
+      <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
+        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש</small>${onIcon}
+      </button>
       <div class="counts">
         <h2>💰 מצב כספי כללי</h2>
         ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
@@ -68,6 +68,8 @@ function view(): TemplateResult {
 }
 
 const openCommunity = async () => (await import('../../talk/community/community.ts')).openCoachCommunity()
+/** What it sums, row by row. */
+const openIncome = async () => (await import('../../money/sale-plans/window.ts')).openPlans('stats')
 const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()
 const openLtvReport = async () => (await import('../../money/business/lifetime-value.ts')).openLtvReport()
 
