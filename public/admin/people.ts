@@ -49,6 +49,18 @@ export function traineesOf(coach: string): readonly Trainee[] {
   return byCoach.map.get(coach) ?? []
 }
 
+/** How many name him as their coach; undefined until their list has come. */
+export const countOf = (coach: string): number | undefined => trainees.of(desk) && traineesOf(coach).length
+
+/** He has another address now, and his trainees name it. */
+export function coachMoved(from: string, to: string): Promise<unknown> {
+  trainees.change(desk, (rows) =>
+    rows.map((row) => (row.coach_email === from ? { ...row, coach_email: to } : row)),
+  )
+  changeCoach(from, { email: to })
+  return coaches.load(desk)
+}
+
 export const changeCoach = (email: string, change: Partial<Coach>): void =>
   coaches.change(desk, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))
 

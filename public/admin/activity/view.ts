@@ -5,9 +5,11 @@ import { sb } from '../../backend.ts'
 import { reading, together } from '../../session/reading.ts'
 import { press } from '../../ui/button.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
+import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
+import './activity.css'
 
 type Event = Tables['coach_activity']['row']
 
@@ -59,7 +61,17 @@ export function activityView(opening: object): TemplateResult {
             coaches.length
               ? html`
                 <h3>סיכום פר-מאמן (7 ימים)</h3>
-                <div class="table"><table>
+                <ul class="list only-phone">${coaches.map(
+                  ({ coach_email, coach_role, views, warns, alerts, last }) =>
+                    entry({
+                      title: html`<bdi dir="ltr">${coach_email}</bdi>`,
+                      note: html`${coach_role} · ${number(views ?? 0)} צפיות · ${warns ?? 0} אזהרות${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
+                      value: alerts ?? 0,
+                      left: 'חמורים',
+                      tone: alerts ? 'bad' : undefined,
+                    }),
+                )}</ul>
+                <div class="table only-desk"><table>
                   <thead><tr><th>מאמן</th><th>תפקיד</th><th>צפיות</th><th>אזהרות</th><th>חמורים</th><th>פעיל אחרון</th></tr></thead>
                   <tbody>${coaches.map(
                     ({ coach_email, coach_role, views, warns, alerts, last }) => html`

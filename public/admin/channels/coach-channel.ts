@@ -57,7 +57,7 @@ export function channelEditor(coach: Coach, opening: object): TemplateResult {
             })
           : nothing
       }
-      ${known.isDerived && !isChosen ? html`<small class="quiet">(זוהה אוטומטית — לחץ כדי לקבע)</small>` : nothing}
+      ${known.isDerived && !isChosen ? html`<small class="quiet">(זוהה אוטומטית — בחר כדי לקבע)</small>` : nothing}
       ${
         isChosen || known.isDerived
           ? html`<button class="button" @click=${press(() => saveCoachAcq(coach, opening, source, ref))}>שמור דרך הגעה</button>`

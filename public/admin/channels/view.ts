@@ -7,14 +7,29 @@ import { fold } from '../../ui/fold.ts'
 import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { type Coach, coachList, nameOf } from '../people.ts'
+import { type Coach, coaches, coachList, desk, nameOf } from '../people.ts'
+import { brought } from '../sponsors/sponsors.ts'
 import { channelName, coachChannel } from './coach-channel.ts'
 
 const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
-const begun = recordOf((opening: object) => void trainees.load(opening))
+const begun = recordOf((opening: object) => void Promise.all([trainees.load(opening), brought.load(desk)]))
 
 export function channelsView(opening: object): TemplateResult {
   begun(opening)
+  return html`
+    <div class="stack" id="channels">
+      <section class="card">
+        <h2>📊 דרכי הגעה — מאמנים</h2>
+        ${coaches.view(desk, 'המאמנים לא נטענו', () => brought.view(desk, 'ההפניות לא נטענו', ofCoaches))}
+      </section>
+      <section class="card">
+        <h2>📊 דרכי הגעה — מתאמנים</h2>
+        ${trainees.view(opening, 'המתאמנים לא נטענו', ofTrainees)}
+      </section>
+    </div>`
+}
+
+function ofCoaches(): TemplateResult {
   const working = coachList().filter(({ role }) => role && role !== 'pending')
   const by = (source: string | null) =>
     working.filter((coach) => {
@@ -22,31 +37,24 @@ export function channelsView(opening: object): TemplateResult {
       return source ? found === source : channelName(found) === UNKNOWN_CHANNEL
     })
   return html`
-    <div class="stack" id="channels">
-      <section class="card">
-        <h2>📊 דרכי הגעה — מאמנים</h2>
-        <p class="quiet">${working.length} מאמנים פעילים</p>
-        ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
-        ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
-        ${acqBar(channelName('ads'), by('ads').length, working.length)}
-        ${channel(null, by(null), working.length, (coaches) =>
-          coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
-        )}
-      </section>
-      <section class="card">
-        <h2>📊 דרכי הגעה — מתאמנים</h2>
-        ${trainees.view(opening, 'המתאמנים לא נטענו', (rows) => {
-          const count = (source: string | null) =>
-            rows.filter(({ acq_source }) =>
-              source ? acq_source === source : !Object.hasOwn(TRAINEE_CHANNELS, acq_source ?? ''),
-            ).length
-          return html`
-            <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
-            ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(name, count(source), rows.length))}
-            ${acqBar(UNKNOWN_CHANNEL, count(null), rows.length)}`
-        })}
-      </section>
-    </div>`
+    <p class="quiet">${working.length} מאמנים פעילים</p>
+    ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
+    ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
+    ${acqBar(channelName('ads'), by('ads').length, working.length)}
+    ${channel(null, by(null), working.length, (coaches) =>
+      coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
+    )}`
+}
+
+function ofTrainees(rows: readonly { acq_source: string | null }[]): TemplateResult {
+  const count = (source: string | null) =>
+    rows.filter(({ acq_source }) =>
+      source ? acq_source === source : !Object.hasOwn(TRAINEE_CHANNELS, acq_source ?? ''),
+    ).length
+  return html`
+    <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
+    ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(name, count(source), rows.length))}
+    ${acqBar(UNKNOWN_CHANNEL, count(null), rows.length)}`
 }
 
 const share = (count: number, total: number): string =>

@@ -19,13 +19,21 @@ import { deleteIcon } from '../../ui/icons.ts'
 import { leads } from '../../ui/leads.ts'
 import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
-import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
+import {
+  type Coach,
+  changeCoach,
+  coachMoved,
+  countOf,
+  desk,
+  nameOf,
+  trainees,
+  traineesOf,
+} from '../people.ts'
 import { openAdd, openTrainee } from '../trainees/open.ts'
-import { changeCoachRole, deleteCoach, ROLES, roleName } from './roles.ts'
-import { walletOf } from './wallet.ts'
+import { deleteCoach, roleEditor, roleName } from './roles.ts'
+import { walletOf, wallets } from './wallet.ts'
 
 interface Opening {
   email: string
@@ -33,8 +41,11 @@ interface Opening {
 
 const MOST_NOTICES = 5
 
-const stats = reading(({ email }: Opening) => {
-  const his = traineesOf(email).map((trainee) => trainee.email)
+const stats = reading(async ({ email }: Opening) => {
+  // Not from the page's list, which may be on its way.
+  const found = await sb.from('clients').select('email').eq('coach_email', email)
+  if (found.error) return found
+  const his = found.data.map((trainee) => trainee.email)
   const plansIn = (table: 'training_plans' | 'nutrition_plans') =>
     his.length
       ? sb.from(table).select('client_email').in('client_email', his)
@@ -43,6 +54,7 @@ const stats = reading(({ email }: Opening) => {
     sales: sb.from('coach_sales').select('status,plan_price').eq('coach_email', email),
     training: plansIn('training_plans'),
     menus: plansIn('nutrition_plans'),
+    people: Promise.resolve(found),
   })
 })
 
@@ -60,9 +72,10 @@ const begun = recordOf((opening: Opening) => void Promise.all([stats.load(openin
 export function coachCard(coach: Coach, opening: Opening): TemplateResult {
   begun(opening)
   const his = traineesOf(coach.email)
+  const count = countOf(coach.email)
   return html`
     <div class="stack">
-      ${stats.view(opening, 'הנתונים לא נטענו', ({ sales, training, menus }) => {
+      ${stats.view(opening, 'הנתונים לא נטענו', ({ sales, training, menus, people }) => {
         const paid = sales.filter(({ status }) => status === 'paid')
         const waiting = sales.filter(({ status }) => status === 'lead').length
         return html`
@@ -72,7 +85,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
               label: 'הכנסות',
             },
             [
-              { value: his.length, label: 'מתאמנים' },
+              { value: count ?? people.length, label: 'מתאמנים' },
               { value: paid.length, label: 'עסקאות' },
               { value: training.length, label: 'תוכניות אימון' },
               { value: menus.length, label: 'תפריטי תזונה' },
@@ -92,17 +105,8 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           level: 3,
           icon: '🎖️',
           title: 'דרגה',
-          summary: coach.role === 'pending' ? '⏳ ממתין' : roleName(coach.role),
-          body: () =>
-            choice({
-              label: 'דרגה:',
-              chosen: coach.role,
-              choices: [
-                ...(coach.role === 'pending' ? [['pending', '⏳ ממתין'] as const] : []),
-                ...Object.entries(ROLES),
-              ],
-              choose: (role) => void changeCoachRole(coach, role).finally(changed),
-            }),
+          summary: roleName(coach.role),
+          body: () => roleEditor(coach, opening),
         })}
         ${fold({
           id: 'coach-channel',
@@ -116,10 +120,10 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           id: 'coach-trainees',
           level: 3,
           icon: '👥',
-          title: `מתאמנים (${his.length})`,
+          title: count === undefined ? 'מתאמנים' : `מתאמנים (${count})`,
           summary: his.slice(0, 3).map(nameOf).join(', '),
           tools: html`<button class="button small" @click=${press(() => openAdd(coach))}>+ הוסף מתאמן</button>`,
-          body: () => traineeRows(opening, coach),
+          body: () => trainees.view(desk, 'המתאמנים לא נטענו', () => traineeRows(opening, coach)),
         })}
         ${fold({ id: 'coach-notices', level: 3, icon: '🔔', title: 'התראות אחרונות', body: () => noticeRows(opening) })}
       </div>
@@ -225,9 +229,16 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
     const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
     if (error) return toast(`שגיאת Auth: ${error}`, 'err')
   }
-  const answer = await sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
-  if (!succeeded(answer, 'לא נשמר')) return
-  changeCoach(coach.email, { name, email })
-  toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
-  if (isMoved) await coaches.load(desk)
+  // A name that was not typed may have been changed on another page.
+  const isNamed = typed.name !== null
+  const rename = () => sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
+  const isDone = !isNamed || succeeded(await rename(), 'לא נשמר')
+  if (isDone) {
+    if (isNamed) changeCoach(coach.email, { name })
+    Object.assign(typed, { name: null, email: null })
+    toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
+  }
+  if (!isMoved) return
+  opening.email = email // his card stays open
+  await Promise.all([coachMoved(coach.email, email), wallets.load(desk)])
 }

@@ -1,9 +1,14 @@
 /** Who may work here, and with which rights. */
+import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../session/answers.ts'
 import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { changed } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, desk, nameOf, traineesOf } from '../people.ts'
+import { type Coach, changeCoach, coaches, desk, nameOf } from '../people.ts'
 import { wallets } from './wallet.ts'
 
 export const ROLES = {
@@ -38,9 +43,22 @@ export async function approvePendingCoach(coach: Coach): Promise<void> {
   toast('המאמן אושר כמאמן רגיל (צפייה) ✓')
 }
 
+/** Whom he leaves without a coach, for the question. Asked anew: the page's list may be old, or not here yet. */
+async function leftBehind({ email }: Coach): Promise<string | null> {
+  const { data, error } = await sb.from('clients').select('email').eq('coach_email', email)
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return null
+  }
+  if (!data.length) return ''
+  return data.length === 1 ? '\nמתאמן אחד יישאר בלי מאמן.' : `\n${data.length} מתאמנים יישארו בלי מאמן.`
+}
+
 /** Only one who still waits: an old page must not delete a coach who was approved since. */
 export async function rejectCoach(coach: Coach): Promise<void> {
-  const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?`
+  const left = await leftBehind(coach)
+  if (left === null) return
+  const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
   if (succeeded(await gone.returning('email'), 'הוא כבר לא ממתין לאישור')) toast('נמחק')
@@ -48,8 +66,8 @@ export async function rejectCoach(coach: Coach): Promise<void> {
 }
 
 export async function deleteCoach(coach: Coach): Promise<void> {
-  const count = traineesOf(coach.email).length
-  const left = count ? `\n${count} מתאמנים יישארו בלי מאמן.` : ''
+  const left = await leftBehind(coach)
+  if (left === null) return
   const question = `למחוק את ${nameOf(coach)}? המתאמנים שלו לא יימחקו.${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('coaches').delete().eq('id', coach.id).returning('email')
@@ -58,19 +76,44 @@ export async function deleteCoach(coach: Coach): Promise<void> {
   await coaches.load(desk)
 }
 
-/** The choice is confirmed: credits and a studio come with it, and whoever brought him is paid. */
-export async function changeCoachRole(coach: Coach, role: string): Promise<void> {
-  if (role === coach.role) return
-  const more = [WITH_ROLE[role]]
-  if (coach.referred_by_code && !coach.referral_rewarded) more.push('מי שהפנה אותו יקבל 500 טוקנים')
-  const question = `${nameOf(coach)} — ${roleName(role)}?\n${more.filter(Boolean).join('\n')}`
-  if (!(await ask(question, { yes: 'עדכן דרגה' }))) return
+const chosenOn = recordOf((_opening: object) => ({ role: null as string | null }))
+
+/**
+ * A choice rests until its button is pressed: credits and a studio come with it, and whoever brought him is paid. The role
+ * that he has can be given again: his first one on this card pays, and a studio takes his present name.
+ */
+export function roleEditor(coach: Coach, opening: object): TemplateResult {
+  const draft = chosenOn(opening)
+  const role = draft.role ?? coach.role
+  const brings = [WITH_ROLE[role ?? '']]
+  if (coach.referred_by_code && !coach.referral_rewarded) brings.push('מי שהפנה אותו יקבל 500 טוקנים')
+  return html`
+    <div class="stack">
+      ${choice({
+        label: 'דרגה:',
+        chosen: role,
+        choices: [
+          ...(coach.role === 'pending' ? [['pending', '⏳ ממתין'] as const] : []),
+          ...Object.entries(ROLES),
+        ],
+        choose(role) {
+          draft.role = role
+          changed()
+        },
+      })}
+      <p class="quiet">${brings.filter(Boolean).join(' · ')}</p>
+      <button class="button" ?disabled=${!role || role === 'pending'} @click=${press(() => changeCoachRole(coach, role!, draft))}>עדכן דרגה</button>
+    </div>`
+}
+
+async function changeCoachRole(coach: Coach, role: string, draft: { role: string | null }): Promise<void> {
   const { data, error } = await sb.rpc('set_coach_role', {
     p_coach: coach.email,
     p_role: role,
     p_shown: coach.role,
   })
   if (error) return toast('שגיאה בעדכון דרגה', 'err')
+  draft.role = null
   if (!data?.done) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
     return void coaches.load(desk)

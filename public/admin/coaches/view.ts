@@ -8,11 +8,12 @@ import { fold } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { listFailed } from '../list-failed.ts'
-import { type Coach, coaches, coachList, desk, nameOf, traineesOf } from '../people.ts'
+import { type Coach, coaches, coachList, countOf, desk, nameOf } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
-import { waitingFreelancers } from '../requests/waiting.ts'
+import { freelancers, tokenRequests, waitingFreelancers } from '../requests/waiting.ts'
 import { openAddCoachModal } from './add.ts'
 import { coachCard } from './card.ts'
 import { approvePendingCoach, rejectCoach, roleName, roleTone } from './roles.ts'
@@ -23,14 +24,20 @@ let find = ''
 /** One card at a time, by its coach. Each opening reads anew. */
 let open: { email: string } | null = null
 
-export function coachesView(): TemplateResult {
-  if (!wallets.of(desk) && !wallets.failure(desk)) void wallets.load(desk)
+const begun = recordOf(
+  (_opening: object) =>
+    void Promise.all([wallets.load(desk), tokenRequests.load(desk), freelancers.load(desk)]),
+)
+
+export function coachesView(opening: object): TemplateResult {
+  begun(opening)
   const requests = requestCount()
+  const hasPending = coachList().some(({ role }) => role === 'pending')
   return html`
     <div class="stack" id="coaches">
       ${pending()}
       <div class="surface">
-        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests, body: () => tokenRequestRows('coach') })}
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, body: () => tokenRequestRows('coach', !hasPending) })}
         ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, body: freelancerCards })}
       </div>
       <section class="card">
@@ -47,19 +54,31 @@ function pending(): unknown {
     <section class="card waiting">
       <h2>⏳ ממתינים לאישור (${waiting.length})</h2>
       <ul class="list">${waiting.map((coach, place) => {
-        const count = traineesOf(coach.email).length
         return entry({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
-          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}`,
-          more: count
-            ? html`<span class="tone warn">${count === 1 ? 'מתאמן אחד רשום עליו: האישור פותח לו אותו' : `${count} מתאמנים רשומים עליו: האישור פותח לו אותם`}</span>`
-            : undefined,
+          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
           actions: html`
             <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
             <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePendingCoach(coach))}>✓ אשר</button>`,
         })
       })}</ul>
     </section>`
+}
+
+/** Trainees who name him already: approving opens them to him. */
+function alreadyHis({ email }: Coach): unknown {
+  const count = countOf(email)
+  if (count === 0) return nothing
+  return html`<br><span class="tone warn">${
+    count === undefined
+      ? 'עוד לא ידוע אם מתאמנים רשומים עליו'
+      : `${count === 1 ? 'מתאמן אחד רשום עליו: האישור פותח לו אותו' : `${count} מתאמנים רשומים עליו: האישור פותח לו אותם`}`
+  }</span>`
+}
+
+function traineesInWords({ email }: Coach): string {
+  const count = countOf(email)
+  return count === undefined ? '…' : counted(count, 'מתאמן אחד', 'מתאמנים')
 }
 
 function table(): unknown {
@@ -86,7 +105,7 @@ function table(): unknown {
           name: 'מאמן',
           cell: (coach) => html`
             <b><bdi>${nameOf(coach)}</bdi></b>${coach.role === 'pending' ? html` <span class="chip warn">⏳ ממתין</span>` : nothing}
-            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${counted(traineesOf(coach.email).length, 'מתאמן אחד', 'מתאמנים')}</span></small>`,
+            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${traineesInWords(coach)}</span></small>`,
         },
         {
           name: 'דרגה',
@@ -99,7 +118,10 @@ function table(): unknown {
           width: '5.5rem',
           isNumber: true,
           onlyDesk: true,
-          cell: ({ email }) => number(traineesOf(email).length),
+          cell: ({ email }) => {
+            const count = countOf(email)
+            return count === undefined ? '…' : number(count)
+          },
         },
         { name: 'טוקנים', width: '4.5rem', isNumber: true, cell: ({ email }) => balanceShown(email) },
       ],

@@ -28,7 +28,7 @@ export const toneOf = (balance: number): string => (balance < 100 ? 'bad' : bala
 export function balanceShown(email: string): TemplateResult {
   const balance = balanceOf(email)
   return balance === undefined
-    ? html`<span class="quiet">—</span>`
+    ? html`<span class="quiet">${wallets.of(desk) ? '—' : '…'}</span>`
     : html`<b class=${`num tone ${toneOf(balance)}`}>${number(balance)}</b>`
 }
 
@@ -40,7 +40,11 @@ const PACKS = [1000, 3000, 11_000]
 /** One for each opening of his card: each press for the same amount is a grant, a repeated one after a lost answer is not. */
 const typedOn = recordOf((_opening: object) => ({ balance: null as number | null, once: sendOnce() }))
 
-export function walletOf(coach: Coach, opening: object): TemplateResult {
+/** Only over balances that were read: one that was not looks like an empty wallet. */
+export const walletOf = (coach: Coach, opening: object): unknown =>
+  wallets.view(desk, 'היתרות לא נטענו', () => wallet(coach, opening))
+
+function wallet(coach: Coach, opening: object): TemplateResult {
   const typed = typedOn(opening)
   return html`
     <div class="wallet">

@@ -1,33 +1,42 @@
 /** Posts of the communities that somebody reported: the owner removes one, or lets it stand. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { made, reading } from '../../session/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
+import { skeleton } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk } from '../people.ts'
 import { reports } from '../requests/waiting.ts'
 
-/** Those that still stand: a report outlives its post. */
-const posts = reading((_opening: object) => {
-  const ids = [...new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id))]
-  return ids.length
-    ? sb.from('feed_posts').select().in('id', ids)
-    : Promise.resolve({ data: [], error: null })
+/** Those that still stand: a report outlives its post. `asked`: of which posts that is known. */
+const posts = reading(async (_opening: object) => {
+  const asked = new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id))
+  const found = await sb
+    .from('feed_posts')
+    .select()
+    .in('id', [...asked])
+  return made(found, (rows) => ({ asked, rows }))
 })
-const begun = recordOf((opening: object) => void posts.load(opening))
+/** For which reports posts were read: new ones come while he looks. */
+const readFor = recordOf((_opening: object) => ({ reports: null as unknown }))
 
 export const reportsView = (opening: object): TemplateResult => html`
   <section class="card stack" id="reports">
     <h2>🚩 פוסטים שדווחו</h2>
     ${reports.view(desk, 'הדיווחים לא נטענו', (open) => {
-      begun(opening)
+      const read = readFor(opening)
+      if (read.reports !== open) {
+        read.reports = open
+        void posts.load(opening)
+      }
       if (!open.length) return html`<p class="quiet">אין דיווחים פתוחים</p>`
       const byPost = grouped(open)
-      return posts.view(opening, 'הפוסטים לא נטענו', (rows) =>
+      return posts.view(opening, 'הפוסטים לא נטענו', ({ asked, rows }) =>
         [...byPost].map(([id, his]) => {
+          if (!asked.has(id)) return skeleton(2)
           const post = rows.find((row) => row.id === id)
           return html`
             <article class="card">
@@ -56,6 +65,8 @@ async function close(post: number, remove: boolean): Promise<void> {
   if (remove && !(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const { data, error } = await sb.rpc('close_reports', { p_post: post, p_remove: remove })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  toast(remove ? 'הפוסט נמחק' : `${data} דיווחים נסגרו`)
+  if (remove) toast('הפוסט נמחק')
+  else if (!data) toast('הדיווחים כבר נסגרו', 'info')
+  else toast(data === 1 ? 'הדיווח נסגר' : `${data} דיווחים נסגרו`)
   await reports.load(desk)
 }

@@ -56,11 +56,12 @@ function state(row: Freelancer): TemplateResult {
 function card(row: Freelancer, isNext: boolean): TemplateResult {
   const { email, phone, tokens_balance, waiver_signed_at, waiver_version, freelancer_plan } = row
   const { label } = flPlan(freelancer_plan)
-  const waiver = waiver_signed_at ? `✓ תקנון ${waiver_version}` : '⚠️ ללא תקנון'
+  const waiver = waiver_signed_at ? html`✓ תקנון <bdi dir="ltr">${waiver_version}</bdi>` : '⚠️ ללא תקנון'
   return entry({
     title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
-    note: html`<bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}`,
-    more: html`🎫 ${label} · 🎟️ ${number(tokens_balance ?? 0)} טוקנים · ${waiver}`,
+    note: html`
+      <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>
+      🎫 ${label} · 🎟️ ${number(tokens_balance ?? 0)} טוקנים · ${waiver}`,
     actions: html`
       <button class="button small" title="טען טוקנים" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
       <button class=${`button small ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>

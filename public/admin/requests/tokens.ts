@@ -1,5 +1,5 @@
 /** Requests for credits. Deciding one credits it and closes it at once; a rejection can be taken back. */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS } from '../../../domain/credits.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
@@ -15,11 +15,12 @@ import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
 
 const isFlRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
-export const tokenRequestRows = (kind: 'coach' | 'freelancer'): unknown =>
+/** `leads`: the first of them is what the screen asks for next. */
+export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): unknown =>
   tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
     const his = rows.filter((request) => isFlRequest(request) === (kind === 'freelancer'))
     return his.length
-      ? html`<ul class="list">${his.map(row)}</ul>`
+      ? html`<ul class="list">${his.map((request, place) => row(request, leads && !place))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
   })
 
@@ -28,14 +29,14 @@ const isOdd = (request: TokenRequest): boolean =>
   !isFlRequest(request) &&
   !CREDIT_PACKS.some(({ tokens, price }) => tokens === request.tokens && price === request.price)
 
-const row = (request: TokenRequest): TemplateResult =>
+const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
   entry({
     title: html`<bdi>${request.coach_name || request.coach_email}</bdi>`,
     note: html`${number(request.tokens)} טוקנים · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
     actions: html`
       <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>
-      <button class="button main" @click=${press(() => decide(request, 'approved'))}>✓ אשר</button>`,
+      <button class=${`button ${isNext ? 'main' : ''}`} @click=${press(() => decide(request, 'approved'))}>✓ אשר</button>`,
   })
 
 async function decide(request: TokenRequest, status: 'approved' | 'rejected' | 'pending'): Promise<void> {
@@ -56,5 +57,5 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
   void (isFlRequest(request) ? freelancers.load(desk) : wallets.load(desk))
 }
 
-export const requestCount = (): unknown =>
-  (tokenRequests.of(desk) ?? []).filter((request) => !isFlRequest(request)).length || nothing
+export const requestCount = (): number =>
+  (tokenRequests.of(desk) ?? []).filter((request) => !isFlRequest(request)).length

@@ -1,17 +1,26 @@
 /** All that waits for the owner's word: who wants to train without a coach, and who asks for credits. */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { desk } from '../people.ts'
 import { freelancerCards } from './freelancers.ts'
-import { tokenRequestRows } from './tokens.ts'
-import { freelancers, tokenRequests } from './waiting.ts'
+import { requestCount, tokenRequestRows } from './tokens.ts'
+import { freelancers, tokenRequests, waitingFreelancers } from './waiting.ts'
 
-export const requestsView = (): TemplateResult => html`
+const begun = recordOf(
+  (_opening: object) => void Promise.all([freelancers.load(desk), tokenRequests.load(desk)]),
+)
+
+export function requestsView(opening: object): TemplateResult {
+  begun(opening)
+  const hasFreelancers = waitingFreelancers().length > 0
+  return html`
   <div class="stack" id="requests">
     ${section('🧍 בקשות מסלול עצמאי', freelancers.load, freelancerCards())}
-    ${section('🎟️ בקשות טוקנים — מאמנים', tokenRequests.load, tokenRequestRows('coach'))}
-    ${section('🎟️ בקשות טוקנים — מתאמנים עצמאיים', tokenRequests.load, tokenRequestRows('freelancer'))}
+    ${section('🎟️ בקשות טוקנים — מאמנים', tokenRequests.load, tokenRequestRows('coach', !hasFreelancers))}
+    ${section('🎟️ בקשות טוקנים — מתאמנים עצמאיים', tokenRequests.load, tokenRequestRows('freelancer', !hasFreelancers && !requestCount()))}
   </div>`
+}
 
 const section = (
   title: string,

@@ -18,13 +18,14 @@ import { leads } from '../../ui/leads.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coachList, desk, nameOf } from '../people.ts'
+import { type Coach, changeCoach, coaches, coachList, desk, nameOf } from '../people.ts'
 import { brought, type Payment, type Person, payments } from './sponsors.ts'
+import './sponsors.css'
 
 /** "2026-12"; kept as long as the page is. */
 let month = todayStr().slice(0, 7)
 
-/** The last two years, the newest first. */
+/** The last two years, and whatever else was paid for; the newest first. */
 const months = (): string[] => {
   const found: string[] = []
   for (
@@ -33,13 +34,24 @@ const months = (): string[] => {
     day = `${addDays(day, -1).slice(0, 7)}-01`
   )
     found.push(day.slice(0, 7))
-  return found
+  const paid = (payments.of(desk) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
+  return [...new Set([...found, ...paid])].sort().reverse()
 }
 
 /** "03.26" */
 const monthText = (day: string): string => `${day.slice(5, 7)}.${day.slice(2, 4)}`
 
-const begun = recordOf((_opening: object) => void Promise.all([brought.load(desk), payments.load(desk)]))
+/** What is typed on this screen, by what it is about: its rows are read anew meanwhile. */
+const drafts = new Map<string, unknown>()
+function draftOf<Draft>(about: string, make: () => Draft): Draft {
+  if (!drafts.has(about)) drafts.set(about, make())
+  return drafts.get(about) as Draft
+}
+
+const begun = recordOf((_opening: object) => {
+  drafts.clear()
+  void Promise.all([brought.load(desk), payments.load(desk)])
+})
 
 export function sponsorsView(opening: object): TemplateResult {
   begun(opening)
@@ -75,19 +87,21 @@ export function sponsorsView(opening: object): TemplateResult {
         <button class="button" ?disabled=${!draft.email} @click=${press(() => addPresenter(draft))}>+ הגדר כפרזנטור</button>
       </section>
       ${
-        sponsors.length
-          ? payments.view(desk, 'התשלומים לא נטענו', (paid) =>
-              brought.view(desk, 'האנשים לא נטענו', (people) =>
-                sponsors.map((sponsor) =>
-                  sponsorCard(
-                    sponsor,
-                    people.filter(({ presenter_email }) => presenter_email === sponsor.email),
-                    paid.filter(({ presenter_email }) => presenter_email === sponsor.email),
+        !coaches.of(desk)
+          ? coaches.view(desk, 'המאמנים לא נטענו', () => nothing)
+          : sponsors.length
+            ? payments.view(desk, 'התשלומים לא נטענו', (paid) =>
+                brought.view(desk, 'האנשים לא נטענו', (people) =>
+                  sponsors.map((sponsor) =>
+                    sponsorCard(
+                      sponsor,
+                      people.filter(({ presenter_email }) => presenter_email === sponsor.email),
+                      paid.filter(({ presenter_email }) => presenter_email === sponsor.email),
+                    ),
                   ),
                 ),
-              ),
-            )
-          : html`<p class="quiet">אין פרזנטורים עדיין — בחר מאמן והגדר אותו כפרזנטור.</p>`
+              )
+            : html`<p class="quiet">אין פרזנטורים עדיין — בחר מאמן והגדר אותו כפרזנטור.</p>`
       }
     </div>`
 }
@@ -161,43 +175,41 @@ function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Pa
   })}</ul>`
 }
 
-const ratesOf = recordOf((sponsor: Coach) => ({
-  presenter_first_pct: sponsor.presenter_first_pct,
-  presenter_recurring_pct: sponsor.presenter_recurring_pct,
-  presenter_recurring_type: sponsor.presenter_recurring_type || 'cash',
-}))
+type Rates = Pick<Coach, 'presenter_first_pct' | 'presenter_recurring_pct' | 'presenter_recurring_type'>
+
+/** Only what was typed: the others may have been changed on another page. */
+const ratesOf = ({ id }: Coach) => draftOf(`rates ${id}`, (): { typed: Partial<Rates> } => ({ typed: {} }))
 
 function rates(sponsor: Coach): TemplateResult {
-  const typed = ratesOf(sponsor)
+  const draft = ratesOf(sponsor)
+  const { presenter_first_pct, presenter_recurring_pct, presenter_recurring_type } = {
+    ...sponsor,
+    ...draft.typed,
+  }
+  const type = (change: Partial<Rates>) => void Object.assign(draft.typed, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => savePresenterConfig(sponsor))}>
       <div class="grid">
         ${numberField({
           label: '% חבילה ראשונה',
           unit: '%',
-          value: typed.presenter_first_pct,
-          input(percent) {
-            typed.presenter_first_pct = percent ?? 0
-          },
+          value: presenter_first_pct,
+          input: (percent) => type({ presenter_first_pct: percent ?? 0 }),
         })}
         ${numberField({
           label: '% חודש המשך',
           unit: '%',
-          value: typed.presenter_recurring_pct,
-          input(percent) {
-            typed.presenter_recurring_pct = percent ?? 0
-          },
+          value: presenter_recurring_pct,
+          input: (percent) => type({ presenter_recurring_pct: percent ?? 0 }),
         })}
         ${selectField({
           label: 'סוג תגמול המשך',
-          value: typed.presenter_recurring_type,
+          value: presenter_recurring_type || 'cash',
           choices: [
             ['cash', '💵 כסף'],
             ['tokens', '🎫 טוקנים'],
           ],
-          change(type) {
-            typed.presenter_recurring_type = type
-          },
+          change: (kind) => type({ presenter_recurring_type: kind }),
         })}
       </div>
       <button class="button">💾 שמור</button>
@@ -205,9 +217,13 @@ function rates(sponsor: Coach): TemplateResult {
 }
 
 async function savePresenterConfig(sponsor: Coach): Promise<void> {
-  const typed = { ...ratesOf(sponsor) }
-  const change = sb.from('coaches').update(typed).eq('id', sponsor.id)
-  if (!(await isDone(change.returning('email')))) return
+  const draft = ratesOf(sponsor)
+  const { typed } = draft
+  if (Object.keys(typed).length) {
+    const change = sb.from('coaches').update(typed).eq('id', sponsor.id)
+    if (!(await isDone(change.returning('email')))) return
+  }
+  draft.typed = {}
   changeCoach(sponsor.email, typed)
   toast('הגדרות פרזנטור נשמרו ✓')
 }
@@ -264,12 +280,13 @@ function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): 
     </div>`
 }
 
-const paymentOf = recordOf((_person: Person) => ({
-  amount: null as number | null,
-  kind: 'first',
-  month: null as string | null,
-  once: sendOnce(),
-}))
+const paymentOf = ({ id }: Person) =>
+  draftOf(`payment ${id}`, () => ({
+    amount: null as number | null,
+    kind: 'first',
+    month: null as string | null,
+    once: sendOnce(),
+  }))
 
 async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void> {
   const draft = paymentOf(person)
@@ -311,7 +328,8 @@ async function deletePresenterReferral({ id }: Person): Promise<void> {
   await Promise.all([brought.load(desk), payments.load(desk)])
 }
 
-const personDraft = recordOf((_sponsor: Coach) => ({ name: '', email: '', once: sendOnce() }))
+const personDraft = ({ id }: Coach) =>
+  draftOf(`person ${id}`, () => ({ name: '', email: '', once: sendOnce() }))
 
 function newPerson(sponsor: Coach): TemplateResult {
   const draft = personDraft(sponsor)

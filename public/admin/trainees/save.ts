@@ -9,7 +9,7 @@ import { changed } from '../../ui/draw.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
-import { changeTrainee, coaches, coachList, desk, nameOf } from '../people.ts'
+import { changeTrainee, coachList, coachMoved, desk, nameOf } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, rows } from './opening.ts'
 
@@ -96,7 +96,7 @@ async function saveWithAddress(
   if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
 
   // Who is a coach as well has moved with all that is his there.
-  if (coachList().some((coach) => coach.email === card.email)) void coaches.load(desk)
+  if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
   changeTrainee(card.email, { email })
   const isSaved = await saveColumns(card, email, form, columns)
   if (isSaved) toast('פרטים נשמרו ✓')
