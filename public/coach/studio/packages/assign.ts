@@ -15,17 +15,15 @@ import { requireEdit } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
-import { isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
+import { isMine, knowPeople, loadStudioPeople, personOf, studioPersonName } from '../people.ts'
 import type { Package } from './packages.ts'
 
 export async function openAssignPackage(email: string): Promise<void> {
   if (!requireEdit()) return
-  const { data: packages, error } = await sb
-    .from('studio_packages')
-    .select()
-    .eq('owner_email', panel.coachEmail)
-    .eq('active', true)
-    .order('id')
+  const [{ data: packages, error }] = await Promise.all([
+    sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).eq('active', true).order('id'),
+    loadStudioPeople(), // what is left on his card now
+  ])
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
   const { sessions_remaining, coaching_end } = personOf(email)

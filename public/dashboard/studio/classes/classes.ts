@@ -71,7 +71,10 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
       .select('id,slot_id,punched,workout')
       .eq('client_email', email)
       .eq('owner_email', studio)
-      .neq('status', 'cancelled'),
+      .neq('status', 'cancelled')
+      // The newest: so many places nobody has at once, and after years the rest are long over.
+      .order('id', 'desc')
+      .limit(200),
     types: sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
     waiting: sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
   })
