@@ -8,6 +8,8 @@ import { hideLoader } from '../ui/loading.ts'
 import { frame } from './frame.ts'
 import { coaches, desk, trainees } from './people.ts'
 import { readWaiting } from './requests/waiting.ts'
+import { show } from './screen.ts'
+import { ways } from './ways.ts'
 
 async function open(): Promise<void> {
   const session = await sb.auth.session()
@@ -15,6 +17,7 @@ async function open(): Promise<void> {
   drawnBy(() => draw('page', frame()))
   redraw()
   hideLoader()
+  openWanted()
   sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== session.email && location.reload())
   // What waits stands before the large list has come, and is read anew when he comes back to the page.
   const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
@@ -23,6 +26,15 @@ async function open(): Promise<void> {
   })
   await within(3, readWhatWaits())
   void trainees.load(desk)
+}
+
+/** What a notice in the owner's bell asked for, as in `/admin/?go=activity`. */
+function openWanted(): void {
+  const wanted = new URLSearchParams(location.search).get('go')
+  const way = ways.flat().find(({ id }) => id === wanted)
+  if (!way?.view) return
+  history.replaceState(history.state, '', location.pathname)
+  void show({ id: way.id, view: way.view })
 }
 
 void open()

@@ -12,6 +12,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
+import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
 /** The newest ones, newest first. */
@@ -87,11 +88,12 @@ function card(notice: Notice): TemplateResult {
   return html`<button class="item bell-notice" @click=${open}>${words}</button>`
 }
 
-/** To what it tells, on the trainee's card or in his alert, or among the leads. Who has left has none. */
+/** To what it tells, on the trainee's card or in his alert, among the leads or in the owner's console. Who has left has none. */
 function wayOn(notice: Notice): (() => unknown) | null {
   const email = notice.client_email ?? ''
   const { kind } = dataOf(notice)
   if (kind === 'new_lead') return openLeads
+  if (kind === 'coach_activity_alert') return openActivity
   if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
   if (!traineeOf(email)) return null
   if (kind === 'payment_claim') return () => openClaims(email)

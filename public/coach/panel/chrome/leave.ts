@@ -23,6 +23,11 @@ export async function openOwnApp(): Promise<void> {
   if (await leavePanel()) location.assign('/dashboard/')
 }
 
+/** What the owner is warned of stands in his console. */
+export async function openActivity(): Promise<void> {
+  if (await leavePanel()) location.assign('/admin/?go=activity')
+}
+
 /** The libraries are pages of their own, which lead back here. */
 export const openLibrary = (page: 'exercises' | 'food') => async (): Promise<void> => {
   if (await leavePanel()) location.assign(`/${page}/?from=coach`)

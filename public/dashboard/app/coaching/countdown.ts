@@ -19,7 +19,7 @@ function view(): TemplateResult | null {
     <section id="timer-card" class="row wrap">
       ${ring({ label: days === 1 ? 'נותר יום אחד' : `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
-        <b>${days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
+        <b>${days === 1 ? 'יום אחד נותר לליווי' : days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
       <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>

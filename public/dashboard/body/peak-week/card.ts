@@ -81,7 +81,7 @@ function untilStage(stage: string | null, { date }: Today): unknown {
   const days = stage ? daysBetween(date, stage) : -1
   if (days < 0) return nothing
   if (days === 0) return html`<p class="tone gold"><b>🏆 היום יום הבמה! בהצלחה!</b></p>`
-  return html`<p class="quiet">${days} ימים עד הבמה · ${weekdayDate(stage!)}</p>`
+  return html`<p class="quiet">${days === 1 ? 'יום אחד' : `${days} ימים`} עד הבמה · ${weekdayDate(stage!)}</p>`
 }
 
 /** As it was typed: "4.0" litres stay so. */

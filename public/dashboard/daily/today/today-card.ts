@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { showSection, switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -88,8 +88,8 @@ function streak(days: number): Tile {
   const label = '🔥 רצף אימונים'
   if (!days) return [label, 'אין רצף', 'התחל היום', '']
   return days < 3
-    ? [label, `${days} ימים`, 'התחל היום', '']
-    : [label, `${days} ימים`, 'אלוף! שמור על זה', 'gold']
+    ? [label, counted(days, 'יום אחד', 'ימים'), 'התחל היום', '']
+    : [label, counted(days, 'יום אחד', 'ימים'), 'אלוף! שמור על זה', 'gold']
 }
 
 function next(hasTrained: boolean, left: number | null): TemplateResult | typeof nothing {

@@ -4,7 +4,7 @@ import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { renderNutritionShareImage } from '../../app/stories/nutrition-picture.ts'
 import { shareStory } from '../../app/stories/share.ts'
@@ -66,6 +66,6 @@ async function openNutriShare(today: Today, tiles: readonly Tile[]): Promise<voi
   await shareStory(() => renderNutritionShareImage(day), {
     fileName: 'nutrition-summary.png',
     title: 'סיכום תזונה',
-    text: `סגרתי את התפריט של היום 🍽️ ${streak ? `${streak} ימים ברצף ` : ''}`,
+    text: `סגרתי את התפריט של היום 🍽️ ${streak ? `${counted(streak, 'יום אחד', 'ימים')} ברצף ` : ''}`,
   })
 }

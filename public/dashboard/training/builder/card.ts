@@ -74,7 +74,7 @@ export function builderCard(): TemplateResult {
     <div class="stack">
       <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${number(balance())} טוקנים</b></header>
       ${waiver_version ? nothing : terms()}
-      <div class="grid" style="--min: 140px">
+      <div class="grid" style="--min: 170px">
         ${selectField({
           label: 'דגש',
           value: bench.focus,
