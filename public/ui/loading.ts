@@ -10,11 +10,15 @@ export const loading = (text = 'טוען...'): TemplateResult =>
 export const skeleton = (lines = 3): TemplateResult => html`
   <div class="skeleton" role="status" aria-label="טוען...">${Array.from({ length: lines }, () => html`<i></i>`)}</div>`
 
+/** Why nothing comes, where the device knows it. */
+const noLine = (): string | undefined =>
+  globalThis.navigator?.onLine === false ? 'אין חיבור לאינטרנט' : undefined
+
 /** Says what happened and offers the way on. */
 export const loadFailed = (
   retry: () => unknown,
   text = 'הטעינה נכשלה',
-  detail?: string,
+  detail = noLine(),
 ): TemplateResult => html`
   <div class="state" role="alert">
     <span class="emblem bad">⚠️</span>
