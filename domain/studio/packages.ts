@@ -12,9 +12,11 @@ interface Size {
   months: number | null
 }
 
-/** "10 אימונים" */
-export const packageCount = ({ kind, sessions, months }: Size): string =>
-  kind === 'period' ? `${months ?? 0} חודשים` : `${sessions ?? 0} אימונים`
+/** "10 אימונים", "חודש אחד" */
+export function packageCount({ kind, sessions, months }: Size): string {
+  if (kind === 'period') return months === 1 ? 'חודש אחד' : `${months ?? 0} חודשים`
+  return sessions === 1 ? 'אימון אחד' : `${sessions ?? 0} אימונים`
+}
 
 /** "🎫 10 אימונים" */
 export const packageSize = (one: Size): string =>

@@ -9,6 +9,7 @@ import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { roleName } from '../coaches/roles.ts'
 import './activity.css'
 
 type Event = Tables['coach_activity']['row']
@@ -65,7 +66,7 @@ export function activityView(opening: object): TemplateResult {
                   ({ coach_email, coach_role, views, warns, alerts, last }) =>
                     entry({
                       title: html`<bdi dir="ltr">${coach_email}</bdi>`,
-                      note: html`${coach_role} · ${number(views ?? 0)} צפיות · ${warns ?? 0} אזהרות${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
+                      note: html`${roleName(coach_role)} · ${number(views ?? 0)} צפיות · ${warns ?? 0} אזהרות${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
                       value: alerts ?? 0,
                       left: 'חמורים',
                       tone: alerts ? 'bad' : undefined,
@@ -76,7 +77,7 @@ export function activityView(opening: object): TemplateResult {
                   <tbody>${coaches.map(
                     ({ coach_email, coach_role, views, warns, alerts, last }) => html`
                     <tr>
-                      <td><bdi dir="ltr">${coach_email}</bdi></td><td>${coach_role}</td><td class="num">${number(views ?? 0)}</td>
+                      <td><bdi dir="ltr">${coach_email}</bdi></td><td>${roleName(coach_role)}</td><td class="num">${number(views ?? 0)}</td>
                       <td class=${`num ${warns ? 'tone warn' : ''}`}>${warns}</td>
                       <td class=${`num ${alerts ? 'tone bad' : ''}`}>${alerts ? html`<b>${alerts}</b>` : 0}</td>
                       <td>${last ? when(last) : '—'}</td>
