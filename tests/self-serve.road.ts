@@ -52,3 +52,23 @@ test('what was not stored keeps him in the editor, until he leaves without it', 
     await sql`select jsonb_array_length(plan) as days from training_plans where client_email = 'alon@example.test'`
   expect(row!.days).toBe(1)
 })
+
+test('a plan whose answer got lost is there, and is not paid back', async ({ pageOf, sql }) => {
+  const alon = async () => {
+    const [row] = await sql`select tokens_balance as credits, (select count(*)::int from training_plans
+      where client_email = email) as plans from clients where email = 'alon@example.test'`
+    return { ...row }
+  }
+  const { credits } = await alon()
+  const page = await pageOf('self-serve')
+  await page.goto('/dashboard/')
+  const mend = await loseAnswer(page, 'rpc/save_own_plan')
+  await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
+  await expect.poll(alon).toEqual({ credits: credits - 100, plans: 1 })
+  mend()
+  await expect(async () => {
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  expect(await alon()).toEqual({ credits: credits - 100, plans: 1 })
+})

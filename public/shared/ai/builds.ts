@@ -33,7 +33,10 @@ export const progressOf = (build: Name): string | undefined => running.get(nameO
 
 export type Work<Result> = (say: (how: string) => void, close: () => void) => Promise<Result>
 
-export type Built<Result> = { result: Result; error: null } | { result: null; error: string }
+export type Built<Result> =
+  | { result: Result; error: null }
+  /** `error` in whole words; for who has his own, why it failed and whether it was paid back. */
+  | { result: null; error: string; why: string; isPaidBack: boolean }
 
 /**
  * Null when it did not start: one is running, or it could not be paid for, and whoever pays has been told. `work` ends
@@ -51,8 +54,9 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
       return { result: await work((how) => say(build, how), close), error: null }
     } catch (failure) {
       const { message } = failure as Error
-      const isPaidBack = charge && (await refundTokens(charge, build.cost!.name))
-      return { result: null, error: isPaidBack ? `${message} — הטוקנים הוחזרו` : message }
+      const isPaidBack = !!charge && (await refundTokens(charge, build.cost!.name))
+      const error = isPaidBack ? `${message} — הטוקנים הוחזרו` : message
+      return { result: null, error, why: message, isPaidBack }
     }
   } finally {
     running.delete(nameOf(build))

@@ -11,8 +11,9 @@ import {
 } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
+import { lineIsBack, within } from '../../../device/line.ts'
 import { remember } from '../../../device/memory.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { isPassing, sendOnce } from '../../../session/once.ts'
 import { isBuilding, runBuild } from '../../../shared/ai/builds.ts'
 import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries.ts'
@@ -161,6 +162,9 @@ function pickerLine(): string {
   return [planPickerLine(bench.workouts, bench.focus), facts.join(' · ')].filter(Boolean).join('\n')
 }
 
+/** In seconds. */
+const PATIENCE = 40
+
 async function flBuildPlan(): Promise<void> {
   const { email, goal } = app.clientData!
   const question = {
@@ -181,13 +185,21 @@ async function flBuildPlan(): Promise<void> {
       document.read(),
     ])
     const { days } = await buildPlan(question, baseLibrary(file.data ?? [], []))
-    const saved = await document.save({ plan: days })
+    let saved = await document.save({ plan: days })
+    // An answer that got lost says nothing of the plan: the same again finds it stored, and no stored one is paid back.
+    if (saved.how === 'failed' && saved.error && isPassing(saved.error)) {
+      await within(PATIENCE, lineIsBack())
+      saved = await document.save({ plan: days })
+    }
     if (saved.how === 'failed') throw new Error(saved.error?.message ?? 'התוכנית לא נשמרה')
     close()
     return saved.how === 'saved' ? days : null
   })
   if (!built) return
-  if (built.error !== null) return tell(`הבנייה נכשלה: ${built.error}`, 'err')
+  if (built.error !== null) {
+    const credits = built.isPaidBack ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
+    return tell(`הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
+  }
   const days = built.result
   if (!days) return tell('נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => days)
