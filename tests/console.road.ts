@@ -1,6 +1,6 @@
 /** The platform's owner decides what waits for him. */
 import type { Page } from '@playwright/test'
-import { expect, notice, secondTab, test } from './road.ts'
+import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const way = (page: Page, name: string) =>
   page
@@ -51,4 +51,56 @@ test('credits are granted once, though two pages approve the request; an old pag
   await page.getByRole('button', { name: 'קבע', exact: true }).click()
   await notice(page, 'היתרה השתנתה בינתיים')
   expect(await balance()).toBe(before + 600)
+})
+
+test('a role rests until its button is pressed; a coach keeps his trainees under a new address, though its answer got lost', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await way(page, 'מאמנים')
+  const table = page.locator('.line-table')
+  await table.getByRole('button', { name: 'עמית ברק' }).click()
+  await table.getByRole('button', { name: 'דרגה' }).click()
+  await table.getByRole('radio', { name: 'מאמן רגיל' }).focus()
+  for (const _ of ['senior', 'studio_owner']) await page.keyboard.press('ArrowLeft')
+  await expect(table.getByText('סטודיו, ולפחות 2,500 טוקנים')).toBeVisible()
+  await page.keyboard.press('ArrowRight')
+  await table.getByRole('button', { name: 'עדכן דרגה' }).click()
+  await notice(page, 'דרגה עודכנה ✓')
+  const [amit] = await sql`
+    select role, (select count(*)::int from studios where owner_email = email) as studios
+    from coaches where email = 'amit@example.test'`
+  expect(amit).toEqual({ role: 'senior', studios: 0 })
+
+  await table.getByRole('button', { name: 'עריכת פרטי מאמן' }).click()
+  await table.getByLabel('מייל (כניסה)').fill('amit.barak@example.test')
+  await loseAnswer(page, 'functions/v1/admin')
+  await table.getByRole('button', { name: 'שמור שינויים' }).click()
+  await page.getByRole('button', { name: 'המשך' }).click()
+  await notice(page, '(כולל מייל)')
+  await expect(table.getByRole('button', { name: 'מתאמנים (1)' })).toBeVisible()
+})
+
+test("a sponsor's payment counts once, though its answer got lost and the lists were read anew", async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await way(page, 'הפניות מאמנים')
+  await page.getByRole('button', { name: 'אנשים שהביא (2)' }).click()
+  await page.getByLabel('סכום ₪').first().fill('777')
+  const mend = await loseAnswer(page, 'presenter_payments/insert')
+  const add = page.getByRole('button', { name: '+ תשלום' }).first()
+  await add.click()
+  await notice(page, 'שגיאה')
+  mend()
+  const anew = page.waitForResponse(/coaches/)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await anew
+  await add.click()
+  await expect(page.getByLabel('סכום ₪').first()).toHaveValue('')
+  expect(await sql`select id from presenter_payments where amount = 777`).toHaveLength(1)
 })

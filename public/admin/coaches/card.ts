@@ -227,18 +227,23 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
     const question = `שינוי מייל מ-\n${coach.email}\nל-\n${email}\nהשינוי ישפיע על הכניסה למערכת. להמשיך?`
     if (!(await ask(question, { yes: 'המשך', danger: true }))) return
     const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
-    if (error) return toast(`שגיאת Auth: ${error}`, 'err')
+    if (error && !(await hasMoved(coach, email))) return toast(`שגיאת Auth: ${error}`, 'err')
+    opening.email = email // his card stays open
+    void Promise.all([coachMoved(coach.email, email), wallets.load(desk)])
   }
   // A name that was not typed may have been changed on another page.
   const isNamed = typed.name !== null
   const rename = () => sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
   const isDone = !isNamed || succeeded(await rename(), 'לא נשמר')
   if (isDone) {
-    if (isNamed) changeCoach(coach.email, { name })
+    if (isNamed) changeCoach(email, { name })
     Object.assign(typed, { name: null, email: null })
     toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
   }
-  if (!isMoved) return
-  opening.email = email // his card stays open
-  await Promise.all([coachMoved(coach.email, email), wallets.load(desk)])
+}
+
+/** The answer may have got lost after all was done. */
+async function hasMoved({ id }: Coach, email: string): Promise<boolean> {
+  const { data } = await sb.from('coaches').select('email').eq('id', id).maybeOne()
+  return data?.email === email
 }
