@@ -34,8 +34,11 @@ const form: Required<NewTrainee> = {
 let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
+/** As the list does it. */
+let openCard: (email: string) => unknown
 
-export function openAddModal(): void {
+export function openAddModal(open: typeof openCard): void {
+  openCard = open
   Object.assign(form, { name: '', email: '', start: todayStr(), end: '', code: '' })
   error = null
   syncNewClientEnd()
@@ -130,7 +133,10 @@ async function addClient(): Promise<void> {
 
   await closeAddModal()
   await loadClients()
-  if (traineeOf(email)) toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`)
+  if (traineeOf(email))
+    toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`, 'ok', {
+      action: { label: 'פתח כרטיס', run: () => openCard(email) },
+    })
   else toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
 }
 

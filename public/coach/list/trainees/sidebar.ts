@@ -68,7 +68,7 @@ const view = () => html`
   <header class="head">
     <h2>המתאמנים שלי</h2>
     <button class="button bare icon" title="דשבורד עסקי" aria-label="דשבורד עסקי" @click=${press(openBizDash)}>📈</button>
-    ${panel.canEdit ? html`<button class="button small" @click=${openAddModal}>+ הוסף</button>` : nothing}
+    ${panel.canEdit ? html`<button class="button small" @click=${addTrainee}>+ הוסף</button>` : nothing}
   </header>
   ${searchField({
     label: 'חיפוש מתאמן',
@@ -100,7 +100,7 @@ export function noList(): TemplateResult | typeof nothing {
   if (clients.length) return nothing
   if (panel.iAmDeputyOf.length)
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })
-  const add = { label: '+ הוסף', run: openAddModal }
+  const add = { label: '+ הוסף', run: addTrainee }
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
 }
 
@@ -133,14 +133,17 @@ interface Row {
   isActive: boolean
 }
 
+function openCard(email: string): Promise<unknown> {
+  closeMobileSidebar()
+  return selectClient(email)
+}
+const addTrainee = () => openAddModal(openCard)
+
 /** The whole row opens the card; the churn badge in it is a button of its own. */
 function content(row: Row): TemplateResult {
   const { trainee, bought, isActive } = row
   const { email, last_seen } = trainee
-  const open = () => {
-    closeMobileSidebar()
-    return selectClient(email)
-  }
+  const open = () => openCard(email)
   return html`
     <span
       class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
