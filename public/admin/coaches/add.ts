@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../session/answers.ts'
+import { isPassing } from '../../session/once.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -15,7 +16,7 @@ import { ROLES } from './roles.ts'
 const OFFERED = ['regular', 'senior', 'admin'] as const
 
 export function openAddCoachModal(): void {
-  const draft = { name: '', email: '', role: 'regular' as string, mistake: '' }
+  const draft = { name: '', email: '', role: 'regular' as string, mistake: '', isAdding: false, sent: '' }
   const type = (change: Partial<typeof draft>) => {
     Object.assign(draft, { mistake: '' }, change)
     changed()
@@ -25,14 +26,20 @@ export function openAddCoachModal(): void {
     const email = storedAddress(draft.email)
     if (!name || !email) return type({ mistake: 'יש למלא שם ואימייל' })
     if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
+    type({ isAdding: true })
     const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
-    if (error) return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
+    // Pressed again after a lost answer, he is there already.
+    const isThere = !!error && draft.sent === email && isThereAlready(error)
+    draft.sent = error && isPassing(error) ? email : ''
+    type({ isAdding: false })
+    if (error && !isThere)
+      return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()
     toast(`${name} נוסף כמאמן ✓`)
     await coaches.load(desk)
   }
   const sheet: Dialog = openSheet(
-    { title: 'הוסף מאמן' },
+    { title: 'הוסף מאמן', mayClose: () => !draft.isAdding },
     (): TemplateResult => html`
       <form class="stack" novalidate @submit=${press(add)}>
         ${textField({ label: 'שם מלא', maxLength: 60, autofocus: true, value: draft.name, input: (name) => type({ name }) })}
@@ -46,7 +53,7 @@ export function openAddCoachModal(): void {
         ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
         <footer class="buttons">
           <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">הוסף</button>
+          <button class="button main">${draft.isAdding ? 'מוסיף...' : 'הוסף'}</button>
         </footer>
       </form>`,
   )
