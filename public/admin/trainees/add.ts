@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
+import { isPassing } from '../../session/once.ts'
 import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -70,17 +71,26 @@ export function openAddModal(coach?: Coach): void {
   )
 }
 
+/** An address that was sent, and of which no answer came. */
+let unsure = ''
+
 /** What went wrong, or null when he is stored. */
 async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {
-  const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
-  if (known) return `${known.name || email} כבר קיים במערכת.`
+  const shown = 'email,name,phone,coach_email'
+  const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
+  // Pressed again after a lost answer, he is there already.
+  const isHim = known?.name === name && (!coach || known.coach_email === coach.email)
+  if (known && !(unsure === email && isHim)) return `${known.name || email} כבר קיים במערכת.`
   const row = { email, name, coaching_start: start, coaching_end: end, plan_type: plan }
-  const { data, error } = await sb
-    .from('clients')
-    .insert(coach ? { ...row, coach_email: coach.email } : row)
-    .returning('email,name,phone,coach_email')
+  const { data, error } = known
+    ? { data: [known], error: null }
+    : await sb
+        .from('clients')
+        .insert(coach ? { ...row, coach_email: coach.email } : row)
+        .returning(shown)
+  unsure = error && isPassing(error) ? email : ''
   if (error) return dbErrHe(error, REFUSED)
   if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
-  trainees.change(desk, (all) => sorted([...all, ...data]))
+  trainees.change(desk, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
   return null
 }

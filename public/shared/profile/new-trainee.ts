@@ -35,12 +35,13 @@ const AS_COACH = {
 }
 
 /** Why the database did not take him, in words that help. */
-export function dbErrHe({ code, message }: Failure, { isKnown, mayNot } = AS_COACH): string {
+export function dbErrHe({ code, message, status }: Failure, { isKnown, mayNot } = AS_COACH): string {
   const says = (...texts: string[]) => texts.some((text) => message.toLowerCase().includes(text))
   if (code === '23505' || says('duplicate key')) return isKnown
   if (code === '42501' || says('row-level security', 'permission denied')) return mayNot
   if (code === '23514') return 'אחד הערכים שנבחרו אינו נתמך במערכת.'
   if (code === '23503') return 'המאמן המשויך לא נמצא במערכת.'
-  if (says('failed to fetch', 'networkerror')) return 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
+  if (!status || says('failed to fetch', 'networkerror'))
+    return 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
   return `שגיאה בשמירה: ${message}`
 }
