@@ -1,5 +1,6 @@
 /** The first screen: what waits for the owner, each with its number and a way in. */
 import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
 import { coaches, coachList, desk } from './people.ts'
 import {
@@ -45,10 +46,22 @@ const waiting = (): readonly Waiting[] => [
   },
 ]
 
+/** The lists come within a moment of each other, and stand together. One that is later goes below: no line moves. */
+const PATIENCE = 2000
+const openedAt = Date.now()
+setTimeout(changed, PATIENCE)
+const listed: string[] = []
+
+function inOrder(some: readonly Waiting[]): readonly Waiting[] {
+  for (const { label } of some) if (!listed.includes(label)) listed.push(label)
+  return some.toSorted((a, b) => listed.indexOf(a.label) - listed.indexOf(b.label))
+}
+
 export function home(): TemplateResult {
   const all = waiting()
-  const some = all.filter(({ count }) => count)
   const isKnown = all.every(({ count }) => count !== undefined)
+  const isShown = isKnown || Date.now() - openedAt > PATIENCE
+  const some = isShown ? inOrder(all.filter(({ count }) => count)) : []
   const hasFailed = [coaches, freelancers, tokenRequests, reports, openOrders].some((list) =>
     list.failure(desk),
   )
