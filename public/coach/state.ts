@@ -47,14 +47,12 @@ export const panel = {
   clientsRead: 'loading' as Read,
   /** Why the list could not be loaded the last time; those who were known stay in it. */
   clientsLoadError: null as Failure | null,
-  /** Packages and debts, and churn alerts: all that a trainee's score is worked out from. */
+  /** Packages and debts. With the churn alerts a trainee's score is worked out from them. */
   moneyRead: 'loading' as Read,
-  churnRead: 'loading' as Read,
-  /** By trainee: his newest package, his approved debt, his unread messages, his newest open churn alert. */
+  /** By trainee: his newest package, his approved debt, his unread messages. */
   clientPackageMap: new Map<string, Package>(),
   clientDebtMap: new Map<string, number>(),
   clientUnread: new Map<string, number>(),
-  churnAlerts: new Map<string, ChurnAlert>(),
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
   lobby: null as object | null,

@@ -9,20 +9,20 @@ import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { type ChurnAlert, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
+import { churn, churnAlertOf } from './alerts.ts'
 import './churn.css'
 
 type Close = () => unknown
 
 /** Opens nothing when his alert was handled meanwhile. */
 export function openChurnModal(email: string): void {
-  const alert = panel.churnAlerts.get(email)
+  const alert = churnAlertOf(email)
   if (!alert) return
   const name = alert.client_name || localPart(email)
   const sheet = openSheet(
@@ -96,7 +96,6 @@ function churnSetStatus(
   { id, client_email }: ChurnAlert,
   status: 'sent' | 'dismissed',
 ): Promise<Answer<{ id: number }[]>> {
-  panel.churnAlerts.delete(client_email)
-  changed()
+  churn.change(panel, (alerts) => new Map([...alerts].filter(([email]) => email !== client_email)))
   return sb.from('churn_alerts').update({ status }).eq('id', id).returning('id').then()
 }

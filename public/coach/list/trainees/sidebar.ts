@@ -18,6 +18,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing, loadDeputyState } from '../../team/deputies/deputies.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
+import { churn, churnAlertOf } from '../churn/alerts.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
 import './sidebar.css'
@@ -113,12 +114,12 @@ function row(trainee: Trainee, isFound: boolean): TemplateResult {
   const shown: Row = {
     trainee,
     bought: panel.clientPackageMap.get(email),
-    alert: panel.churnAlerts.get(email),
+    alert: churnAlertOf(email),
     debt: panel.clientDebtMap.get(email) ?? 0,
     unread: panel.clientUnread.get(email),
     isActive: email === panel.activeEmail,
   }
-  const reads = [panel.moneyRead, panel.churnRead]
+  const reads = [panel.moneyRead, !!churn.of(panel), !!churn.failure(panel)]
   const minute = Math.floor(Date.now() / 60_000) // "לפני 12 דק׳"
   return html`
     <li class="trainee" ?hidden=${!isFound}>${guard([...Object.values(shown), ...reads, minute], () => content(shown))}</li>`

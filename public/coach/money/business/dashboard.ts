@@ -11,6 +11,7 @@ import { onIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { churn } from '../../list/churn/alerts.ts'
 import { panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
 import './business.css'
@@ -42,7 +43,7 @@ export function openBizDash(): void {
           [...panel.clientDebtMap.values()].map((amount) => ({ amount: Math.max(0, amount) })),
         )
         const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
-        const atRisk = panel.churnAlerts.size
+        const atRisk = churn.of(panel)?.size
         return html`
           ${leads({
             value: shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))),
@@ -75,7 +76,7 @@ export function openBizDash(): void {
             )}
           </div>
           <div class="figures">
-            ${tile('🚨', 'בסיכון נטישה', panel.churnRead === 'loaded' ? atRisk : '—', atRisk ? 'bad' : '')}
+            ${tile('🚨', 'בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
             ${tile('✨', `חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
             ${tile('🪙', 'טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
           </div>

@@ -9,6 +9,7 @@ import { changed } from '../../../ui/draw.ts'
 import { bellIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { churnAlertOf } from '../../list/churn/alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
@@ -94,7 +95,7 @@ function wayOn(notice: Notice): (() => unknown) | null {
   const { kind } = dataOf(notice)
   if (kind === 'new_lead') return openLeads
   if (kind === 'coach_activity_alert') return openActivity
-  if (kind === 'churn_risk' && panel.churnAlerts.has(email)) return () => openChurnModal(email)
+  if (kind === 'churn_risk' && churnAlertOf(email)) return () => openChurnModal(email)
   if (!traineeOf(email)) return null
   if (kind === 'payment_claim') return () => openClaims(email)
   if (!kind) return () => openFinishedWorkout(notice)

@@ -11,7 +11,7 @@ import { hideLoader } from '../../../ui/loading.ts'
 import { leaveCard } from '../../card.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
-import { loadChurnAlerts } from '../../list/churn/alerts.ts'
+import { churn } from '../../list/churn/alerts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadClients, moneyIsRead, ownTrainees } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
@@ -82,7 +82,7 @@ export async function init(): Promise<void> {
   drawListSoon()
   loadLibraries(moneyIsRead())
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
-  void loadChurnAlerts()
+  void churn.load(panel)
   void loadNotifications()
   watchScheduled()
   caTrack('tracker_start', { clients: panel.clients.length })

@@ -11,6 +11,7 @@ import { matching } from '../../../shared/profile/order.ts'
 import { date } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
 import { counted } from '../../../ui/numbers.ts'
+import { churn } from '../../list/churn/alerts.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
@@ -55,7 +56,7 @@ const needs: Partial<Record<Question, 'list' | 'facts'>> = {
 }
 
 export const hasList = (): boolean => panel.clientsRead === 'loaded'
-const hasFacts = (): boolean => hasList() && panel.moneyRead === 'loaded' && panel.churnRead === 'loaded'
+const hasFacts = (): boolean => hasList() && panel.moneyRead === 'loaded' && !!churn.of(panel)
 
 export function notYet(): Said {
   const hasFailed = hasList() ? factsFailed() : !!panel.clientsLoadError
