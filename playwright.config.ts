@@ -17,6 +17,7 @@ export default defineConfig({
     launchOptions: { executablePath: chromiumShell() },
     locale: 'he-IL',
     timezoneId: 'Asia/Jerusalem',
+    serviceWorkers: 'block', // it takes over a page at some moment, and its requests then pass by what a road does to the line
     screenshot: 'only-on-failure',
     trace: 'on-first-retry',
   },

@@ -5,7 +5,7 @@ import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
 import { expect, notice, signedIn, test } from './road.ts'
 
-test.use({ launchOptions: { executablePath: chromium() } }) // the quick one shows none
+test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' }) // the quick one shows none
 
 /** A browser that may subscribe: the test's own has no maker behind it who would pass notices on. */
 const withSubscriptions = (page: Page) =>
