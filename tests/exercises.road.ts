@@ -136,27 +136,31 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
   await expect(sheet(deputy).getByRole('textbox')).toHaveCount(0)
 })
 
-test('without the exercise file the panel starts anew once, then works on and offers to try again', async ({
-  panel,
-}) => {
-  await openTrainee(panel, 'נועם פרץ')
-  await openPlan(panel)
-  let starts = 0
-  panel.on('domcontentloaded', () => starts++)
-  const file = '**/data/strength_exercises.json'
-  await panel.route(file, (route) => route.fulfill({ status: 503 }))
-  // Whoever came by the sign-in panel has a service worker.
-  await panel.evaluate(async () => {
-    await navigator.serviceWorker.register('/sw.js')
-    await navigator.serviceWorker.ready
+test.describe('with a service worker', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('without the exercise file the panel starts anew once, then works on and offers to try again', async ({
+    panel,
+  }) => {
+    await openTrainee(panel, 'נועם פרץ')
+    await openPlan(panel)
+    let starts = 0
+    panel.on('domcontentloaded', () => starts++)
+    const file = '**/data/strength_exercises.json'
+    await panel.route(file, (route) => route.fulfill({ status: 503 }))
+    // Whoever came by the sign-in panel has a service worker.
+    await panel.evaluate(async () => {
+      await navigator.serviceWorker.register('/sw.js')
+      await navigator.serviceWorker.ready
+    })
+    await panel.reload()
+    await expect.poll(() => starts).toBe(2)
+    const row = await rowOf(panel, 'חתירת פנדליי')
+    await row.getByRole('button', { name: '🎬 הדגמה' }).click()
+    await expect(sheet(panel)).toContainText('מאגר התרגילים לא נטען')
+    await panel.unroute(file)
+    await sheet(panel).getByRole('button', { name: 'נסה שוב' }).click()
+    await expect(sheet(panel).getByRole('button', { name: 'סקוואט עם מוט על הגב' })).toBeVisible()
+    expect(starts).toBe(2)
   })
-  await panel.reload()
-  await expect.poll(() => starts).toBe(2)
-  const row = await rowOf(panel, 'חתירת פנדליי')
-  await row.getByRole('button', { name: '🎬 הדגמה' }).click()
-  await expect(sheet(panel)).toContainText('מאגר התרגילים לא נטען')
-  await panel.unroute(file)
-  await sheet(panel).getByRole('button', { name: 'נסה שוב' }).click()
-  await expect(sheet(panel).getByRole('button', { name: 'סקוואט עם מוט על הגב' })).toBeVisible()
-  expect(starts).toBe(2)
 })
