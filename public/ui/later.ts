@@ -1,5 +1,5 @@
 /** A part of the page whose code comes later: most visits don't need it, or not before the rest is on screen. */
-import type { TemplateResult } from 'lit-html'
+import { isReachable, whenLineIsBack, within } from '../device/line.ts'
 import { changed } from './draw.ts'
 import { loadFailed, loading } from './loading.ts'
 import { toast } from './toast.ts'
@@ -21,31 +21,49 @@ interface Later<Of extends unknown[]> {
   ahead(): void
 }
 
+/** In seconds. */
+const PATIENCE = 30
+
 export function later<Of extends unknown[]>(load: () => Promise<(...of: Of) => unknown>): Later<Of> {
   let view: ((...of: Of) => unknown) | undefined
-  let state: 'none' | 'loading' | 'failed' = 'none'
+  /** At first, and again when the line is back: fetched as soon as somebody looks. */
+  let isDue = true
+  let hasFailed = false
 
   async function fetch(): Promise<void> {
-    state = 'loading'
-    try {
-      view = await load()
-    } catch {
-      state = 'failed'
-    }
+    isDue = false
+    const arriving = load().then(
+      (found) => {
+        view = found
+        changed()
+        return true
+      },
+      () => false,
+    )
+    hasFailed = !(await within(PATIENCE, arriving)) // one that hangs may still come
+    if (hasFailed)
+      whenLineIsBack(() => {
+        isDue = true
+        changed()
+      })
     changed()
+  }
+
+  /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
+  async function retry(): Promise<void> {
+    await fetch()
+    if (!view && (await isReachable())) location.reload()
   }
 
   const shown = (...of: Of): unknown => {
     if (view) return view(...of)
-    if (state === 'none') void fetch()
-    return state === 'failed' ? missing() : loading()
+    if (isDue) void fetch()
+    return hasFailed ? loadFailed(retry) : loading()
   }
-  /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
-  const missing = (): TemplateResult => loadFailed(() => (navigator.onLine ? location.reload() : fetch()))
 
   return Object.assign(shown, {
     ahead: () => {
-      if (state === 'none') void fetch()
+      if (isDue) void fetch()
     },
   })
 }

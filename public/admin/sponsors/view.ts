@@ -241,7 +241,7 @@ function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): 
               const { amount, inTokens } = rewardOf(sponsor, payment)
               return entry({
                 title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
-                value: html`${number(payment.amount)}₪ ← ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}`,
+                value: html`${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}`,
                 actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
               })
             })}</ul>`

@@ -1,19 +1,26 @@
 /** Every trainee of every coach. Three letters find anybody: by name, address, phone, or coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { onBack } from '../../ui/back.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
+import { number } from '../../ui/numbers.ts'
+import { whenNear } from '../../ui/when-near.ts'
 import { listFailed } from '../list-failed.ts'
 import { coachList, desk, nameOf, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
+import { findTrainees } from './find.ts'
 import { openAdd, openTrainee } from './open.ts'
 
+/** So many are drawn; who is not among them is searched for. */
 const MOST = 100
 
 let find = ''
+let isScrolled = false
 let isOpen = false
 let release: (() => unknown) | null = null
 
@@ -30,23 +37,6 @@ export function closeList(): void {
   if (isOpen) toggleList()
 }
 
-/** What each of them is found by, made once for each state of the lists. */
-const index = { trainees: null as unknown, coaches: null as unknown, entries: [] as [Trainee, string][] }
-
-function entries(): readonly [Trainee, string][] {
-  const [all, known] = [traineeList(), coachList()]
-  if (index.trainees !== all || index.coaches !== known) {
-    const coachNames = new Map(known.map((coach) => [coach.email, nameOf(coach)]))
-    const made = all.map((trainee): [Trainee, string] => {
-      const coach = coachNames.get(trainee.coach_email ?? '') ?? 'ללא מאמן'
-      const text = [trainee.name, trainee.email, trainee.phone, trainee.phone?.replace(/\D/g, ''), coach]
-      return [trainee, text.filter(Boolean).join('\n').toLowerCase()]
-    })
-    Object.assign(index, { trainees: all, coaches: known, entries: made })
-  }
-  return index.entries
-}
-
 export const traineeSidebar = (): TemplateResult => html`
   <header class="head"><h2>לקוחות</h2><button class="button small" @click=${press(add)}>+ הוסף</button></header>
   ${searchField({
@@ -55,6 +45,7 @@ export const traineeSidebar = (): TemplateResult => html`
     value: find,
     input(text) {
       find = text
+      isScrolled = false
       changed()
     },
   })}
@@ -65,22 +56,28 @@ function list(): unknown {
   if (failure) return listFailed(failure, () => trainees.load(desk))
   if (!trainees.of(desk)) return skeleton(6)
   // Whoever types on a card beside it does not search it with each letter.
-  return guard([find, traineeList(), coachList(), shown.screen?.id], matching)
+  return guard([find, isScrolled, traineeList(), coachList(), shown.screen?.id], matching)
 }
 
 function matching(): unknown {
-  const words = find.trim().toLowerCase()
-  const found: Trainee[] = []
-  let count = 0
-  for (const [trainee, text] of entries()) {
-    if (words && !text.includes(words)) continue
-    count++
-    if (found.length < MOST) found.push(trainee)
-  }
-  if (!count) return empty({ text: words ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
+  const { count, first } = findTrainees(find, isScrolled ? MOST : Math.min(inSight(), MOST))
+  if (!count) return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
+  const left = count - first.length
   return html`
-    <ul class="list">${found.map(row)}</ul>
-    ${count > found.length ? html`<p class="quiet">ועוד ${count - found.length} — חפש כדי למצוא</p>` : nothing}`
+    <ul class="list">${first.map(row)}</ul>
+    ${left ? keyed(isScrolled, html`<p class="quiet" ${ref(drawRest)}>ועוד ${number(left)} — חפש כדי למצוא</p>`) : nothing}`
+}
+
+/** Lines that a screen of this height can show, and some more. */
+const inSight = (): number => Math.ceil(innerHeight / 56) + 4
+
+/** The others are drawn when somebody scrolls to them: a typed letter changes no line that nobody sees. */
+function drawRest(end?: Element): void {
+  if (end && !isScrolled)
+    whenNear(end, () => {
+      isScrolled = true
+      changed()
+    })
 }
 
 function row(trainee: Trainee): TemplateResult {

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { later } from './later.ts'
+
+const back = vi.hoisted((): (() => unknown)[] => [])
+vi.mock('../device/line.ts', () => ({
+  whenLineIsBack: (run: () => unknown) => back.push(run),
+  within: (_seconds: number, work: unknown) => work,
+}))
+vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {} }))
+
+test('code that did not come is fetched again when the line is back and somebody looks', async () => {
+  const load = vi.fn(async () => () => 'here')
+  load.mockRejectedValueOnce(new Error('no line'))
+  const view = later(load)
+  const settled = () => new Promise((done) => setTimeout(done))
+  view()
+  await settled()
+  view()
+  expect(load).toHaveBeenCalledTimes(1)
+  for (const run of back) run()
+  expect(load).toHaveBeenCalledTimes(1)
+  view()
+  await settled()
+  expect(view()).toBe('here')
+  expect(load).toHaveBeenCalledTimes(2)
+})
