@@ -178,6 +178,7 @@ create table if not exists nutrition_plans (
 );
 update nutrition_plans set updated_at = now() where updated_at is null;
 alter table nutrition_plans alter updated_at set default now(), alter updated_at set not null;
+alter table nutrition_plans add column if not exists charges bigint[]; -- as in training_plans
 alter table nutrition_plans enable row level security;
 call private.people_write('nutrition_plans');
 

@@ -166,10 +166,13 @@ grant execute on function add_business_days(date, int), expire_freelancer_reques
 /*
  * A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach.
  * `p_seen` is the time of the state that he began with: where another one was stored meanwhile, that one stays,
- * and the answer is false. Without it his own always counts.
+ * and the answer is false. Without it his own always counts. `p_charges`: what the AI's work in it cost stands with it.
  */
 drop function if exists save_own_plan(text, jsonb);
-create or replace function save_own_plan(p_kind text, p_plan jsonb, p_seen timestamptz default null) returns boolean
+drop function if exists save_own_plan(text, jsonb, timestamptz);
+create or replace function save_own_plan(
+  p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null
+) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
@@ -178,12 +181,12 @@ begin
   if jsonb_typeof(p_plan) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
   if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
   if p_kind = 'training' then
-    insert into training_plans as stored (client_email, plan) values (me, p_plan)
-    on conflict (client_email) do update set plan = excluded.plan
+    insert into training_plans as stored (client_email, plan, charges) values (me, p_plan, p_charges)
+    on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
     where p_seen is null or stored.updated_at = p_seen;
   else
-    insert into nutrition_plans as stored (client_email, plan) values (me, p_plan)
-    on conflict (client_email) do update set plan = excluded.plan
+    insert into nutrition_plans as stored (client_email, plan, charges) values (me, p_plan, p_charges)
+    on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
     where p_seen is null or stored.updated_at = p_seen;
   end if;
   return found;
@@ -206,4 +209,4 @@ begin
   update nutrition_plans set day_targets = p_targets where client_email = caller_email();
   return true;
 end $$;
-grant execute on function save_own_plan(text, jsonb, timestamptz), save_own_day_targets(jsonb) to signed_in;
+grant execute on function save_own_plan(text, jsonb, timestamptz, bigint[]), save_own_day_targets(jsonb) to signed_in;

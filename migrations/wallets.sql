@@ -22,6 +22,7 @@ create table if not exists token_usage (
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
 alter table token_usage add column if not exists entry uuid;          -- the press that was charged
 alter table token_usage add column if not exists is_open boolean not null default false; -- its result is not stored yet
+alter table token_usage add column if not exists is_final boolean not null default false; -- it is: nothing pays this back
 create unique index if not exists idx_token_usage_once on token_usage (coach_email, entry);
 drop index if exists idx_token_usage_entry;
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
@@ -39,6 +40,7 @@ create table if not exists client_token_spends (
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
 alter table client_token_spends add column if not exists entry uuid;
 alter table client_token_spends add column if not exists is_open boolean not null default false;
+alter table client_token_spends add column if not exists is_final boolean not null default false;
 create unique index if not exists idx_client_token_spends_once on client_token_spends (client_email, entry);
 drop index if exists idx_token_spends_entry;
 create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
@@ -170,33 +172,38 @@ end $$;
 
 /* Gives back what a failed build cost: a charge of the caller's own, once, within 15 minutes. The two ledgers
    count their rows apart, so the wallet is chosen as in spend_tokens, never by the number. A press that was paid back
-   is charged anew if it is sent again. */
+   is charged anew if it is sent again. `reason` is `stored` where the result is there, though the page heard no answer. */
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me       constant text := private.must_be_signed_in();
-  refunded int;
-  after    int;
+  me        constant text := private.must_be_signed_in();
+  refunded  int;
+  after     int;
+  is_stored boolean;
 begin
   if private.has_wallet(me) then
     update token_usage set refunded_at = now(), entry = null, is_open = false
-    where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null
+    where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null and not is_final
       and created_at > now() - interval '15 minutes'
       and not private.is_delivered(kind)
     returning amount into refunded;
     update coach_tokens set balance = balance + refunded, updated_at = now()
     where coach_email = me and refunded is not null
     returning balance into after;
+    select is_final into is_stored from token_usage where id = p_spend_id and coach_email = me;
   else
     update client_token_spends set refunded_at = now(), entry = null, is_open = false
-    where id = p_spend_id and client_email = me and refunded_at is null
+    where id = p_spend_id and client_email = me and refunded_at is null and not is_final
       and created_at > now() - interval '15 minutes'
     returning amount into refunded;
     update clients set tokens_balance = coalesce(tokens_balance, 0) + refunded
     where email = me and refunded is not null
     returning tokens_balance into after;
+    select is_final into is_stored from client_token_spends where id = p_spend_id and client_email = me;
   end if;
-  if refunded is null then return json_build_object('ok', false, 'reason', 'not_refundable'); end if;
+  if refunded is null then
+    return json_build_object('ok', false, 'reason', case when is_stored then 'stored' else 'not_refundable' end);
+  end if;
   return json_build_object('ok', true, 'balance', after, 'refunded', refunded);
 end $$;
 
@@ -210,19 +217,31 @@ declare
 begin
   if private.has_wallet(me) then
     perform from coach_tokens where coach_email = me for update;
-    update token_usage set is_open = false where id = p_spend_id and coach_email = me and is_open;
+    update token_usage set is_open = false, is_final = true where id = p_spend_id and coach_email = me and not is_final;
     select amount into owed from token_usage where id = p_spend_id and coach_email = me and refunded_at is not null;
     update coach_tokens set balance = balance - owed, updated_at = now() where coach_email = me and balance >= owed;
     if found then update token_usage set refunded_at = null where id = p_spend_id; end if;
   else
     perform from clients where email = me for no key update;
-    update client_token_spends set is_open = false where id = p_spend_id and client_email = me and is_open;
+    update client_token_spends set is_open = false, is_final = true
+    where id = p_spend_id and client_email = me and not is_final;
     select amount into owed from client_token_spends
     where id = p_spend_id and client_email = me and refunded_at is not null;
     update clients set tokens_balance = tokens_balance - owed where email = me and tokens_balance >= owed;
     if found then update client_token_spends set refunded_at = null where id = p_spend_id; end if;
   end if;
 end $$;
+
+/* A plan or menu closes its charges itself, in one transaction: no answer that gets lost makes it free. */
+create or replace function private.close_charges() returns trigger language plpgsql as $$
+begin
+  perform close_charge(charge) from unnest(new.charges) charge;
+  return null;
+end $$;
+create or replace trigger trg_training_plans_paid after insert or update of charges on training_plans
+  for each row when (new.charges is not null) execute function private.close_charges();
+create or replace trigger trg_nutrition_plans_paid after insert or update of charges on nutrition_plans
+  for each row when (new.charges is not null) execute function private.close_charges();
 
 /* Pays back what was charged for builds that came to nothing: their page ended, or never heard that it had paid. No
    build lasts for half an hour, so one that still runs in another tab is left alone. */

@@ -170,6 +170,30 @@ describe.each([
     expect(await balance()).toBe(full - 200)
   })
 
+  test('is paid by what was stored with it, though no answer came; what was not stored comes back', async () => {
+    const isOwn = ledger === 'client_token_spends'
+    const save = (plan: string, seen: string, charge: number) =>
+      isOwn
+        ? ask(me, `save_own_plan('training', $1::text::jsonb, $2, array[$3::bigint])`, plan, seen, charge)
+        : db.as(
+            me,
+            (sql) => sql`insert into training_plans (client_email, plan, charges)
+              values (${trainee}, ${plan}::text::jsonb, ${[charge]})
+              on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
+              where training_plans.updated_at = ${seen}`,
+          )
+    const { spend_id } = await press(1)
+    await save('["A"]', '-infinity', spend_id)
+    expect(await refund(me, spend_id)).toEqual({ ok: false, reason: 'stored' })
+    await later()
+    expect(await start()).toMatchObject({ refunded: 0 })
+
+    const late = (await press(2)).spend_id
+    await save('["B"]', '-infinity', late) // another one stands there
+    expect(await refund(me, late)).toMatchObject({ ok: true, refunded: 100 })
+    expect(await balance()).toBe(full - 100)
+  })
+
   test('that was delivered before it was charged is never open', async () => {
     await press(1, 'photo_plan')
     await later()

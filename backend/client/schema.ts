@@ -224,6 +224,7 @@ export interface Tables {
       refunded_at: string | null
       entry: string | null
       is_open: boolean
+      is_final: boolean
     }
     needed: 'client_email' | 'amount'
   }
@@ -726,6 +727,7 @@ export interface Tables {
       archive: unknown
       day_targets: unknown
       updated_at: string
+      charges: number[] | null
     }
     needed: 'client_email'
   }
@@ -1180,6 +1182,7 @@ export interface Tables {
       refunded_at: string | null
       entry: string | null
       is_open: boolean
+      is_final: boolean
     }
     needed: 'coach_email' | 'amount' | 'kind'
   }
@@ -1188,6 +1191,7 @@ export interface Tables {
       client_email: string
       plan: unknown
       updated_at: string
+      charges: number[] | null
     }
     needed: 'client_email'
   }
@@ -1730,7 +1734,7 @@ export interface Procedures {
     result: boolean | null
   }
   save_own_plan: {
-    args: { p_kind: string | null; p_plan: unknown; p_seen?: string | null }
+    args: { p_kind: string | null; p_plan: unknown; p_seen?: string | null; p_charges?: number[] | null }
     result: boolean | null
   }
   search_food: {

@@ -3,6 +3,7 @@ import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import type { Charge } from '../../shared/credits/wallet.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -52,16 +53,16 @@ export const planBuilderOf = (self: Self): TemplateResult =>
           await ensureLibs()
           return exerciseLibrary()
         },
-        deliver: (days, close) => takeDays(self, days, close),
+        deliver: (days, charge) => takeDays(self, days, charge),
         tell: (text, kind) => tellIn(planRequestOf(self), text, kind),
       }),
   })
 
 /** A first plan is stored at once: who leaves without a press has paid for it. A stored one is replaced by a press only. */
-async function takeDays(self: Self, days: Day[], close: () => void): Promise<void> {
+async function takeDays(self: Self, days: Day[], charge?: Charge): Promise<void> {
   const { plan } = self
   const isFirst = !plan.stored.active.length
-  self.unpaid.push(close)
+  if (charge) self.unpaid.plan.push(charge)
   changePlan(plan, (now) => ({ ...now, active: days }))
   if (!isFirst) return toast('התוכנית החדשה עוד לא נשמרה — לחץ "שמור" כדי להחליף את הקודמת')
   if (await saveTraining(plan, true)) toast('התוכנית נשמרה אוטומטית ✓')
@@ -88,13 +89,13 @@ export const buildMenu = (self: Self): unknown =>
       await ensureLibs()
       return foodLibrary().foods
     },
-    deliver: (plan, close) => takeMenu(self, plan, close),
+    deliver: (plan, charge) => takeMenu(self, plan, charge),
     tell: (text, kind) => tellIn(menuRequestOf(self), text, kind),
   })
 
-async function takeMenu({ menu }: Self, plan: Meal[], close: () => void): Promise<Delivered> {
+async function takeMenu({ menu, unpaid }: Self, plan: Meal[], charge?: Charge): Promise<Delivered> {
+  if (charge) unpaid.menu.push(charge)
   replaceMenu(menu, plan)
   const isSaved = await saveNutrition(menu, true)
-  close()
   return { how: isSaved ? 'saved' : 'waits', menu }
 }

@@ -5,6 +5,7 @@ import type { Values } from '../../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { type Charge, idsOf } from '../../shared/credits/wallet.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -31,8 +32,8 @@ export interface Self {
   row: Trainee
   plan: EditedPlan
   menu: EditedMenu
-  /** A finished plan that is paid for once it is stored. */
-  unpaid: (() => void)[]
+  /** What was built is paid for once it is stored. */
+  unpaid: Record<'plan' | 'menu', Charge[]>
 }
 
 /** Null until his row was read. */
@@ -52,8 +53,24 @@ export const hasFailed = ({ plan, menu }: Self): boolean =>
   !!storedPlans.failure(plan) || !!storedMenus.failure(menu)
 
 export function knowMe(row: Trainee): Self {
-  self = { row, plan: newPlan(planPage(row.email)), menu: newMenu(menuPage(row)), unpaid: [] }
+  self = {
+    row,
+    plan: newPlan(planPage(row.email)),
+    menu: newMenu(menuPage(row)),
+    unpaid: { plan: [], menu: [] },
+  }
   return self
+}
+
+async function savePaid<How extends { how: string }>(
+  kind: 'plan' | 'menu',
+  save: (charges?: number[]) => Promise<How>,
+): Promise<How> {
+  const { unpaid } = self!
+  const sent = [...unpaid[kind]]
+  const saved = await save(idsOf(sent))
+  if (saved.how === 'saved') unpaid[kind] = unpaid[kind].filter((charge) => !sent.includes(charge))
+  return saved
 }
 
 function planPage(email: string): PlanPage {
@@ -69,8 +86,9 @@ function planPage(email: string): PlanPage {
     chooseFilm: openDemoPicker,
     async save({ active }, silent) {
       await ensureLibs() // films and cues come with the plan
-      const saved = await document.save({ plan: enrichPlanForSave(active, exerciseLibrary()) })
-      if (saved.how === 'saved') for (const close of self!.unpaid.splice(0)) close()
+      const saved = await savePaid('plan', (charges) =>
+        document.save({ plan: enrichPlanForSave(active, exerciseLibrary()), charges }),
+      )
       if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
       if (!silent && saved.how === 'failed')
         toast(`שגיאה בשמירה: ${saved.error?.message ?? 'לא נשמר'}`, 'err')
@@ -95,7 +113,7 @@ function menuPage({ email }: Trainee): MenuPage {
     targets: () => targetsIn(self!.row),
     setTargets,
     async save({ plan, dayTargets }, silent) {
-      const saved = await document.save({ plan })
+      const saved = await savePaid('menu', (charges) => document.save({ plan, charges }))
       const targets =
         saved.how === 'saved' ? await sb.rpc('save_own_day_targets', { p_targets: dayTargets ?? null }) : null
       const error = saved.how === 'failed' ? saved.error : targets?.error

@@ -9,9 +9,6 @@ vi.mock('../credits/wallet.ts', () => ({
     booked.push(`-${amount}`)
     return amount > 1000 ? null : { spendId: amount, amount }
   },
-  async closeCharge({ spendId }: { spendId: number }) {
-    booked.push(`✓${spendId}`)
-  },
   async refundTokens({ spendId }: { spendId: number }) {
     booked.push(`+${spendId}`)
     return isPaidBack
@@ -36,14 +33,6 @@ test('a second press neither builds nor pays, until the first build has ended', 
   expect(answers).toEqual([{ result: 'plan', error: null }, null])
   expect(booked).toEqual(['-100'])
   expect(isBuilding(build(100))).toBe(false)
-})
-
-test('its charge stands once the result is stored', async () => {
-  await runBuild(build(100), async (_say, close) => {
-    expect(booked).toEqual(['-100'])
-    close()
-  })
-  expect(booked).toEqual(['-100', '✓100'])
 })
 
 test('two builds that fail at once both get their own charge back', async () => {

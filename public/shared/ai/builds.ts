@@ -3,7 +3,7 @@
  * marked before it is paid for, so a double click pays once, and what fails is paid back before anybody reads of it.
  */
 import { changed } from '../../ui/draw.ts'
-import { type Cost, closeCharge, deductTokens, refundTokens } from '../credits/wallet.ts'
+import { type Charge, type Cost, deductTokens, refundTokens } from '../credits/wallet.ts'
 
 export interface Build {
   /** Of the trainee for whom. */
@@ -31,7 +31,8 @@ export const runsBuilds = (): boolean => running.size > 0
 /** In words, for whoever waits for it. */
 export const progressOf = (build: Name): string | undefined => running.get(nameOf(build))
 
-export type Work<Result> = (say: (how: string) => void, close: () => void) => Promise<Result>
+/** `charge`: what was paid; missing where nobody pays. It goes with what is stored, or is closed where that is given up. */
+export type Work<Result> = (say: (how: string) => void, charge?: Charge) => Promise<Result>
 
 export type Built<Result> =
   | { result: Result; error: null }
@@ -40,8 +41,8 @@ export type Built<Result> =
 
 /**
  * Null when it did not start: one is running, or it could not be paid for, and whoever pays has been told. `work` ends
- * with the result in hand; what is done with it afterwards can fail without a refund. It says how it goes, and calls
- * `close` once the result is stored, or was given up: of a page that ends before, the credits come back.
+ * with the result in hand; what is done with it afterwards can fail without a refund. Of a page that ends before its
+ * charge is closed the credits come back.
  */
 export async function runBuild<Result>(build: Build, work: Work<Result>): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null
@@ -49,9 +50,8 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
   try {
     const charge = build.cost && (await deductTokens(build.cost, nameOf(build)))
     if (charge === null) return null
-    const close = () => void (charge && closeCharge(charge))
     try {
-      return { result: await work((how) => say(build, how), close), error: null }
+      return { result: await work((how) => say(build, how), charge), error: null }
     } catch (failure) {
       const { message } = failure as Error
       const isPaidBack = !!charge && (await refundTokens(charge, build.cost!.name))

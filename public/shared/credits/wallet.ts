@@ -17,7 +17,7 @@ export interface Cost {
 }
 
 /** One payment. Each build keeps its own, so that two at once both get theirs back. */
-interface Charge {
+export interface Charge {
   spendId: number
   amount: number
 }
@@ -26,6 +26,7 @@ interface Booked {
   ok: boolean
   balance: number
   spend_id?: number
+  reason?: string
 }
 
 /** False when it could not be read. */
@@ -109,7 +110,13 @@ async function offerShop({ amount, label }: Cost): Promise<null> {
   return null
 }
 
-/** What was paid for is stored, or was given up: the charge stands. */
+/** For the row that is stored with what they paid: it closes them. */
+export const idsOf = (charges: readonly (Charge | undefined)[]): number[] | undefined => {
+  const ids = charges.flatMap((charge) => charge?.spendId ?? [])
+  return ids.length ? ids : undefined
+}
+
+/** The charge stands: its result was given up, or is stored where no row takes charges along. */
 export async function closeCharge(charge: Charge): Promise<void> {
   const { error } = await sb.rpc('close_charge', { p_spend_id: charge.spendId })
   if (error && !error.status) whenLineIsBack(() => closeCharge(charge))
@@ -129,6 +136,8 @@ export async function refundOpenCharges(): Promise<void> {
 export async function refundTokens(charge: Charge, name: string): Promise<boolean> {
   const booked = await refund(charge)
   if (booked?.ok) toast(`${charge.amount} טוקנים הוחזרו — ${name} לא נוצר`)
+  else if (booked?.reason === 'stored')
+    toast(`${name} — השמירה הצליחה בכל זאת. רענן את הדף`, 'info', { seconds: 8 })
   else toast(`${name} לא נוצר — הטוקנים יוחזרו אוטומטית בהמשך`, 'err', { seconds: 8 })
   return !!booked?.ok
 }

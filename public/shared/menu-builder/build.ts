@@ -5,6 +5,7 @@ import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
+import type { Charge } from '../credits/wallet.ts'
 import { nutriGoalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
@@ -40,10 +41,10 @@ interface AskedMenu {
   /** All foods, once they are read. */
   foods(): Promise<Foods>
   /**
-   * Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. `close` is to be
-   * called once it is stored, or was given up.
+   * Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. `charge`
+   * goes with it when it is stored.
    */
-  deliver(plan: Meal[], close: () => void): Promise<Delivered>
+  deliver(plan: Meal[], charge?: Charge): Promise<Delivered>
   /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
@@ -61,12 +62,12 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   }
   const { goal, ...targets } = menu.page.targets()
   const question = { request, files, wantVariants, targets, weight, goal: nutriGoalForBuild(menu) || goal }
-  const built = await buildFrom(asked.request, build, async (say, close) => {
+  const built = await buildFrom(asked.request, build, async (say, charge) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
     })
     const answer = await buildMenu(question, await foods(), say)
-    return { answer, delivered: await deliver(answer.plan, close) }
+    return { answer, delivered: await deliver(answer.plan, charge) }
   })
   if (!built) return null
   if (built.error !== null) {

@@ -11,6 +11,7 @@ import {
 } from '../../../domain/training/plan-request.ts'
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
+import type { Charge } from '../credits/wallet.ts'
 
 /** What is asked for, on one opening of a trainee's card. */
 export interface PlanRequest extends AiRequestBox {
@@ -41,10 +42,10 @@ interface AskedPlan {
   /** All exercises, once they are read. */
   library(): Promise<readonly LibraryExercise[]>
   /**
-   * Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. `close` is to be
-   * called once they are stored, or were given up.
+   * Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. `charge` goes with
+   * them when they are stored.
    */
-  deliver(days: Day[], close: () => void): Promise<void>
+  deliver(days: Day[], charge?: Charge): Promise<void>
   /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
@@ -65,13 +66,13 @@ export async function generatePlanWithAI(asked: AskedPlan): Promise<boolean> {
     template: hasCustomStructure(request) ? '' : asked.template,
     isPL: isPowerlifting(asked.goal, request),
   }
-  const built = await buildFrom(asked.request, build, async (say, close) => {
+  const built = await buildFrom(asked.request, build, async (say, charge) => {
     say(`Claude חושב... (${PLAN_COST} טוקנים)`)
     const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
     const plan = await buildPlan(question, await library())
-    await deliver(plan.days, close)
+    await deliver(plan.days, charge)
     return plan
   })
   if (!built) return false

@@ -61,16 +61,21 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   const look = () => rows.select().eq('client_email', email).maybeOne()
 
   async function write(values: object): Promise<Answer<{ updated_at: string }[]>> {
-    if (isOwn) return writeOwn(values as { plan: unknown })
+    if (isOwn) return writeOwn(values as { plan: unknown; charges?: number[] })
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
     return isThereAlready(answer.error) ? { data: [], error: null } : answer // somebody else stored a first one meanwhile
   }
 
-  async function writeOwn({ plan }: { plan: unknown }) {
+  async function writeOwn({ plan, charges }: { plan: unknown; charges?: number[] }) {
     const { kind } = kinds[table]
-    const answer = await sb.rpc('save_own_plan', { p_kind: kind, p_plan: plan, p_seen: seen ?? '-infinity' })
+    const answer = await sb.rpc('save_own_plan', {
+      p_kind: kind,
+      p_plan: plan,
+      p_seen: seen ?? '-infinity',
+      p_charges: charges,
+    })
     if (answer.error) return answer
     return answer.data ? rows.select('updated_at').eq('client_email', email) : { data: [], error: null }
   }

@@ -2,6 +2,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
+import type { Charge } from '../../../shared/credits/wallet.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -55,25 +56,24 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
       await ensureLibs()
       return foodLibrary().foods
     },
-    deliver: (plan, close) => handOver(card, plan, close),
+    deliver: (plan, charge) => handOver(card, plan, charge),
     tell: (text, kind) => tellAbout(card, menuRequestOf, text, kind),
   })
 }
 
 /** To the trainee's card, if it is open, also opened anew; else to where his menu is stored. */
-async function handOver(card: Card, plan: Meal[], close: () => void): Promise<Delivered> {
+async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Delivered> {
   const open = openCardOf(card)
   const menu = open && menuOf(open)
   if (menu) await readMenu(menu) // his card was opened anew just now
   if (open?.isOpen() && menu?.isRead) {
-    payWhenStored(open, 'menu', close)
+    payWhenStored(open, 'menu', charge)
     if (card.isDeputy)
       replaceMenu(menu, plan) // what it replaces is archived once his senior agrees
     else placeBuiltMenu(menu, plan)
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
-  if (!(await replaceNutritionOf(card, plan))) throw new Error('התפריט נבנה, אבל לא נשמר')
-  close()
+  if (!(await replaceNutritionOf(card, plan, charge))) throw new Error('התפריט נבנה, אבל לא נשמר')
   toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
   return { how: 'saved', menu: null }
 }

@@ -1,11 +1,12 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
+import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
 import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { resultIsStored } from '../../ai-paid.ts'
+import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { nameOf, panel } from '../../state.ts'
@@ -37,7 +38,8 @@ export async function saveNutritionFor(
     return { how: isSent ? 'saved' : 'failed' }
   }
 
-  const saved = await document.save({ plan, day_targets: dayTargets, archive })
+  const charges = chargesOf(card, 'menu')
+  const saved = await document.save({ plan, day_targets: dayTargets, archive, charges })
   if (saved.how === 'saved') resultIsStored(card, 'menu')
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')
@@ -46,12 +48,12 @@ export async function saveNutritionFor(
 }
 
 /** For a trainee whose card was left: over what is stored now. True when it was stored. */
-export async function replaceNutritionOf(card: Card, plan: Meal[]): Promise<boolean> {
+export async function replaceNutritionOf(card: Card, plan: Meal[], charge?: Charge): Promise<boolean> {
   if (!panel.canEdit || card.isDeputy) return false
   const document = storedMenu(card)
   const { data, error } = await document.read()
   if (error) return false
   const before = Array.isArray(data?.archive) ? data.archive : []
   const archive = withReplaced(before, stripNonMeals(data?.plan).plan, beforeBuild())
-  return (await document.save({ plan, archive })).how === 'saved'
+  return (await document.save({ plan, archive, charges: idsOf([charge]) })).how === 'saved'
 }

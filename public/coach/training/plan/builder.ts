@@ -60,10 +60,10 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
       await ensureLibs()
       return exerciseLibrary()
     },
-    async deliver(days, close) {
+    async deliver(days, charge) {
       const open = await handOverDays(card, days)
       if (!open) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')
-      payWhenStored(open, 'plan', close)
+      payWhenStored(open, 'plan', charge)
     },
     tell: (text, kind) => tellAbout(card, planRequestOf, text, kind),
   })

@@ -23,7 +23,7 @@ import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { resultIsStored } from '../../ai-paid.ts'
+import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
@@ -90,7 +90,7 @@ async function save(
     if (isSent) resultIsStored(card, 'plan')
     return { how: isSent ? 'saved' : 'failed' }
   }
-  const saved = await document.save({ plan })
+  const saved = await document.save({ plan, charges: chargesOf(card, 'plan') })
   if (saved.how === 'saved') resultIsStored(card, 'plan')
   if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
   if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')

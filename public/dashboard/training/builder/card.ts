@@ -11,11 +11,18 @@ import {
 } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
-import { lineIsBack, within } from '../../../device/line.ts'
+import { lineIsBack } from '../../../device/line.ts'
 import { remember } from '../../../device/memory.ts'
-import { isPassing, sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { isBuilding, runBuild } from '../../../shared/ai/builds.ts'
-import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../../shared/credits/wallet.ts'
+import {
+  closeCharge,
+  idsOf,
+  payWithWords,
+  refundOpenCharges,
+  setBalance,
+  wallet,
+} from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
@@ -162,9 +169,6 @@ function pickerLine(): string {
   return [planPickerLine(bench.workouts, bench.focus), facts.join(' · ')].filter(Boolean).join('\n')
 }
 
-/** In seconds. */
-const PATIENCE = 40
-
 async function flBuildPlan(): Promise<void> {
   const { email, goal } = app.clientData!
   const question = {
@@ -175,7 +179,7 @@ async function flBuildPlan(): Promise<void> {
     files: [],
   }
   const document = storedPlan('training_plans', { email, isOwn: true })
-  const built = await runBuild(planBuild(email), async (_say, close) => {
+  const built = await runBuild(planBuild(email), async (_say, charge) => {
     tell('בונה תוכנית... זה לוקח כחצי דקה', 'busy')
     const [{ buildPlan }, file] = await Promise.all([
       import('../../../shared/plan-builder/answer.ts').catch(() => {
@@ -185,14 +189,16 @@ async function flBuildPlan(): Promise<void> {
       document.read(),
     ])
     const { days } = await buildPlan(question, baseLibrary(file.data ?? [], []))
-    let saved = await document.save({ plan: days })
-    // An answer that got lost says nothing of the plan: the same again finds it stored, and no stored one is paid back.
-    if (saved.how === 'failed' && saved.error && isPassing(saved.error)) {
-      await within(PATIENCE, lineIsBack())
-      saved = await document.save({ plan: days })
+    const save = () => document.save({ plan: days, charges: idsOf([charge]) })
+    let saved = await save()
+    // Nobody would press for it again: it waits for the line, and the same once more finds what was stored already.
+    while (saved.how === 'failed' && saved.error?.status === 0) {
+      tell('התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
+      await lineIsBack()
+      saved = await save()
     }
     if (saved.how === 'failed') throw new Error(saved.error?.message ?? 'התוכנית לא נשמרה')
-    close()
+    if (saved.how !== 'saved' && charge) void closeCharge(charge) // he has seen it, and keeps his own
     return saved.how === 'saved' ? days : null
   })
   if (!built) return
