@@ -47,13 +47,18 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
 
 /**
  * Something new is told of him: on a card that was open before it is read anew. Once it is there, its line is where it
- * stays, for the lines above it have grown by then.
+ * stays, for the lines above it have grown by then. Whoever went on by himself meanwhile is not called back.
  */
 export async function showMoney(card: Card, line: string): Promise<void> {
+  const goesOn = new AbortController()
+  const listening = { signal: goesOn.signal, capture: true, passive: true }
+  for (const move of ['pointerdown', 'wheel', 'keydown'])
+    addEventListener(move, () => goesOn.abort(), listening)
   if (money.of(card)) await money.load(card)
-  else await untilShown(() => money.of(card) ?? money.failure(card))
+  else await untilShown(() => money.of(card) ?? money.failure(card), 30)
   redraw()
-  if (card.isOpen()) jumpTo(line)
+  if (card.isOpen() && !goesOn.signal.aborted) jumpTo(line)
+  goesOn.abort()
 }
 
 /** After a save: the card and the list beside it say the same at once. */

@@ -14,7 +14,7 @@ const marks: Readonly<Record<string, unknown>> = {
 
 /** "+150 ₪", with the sign on its left. */
 export const signed = (amount: number): TemplateResult =>
-  html`<bdi dir="ltr">${amount < 0 ? '−' : '+'}${number(Math.abs(amount))}</bdi> ₪`
+  html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`
 
 export function movement(row: DebtTxn, actions?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row

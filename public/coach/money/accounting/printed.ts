@@ -1,11 +1,12 @@
 /** The profit and loss of a period on paper, to the agora. */
 import { html, type TemplateResult } from 'lit-html'
 import { ACCT_PERIODS, type AcctPeriod, sumOf } from '../../../../domain/accounting.ts'
+import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
-import { type Expense, type Income, shekels, signed } from './shown.ts'
+import { type Expense, type Income, shekels } from './shown.ts'
 
 export function printAccounting(
   period: AcctPeriod,

@@ -14,7 +14,3 @@ export const shekels = (amount: number): TemplateResult =>
   html`<bdi dir="ltr">${amount < 0 ? '-' : ''}₪${number(Math.abs(amount))}</bdi>`
 
 export const wholeShekels = (amount: number): TemplateResult => shekels(Math.round(amount))
-
-/** "+550 ₪" */
-export const signed = (amount: number): TemplateResult =>
-  html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`

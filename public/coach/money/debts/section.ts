@@ -1,5 +1,6 @@
 /** What a trainee owes his coach, the payments that he reports, and the ways to add to his account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
 import { ago, date } from '../../../ui/dates.ts'
@@ -48,7 +49,11 @@ function debtCard(card: Card, read: Money): TemplateResult {
         ? html`
           <section class="debt-claims">
             <h3>⏳ תשלומים ממתינים לאישור</h3>
-            ${claims.map((claim, place) => claimView(card, read, claim, place === 0))}
+            ${repeat(
+              claims,
+              ({ id }) => id,
+              (claim, place) => claimView(card, read, claim, place === 0),
+            )}
           </section>`
         : nothing
     }

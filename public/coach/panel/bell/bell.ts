@@ -1,5 +1,6 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the panel behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
@@ -16,9 +17,15 @@ import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
-/** The newest ones, newest first. */
+/** The newest ones, newest first. Of one moment each keeps its place: they are read anew while somebody reaches for one. */
 const notices = reading(({ coachEmail }: typeof panel) =>
-  sb.from('coach_notifications').select().eq('coach_email', coachEmail).order('created_at', 'desc').limit(50),
+  sb
+    .from('coach_notifications')
+    .select()
+    .eq('coach_email', coachEmail)
+    .order('created_at', 'desc')
+    .order('id', 'desc')
+    .limit(50),
 )
 export const loadNotifications = () => notices.load(panel)
 
@@ -64,7 +71,11 @@ async function markRead(): Promise<void> {
 
 const list = (known: readonly Notice[]): TemplateResult =>
   known.length
-    ? html`<ul class="list">${known.map((notice) => html`<li>${card(notice)}</li>`)}</ul>`
+    ? html`<ul class="list">${repeat(
+        known,
+        ({ id }) => id,
+        (notice) => html`<li>${card(notice)}</li>`,
+      )}</ul>`
     : empty({ icon: '🔔', text: 'אין התראות עדיין' })
 
 function card(notice: Notice): TemplateResult {

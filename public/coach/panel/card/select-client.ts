@@ -23,7 +23,9 @@ export async function selectSection(email: string, section: string): Promise<Car
   if (panel.activeEmail !== email) await selectClient(email)
   if (panel.activeEmail !== email) return null
   const card = openCard()
-  if (!(await untilShown(() => document.getElementById(section))) || !card.isOpen()) return null
+  // On a slow line the card's own code is still on its way.
+  const isThere = await untilShown(() => !card.isOpen() || document.getElementById(section), 30)
+  if (!isThere || !card.isOpen()) return null
   jumpTo(section)
   return card
 }

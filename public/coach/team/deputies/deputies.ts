@@ -52,7 +52,8 @@ const team = learnt(
         .select('id,deputy_email,client_email,kind,summary,created_at')
         .eq('senior_email', me)
         .eq('status', 'pending')
-        .order('created_at', 'desc'),
+        .order('created_at', 'desc')
+        .order('id', 'desc'),
     })
   },
   ({ deputies, exposed, proposals }) => {

@@ -27,7 +27,8 @@ const percents = reading(async ({ deputy_email }: Picker) => {
 /** Of each trainee the split that his next receipt carries: with two deputies, one goes before the other. */
 const nextSplits = reading((_picker: Picker) => sb.rpc('next_splits'))
 
-export async function openDeputyClients({ deputy_email }: Deputy): Promise<void> {
+/** `done`: closes what it was opened from as well. */
+export async function openDeputyClients({ deputy_email }: Deputy, done: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const picker = { deputy_email }
   void percents.load(picker)
@@ -40,7 +41,11 @@ export async function openDeputyClients({ deputy_email }: Deputy): Promise<void>
     },
     () => [
       teamView(() => view(picker)),
-      html`<footer class="buttons"><button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button></footer>`,
+      html`
+        <footer class="buttons">
+          <button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button>
+          <button class="button main" @click=${() => sheet.close().then(done)}>סיום</button>
+        </footer>`,
     ],
   )
   await loadDeputyState()

@@ -8,6 +8,7 @@ import { adminCall } from '../../../session/session.ts'
 import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -34,18 +35,18 @@ interface NewDeputy {
 export async function openDeputies(): Promise<void> {
   if (!requireEdit()) return
   const draft: NewDeputy = { email: '', note: '', status: null, unanswered: '' }
-  openSheet(
+  const sheet: Dialog = openSheet(
     {
       title: '👥 סגנים',
       note: html`סגן רואה רק את המתאמנים שתנגיש לו (👤) ויכול להציע בהם שינויים.<br>שום שינוי לא נכנס לתוקף עד שתאשר אותו.`,
       place: 'side',
     },
-    () => teamView(() => view(draft)),
+    () => teamView(() => view(draft, () => sheet.close())),
   )
   await loadDeputyState()
 }
 
-const view = (draft: NewDeputy): unknown => {
+const view = (draft: NewDeputy, close: () => unknown): unknown => {
   const { pendingForMe, myDeputies } = panel
   return html`
     <button class="item deputy-proposals" @click=${openApprovals}>
@@ -54,13 +55,13 @@ const view = (draft: NewDeputy): unknown => {
     </button>
     ${
       myDeputies.length
-        ? html`<ul class="list deputies">${myDeputies.map(row)}</ul>`
+        ? html`<ul class="list deputies">${myDeputies.map((deputy) => row(deputy, close))}</ul>`
         : html`<p class="quiet">עדיין לא הוגדרו סגנים.</p>`
     }
     ${fold({ id: 'new-deputy', icon: '➕', title: 'סגן חדש', asks: !myDeputies.length, body: () => form(draft) })}`
 }
 
-function row(deputy: Deputy): TemplateResult {
+function row(deputy: Deputy, close: () => unknown): TemplateResult {
   const { deputy_email, note, active, agreed_at } = deputy
   const state = agreed_at ? (active ? 'פעיל' : 'מושהה') : 'ממתין לאישורו'
   return html`
@@ -71,7 +72,7 @@ function row(deputy: Deputy): TemplateResult {
       </span>
       <button
         class="button small" title="בחר אילו מתאמנים הוא מלווה" aria-label=${`בחר אילו מתאמנים ${deputy_email} מלווה`}
-        @click=${() => openDeputyClients(deputy)}
+        @click=${() => openDeputyClients(deputy, close)}
       >👤 ${countAssigned(deputy_email)}</button>
       ${menuButton(`פעולות: ${deputy_email}`, () => [
         { icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) },

@@ -1,5 +1,6 @@
 /** What deputies propose for the trainees' plans and menus: the senior looks, and approves or rejects. */
 import { html, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -18,7 +19,11 @@ export async function openApprovals(): Promise<void> {
   openSheet({ title: '📝 שינויים ממתינים לאישור', place: 'side' }, () =>
     teamView(() =>
       panel.pendingForMe.length
-        ? html`<ul class="approvals">${panel.pendingForMe.map((proposal, place) => row(proposal, !place))}</ul>`
+        ? html`<ul class="approvals">${repeat(
+            panel.pendingForMe,
+            ({ id }) => id,
+            (proposal, place) => row(proposal, !place),
+          )}</ul>`
         : empty({ text: '✅ אין שינויים ממתינים' }),
     ),
   )
