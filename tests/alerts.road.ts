@@ -1,6 +1,6 @@
 /** What comes up around the list of trainees: a new one, one who may leave, one in pain, one who wants to join. */
 import type { Page } from '@playwright/test'
-import { expect, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
+import { expect, hang, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
 test('a new trainee is in the list at once, his friend is thanked, and he can sign in', async ({
   panel,
@@ -123,9 +123,25 @@ test('each other notice leads to the section where it stands in full', async ({ 
     data,
   }))
   await sql`insert into coach_notifications ${sql(notices)}`
+
+  // Of one moment, and read anew while somebody reaches for one: each keeps its place.
+  const bell = panel.getByRole('button', { name: 'התראות' })
+  await panel.reload()
+  await expect(bell).toHaveText('9+')
+  const mend = await hang(panel, 'coach_notifications/select')
+  await bell.click()
+  const lines = panel.getByRole('dialog').getByRole('listitem')
+  const before = (await lines.allTextContents()).slice(0, 3)
+  await expect(bell).toHaveText('')
+  await sql`insert into coach_notifications ${sql({ ...notices[0]!, data: { kind: 'payment_claim', amount: 222 } })}`
+  mend()
+  await expect(lines.first()).toContainText('222')
+  expect((await lines.allTextContents()).slice(1, 4)).toEqual(before)
+  await panel.keyboard.press('Escape')
+
   const words = { debts: '111', profile: 'תקופת הליווי הסתיימה', package: 'נשאר אימון אחד בכרטיסייה' }
   for (const [section, name] of Object.entries(words)) {
-    await panel.getByRole('button', { name: 'התראות' }).click()
+    await bell.click()
     await panel.getByRole('dialog').getByRole('button', { name }).first().click()
     const line = panel.locator(`#${section}`)
     await expect(line.getByRole('button').first()).toHaveAttribute('aria-expanded', 'true')
