@@ -10,6 +10,10 @@ export const isAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,
 /** What stands before the at sign, for whom no name is known. */
 export const localPart = (email: string): string => email.split('@')[0]!
 
-/** How somebody is called where a whole address would be too long. */
+/** What somebody is called in lists and questions. */
+export const nameOf = ({ name, email }: { name?: string | null; email: string }): string =>
+  name?.trim() || email
+
+/** The same where a whole address would be too long. */
 export const shownName = ({ name, email }: { name?: string | null; email: string }): string =>
   name?.trim() || localPart(email)

@@ -29,9 +29,6 @@ export const trainees = reading(async (_: typeof desk) =>
 export const coachList = (): readonly Coach[] => coaches.of(desk) ?? []
 export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? []
 
-export const nameOf = ({ name, email }: { name: string | null; email: string }): string =>
-  name?.trim() || email
-
 /** By address. Rebuilt only when the list is another one. */
 const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }
 export function traineesOf(coach: string): readonly Trainee[] {

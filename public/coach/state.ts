@@ -1,6 +1,8 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
-import type { Failure, Tables } from '../../backend/client/client.ts'
-import { changed } from '../ui/draw.ts'
+import type { Answer, Tables } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
+import { made, reading, together } from '../session/reading.ts'
+import { byClientName } from '../shared/profile/order.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
@@ -13,8 +15,75 @@ export type Proposal = Omit<
   'payload' | 'note' | 'status' | 'decided_at' | 'senior_email'
 >
 
-/** Until something is read nothing is said about it, and a read that failed is no empty one. */
-type Read = 'loading' | 'failed' | 'loaded'
+interface Coach {
+  coachEmail: string
+}
+
+/** His own trainees, by name. */
+export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
+  made(
+    await sb.from('clients').select().eq('coach_email', coachEmail).order('created_at'),
+    (trainees): readonly Trainee[] => trainees.sort(byClientName),
+  ),
+)
+
+/** Whose active deputy he is, and the trainees whom these seniors show him. */
+export const seniors = reading(
+  async ({ coachEmail }: Coach): Promise<Answer<{ emails: string[]; trainees: readonly Trainee[] }>> => {
+    const { data, error } = await together({
+      seniors: sb
+        .from('coach_deputies')
+        .select('senior_email')
+        .eq('deputy_email', coachEmail)
+        .eq('active', true),
+      shown: sb.from('client_deputies').select('client_email,senior_email').eq('deputy_email', coachEmail),
+    })
+    if (error) return { data: null, error }
+    const emails = data.seniors.map(({ senior_email }) => senior_email)
+    // What a senior shows counts only while his appointment is active.
+    const shown = data.shown.filter(({ senior_email }) => emails.includes(senior_email))
+    if (!shown.length) return { data: { emails, trainees: [] }, error: null }
+    const people = new Set(shown.map(({ client_email }) => client_email))
+    return made(
+      await sb
+        .from('clients')
+        .select()
+        .in('email', [...people])
+        .order('created_at'),
+      (trainees) => ({
+        emails,
+        trainees: trainees.map((trainee) => ({ ...trainee, _deputy: true })),
+      }),
+    )
+  },
+)
+
+/** Who his own deputies are, whom they see, and what they propose. */
+export const team = reading(async ({ coachEmail }: Coach) =>
+  made(
+    await together({
+      deputies: sb.from('coach_deputies').select().eq('senior_email', coachEmail).order('created_at'),
+      shown: sb
+        .from('client_deputies')
+        .select('client_email,deputy_email')
+        .eq('senior_email', coachEmail)
+        .order('created_at'),
+      proposals: sb
+        .from('pending_changes')
+        .select('id,deputy_email,client_email,kind,summary,created_at')
+        .eq('senior_email', coachEmail)
+        .eq('status', 'pending')
+        .order('created_at', 'desc')
+        .order('id', 'desc'),
+    }),
+    ({ deputies, shown, proposals }) => {
+      const deputiesOf = new Map<string, readonly string[]>()
+      for (const { client_email, deputy_email } of shown)
+        deputiesOf.set(client_email, [...(deputiesOf.get(client_email) ?? []), deputy_email])
+      return { deputies, deputiesOf: deputiesOf as ReadonlyMap<string, readonly string[]>, proposals }
+    },
+  ),
+)
 
 export const panel = {
   /** The signed-in coach. */
@@ -31,28 +100,23 @@ export const panel = {
   /** His price list: plan type to the price of the whole package. */
   coachPlanPrices: {} as Record<string, number>,
 
-  /** Whose deputy he is, and the trainees shown to him: read, and these in the list. */
-  deputyRead: 'loading' as Read,
-  /** Seniors whose active deputy this coach is, the trainees they exposed to him, and his own deputies. */
-  iAmDeputyOf: [] as string[],
-  myAssignedClients: [] as string[],
-  myDeputies: [] as Deputy[],
-  /** The deputies of each of his trainees; the first one is the treating deputy. */
-  clientDeputyMap: new Map<string, string[]>(),
-  /** What his deputies proposed and he has not decided, newest first. */
-  pendingForMe: [] as Proposal[],
+  /** Seniors whose active deputy he is. */
+  get iAmDeputyOf(): readonly string[] {
+    return seniors.of(panel)?.emails ?? []
+  },
+  /** His own deputies. */
+  get myDeputies(): readonly Deputy[] {
+    return team.of(panel)?.deputies ?? []
+  },
+  /** What they proposed and he has not decided, newest first. */
+  get pendingForMe(): readonly Proposal[] {
+    return team.of(panel)?.proposals ?? []
+  },
 
-  /** His trainees and those exposed to him, sorted by name. */
-  clients: [] as Trainee[],
-  clientsRead: 'loading' as Read,
-  /** Why the list could not be loaded the last time; those who were known stay in it. */
-  clientsLoadError: null as Failure | null,
-  /** Packages and debts. With the churn alerts a trainee's score is worked out from them. */
-  moneyRead: 'loading' as Read,
-  /** By trainee: his newest package, his approved debt, his unread messages. */
-  clientPackageMap: new Map<string, Package>(),
-  clientDebtMap: new Map<string, number>(),
-  clientUnread: new Map<string, number>(),
+  /** His trainees and those shown to him, sorted by name. */
+  get clients(): readonly Trainee[] {
+    return inOneList(ownTrainees.of(panel) ?? NOBODY, seniors.of(panel)?.trainees ?? NOBODY)
+  },
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
   lobby: null as object | null,
@@ -62,19 +126,32 @@ export const panel = {
   activeEmail: null as string | null,
 }
 
+const NOBODY: readonly Trainee[] = []
+let list = { own: NOBODY, shown: NOBODY, all: NOBODY }
+
+/** Made anew only after a change: the page is drawn from it many times. */
+function inOneList(own: readonly Trainee[], shown: readonly Trainee[]): readonly Trainee[] {
+  if (own === list.own && shown === list.shown) return list.all
+  const known = new Set(own.map(({ email }) => email))
+  const others = shown.filter(({ email }) => !known.has(email))
+  list = { own, shown, all: others.length ? [...own, ...others].sort(byClientName) : own }
+  return list.all
+}
+
+/** Is it known who is in his list? Without trainees of his own those shown to him are all of it. */
+export const knowsTrainees = (): boolean =>
+  !!ownTrainees.of(panel) && (panel.clients.length > 0 || !!seniors.of(panel))
+
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
 
 /** Rows are replaced, never edited in place: so what shows an unchanged one need not be drawn again. */
 export function changeTrainee(email: string, change: Partial<Trainee>): void {
-  panel.clients = panel.clients.map((trainee) =>
-    trainee.email === email ? { ...trainee, ...change } : trainee,
-  )
-  changed()
+  const next = (trainees: readonly Trainee[]) =>
+    trainees.map((trainee) => (trainee.email === email ? { ...trainee, ...change } : trainee))
+  if (isDeputyFor(email)) seniors.change(panel, (known) => ({ ...known, trainees: next(known.trainees) }))
+  else ownTrainees.change(panel, next)
 }
-
-/** What a trainee is called in lists and questions. */
-export const nameOf = ({ name, email }: Pick<Trainee, 'name' | 'email'>): string => name?.trim() || email
 
 /** Is this trainee his only because a senior coach exposed him? */
 export const isDeputyFor = (email: string | null): boolean => !!email && traineeOf(email)?._deputy === true

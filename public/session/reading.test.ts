@@ -64,6 +64,20 @@ test('without an answer it is read again when the line is back and somebody look
   expect([notes.of(card), back.length]).toEqual([['here'], 1])
 })
 
+test('who goes on from it shares the question that is on its way, and asks anew after a failure', async () => {
+  const { asked, notes, card } = questions()
+  void notes.load(card)
+  const first = notes.answer(card)
+  asked[0]!(failed(503))
+  expect(await first).toEqual(failed(503))
+  const second = notes.answer(card)
+  void notes.load(card) // a newer question on the way
+  asked[1]!(found(['old']))
+  asked[2]!(found(['new']))
+  expect([await second, await notes.answer(card)]).toEqual([found(['new']), found(['new'])])
+  expect(asked).toHaveLength(3)
+})
+
 test('the same draft keeps its key until an answer has come', async () => {
   const send = sendOnce()
   const keys: string[] = []

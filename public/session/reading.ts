@@ -23,8 +23,10 @@ interface Read<Data> {
   data?: Data
   /** Why the last question failed. */
   failure: Failure | null
-  /** The newest question: an older one that comes later is dropped. */
+  /** The number of the newest question: an older one that comes later is dropped. */
   question: number
+  /** The newest question while it is on its way. */
+  asked: Promise<unknown> | null
   /** Grows with each change made here: an answer may be older than that. */
   changes: number
   /** The line is back: read again as soon as somebody looks. */
@@ -32,7 +34,9 @@ interface Read<Data> {
 }
 
 export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<Answer<Data>>) {
-  const readOf = recordOf((_of: Of): Read<Data> => ({ failure: null, question: 0, changes: 0, isDue: false }))
+  const readOf = recordOf(
+    (_of: Of): Read<Data> => ({ failure: null, question: 0, asked: null, changes: 0, isDue: false }),
+  )
 
   /** Whoever looks gets what is there; what is due is asked for meanwhile. */
   function looked(of: Of): Read<Data> {
@@ -45,12 +49,18 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
   }
 
   /** Reads it, or reads it anew. Gives what was found; nothing after a failure, or when a newer question answers. */
-  async function load(of: Of): Promise<Data | undefined> {
+  function load(of: Of): Promise<Data | undefined> {
     const read = readOf(of)
-    const question = ++read.question
+    const asked = answered(of, read, ++read.question)
+    read.asked = asked
+    return asked
+  }
+
+  async function answered(of: Of, read: Read<Data>, question: number): Promise<Data | undefined> {
     const { changes } = read
     const { data, error } = await ask(of)
     if (question !== read.question) return undefined
+    read.asked = null
     if (changes !== read.changes) return load(of)
     read.failure = error
     if (!error) read.data = data
@@ -69,6 +79,19 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
     failure: (of: Of): Failure | null => {
       const { data, failure } = looked(of)
       return data === undefined ? failure : null
+    },
+
+    /** Why the newest question failed, also while something older is in sight. */
+    trouble: (of: Of): Failure | null => looked(of).failure,
+
+    /** For who goes on from it: what is known, or else what comes of asking. */
+    async answer(of: Of): Promise<Answer<Data>> {
+      const read = readOf(of)
+      while (read.data === undefined) {
+        await (read.asked ?? load(of))
+        if (read.data === undefined && !read.asked && read.failure) return { data: null, error: read.failure }
+      }
+      return { data: read.data, error: null }
     },
 
     /** After a save: what is shown follows at once, and no answer that is older replaces it. */

@@ -1,6 +1,7 @@
 /** On a coach's card: how he came, and by whom. A choice is stored when it is confirmed, with its person. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { COACH_CHANNELS, channelOf, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
+import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
 import { press } from '../../ui/button.ts'
@@ -8,7 +9,7 @@ import { changed } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coachList, nameOf } from '../people.ts'
+import { type Coach, changeCoach, coachList } from '../people.ts'
 import { broughtOnce } from '../sponsors/sponsors.ts'
 
 export const coachChannel = (coach: Coach) => channelOf(coach, coachList(), broughtOnce())

@@ -1,13 +1,14 @@
 /** How coaches and trainees came to the platform, and who brought whom. */
 import { html, type TemplateResult } from 'lit-html'
 import { TRAINEE_CHANNELS, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
+import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../session/reading.ts'
 import { fold } from '../../ui/fold.ts'
 import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { type Coach, coaches, coachList, desk, nameOf } from '../people.ts'
+import { type Coach, coaches, coachList, desk } from '../people.ts'
 import { brought } from '../sponsors/sponsors.ts'
 import { channelName, coachChannel } from './coach-channel.ts'
 

@@ -1,6 +1,6 @@
 /** A coach's card in the table: what he earns, his credits, his rights, his trainees and his notices. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { isAddress, nameOf, storedAddress } from '../../../domain/address.ts'
 import { readSalePlans, SHORT_PERIODS } from '../../../domain/sale-plans.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
@@ -21,16 +21,7 @@ import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
-import {
-  type Coach,
-  changeCoach,
-  coachMoved,
-  countOf,
-  desk,
-  nameOf,
-  trainees,
-  traineesOf,
-} from '../people.ts'
+import { type Coach, changeCoach, coachMoved, countOf, desk, trainees, traineesOf } from '../people.ts'
 import { openAdd, openTrainee } from '../trainees/open.ts'
 import { deleteCoach, roleEditor, roleName } from './roles.ts'
 import { walletOf, wallets } from './wallet.ts'

@@ -1,5 +1,6 @@
 /** Who may work here, and with which rights. */
 import { html, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../session/answers.ts'
 import { ask } from '../../ui/ask.ts'
@@ -8,7 +9,7 @@ import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, desk, nameOf } from '../people.ts'
+import { type Coach, changeCoach, coaches, desk } from '../people.ts'
 import { wallets } from './wallet.ts'
 
 export const ROLES = {

@@ -1,5 +1,6 @@
 /** A coach's AI credits: what he has, more of them, and where they went. */
 import { html, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
@@ -11,7 +12,7 @@ import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, desk, nameOf } from '../people.ts'
+import { type Coach, desk } from '../people.ts'
 
 /** By coach. Whoever has no row has no wallet yet. */
 export const wallets = reading(async (_: typeof desk) => {

@@ -1,4 +1,6 @@
 /** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
+
+import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
@@ -13,7 +15,6 @@ import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { nameOf } from '../people.ts'
 import { type Card, formOf, openCard, rows, storedElsewhere } from '../trainees/opening.ts'
 import { findFood, foodLibrary } from './library.ts'
 

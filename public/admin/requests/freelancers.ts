@@ -1,5 +1,6 @@
 /** Who trains without a coach, and who asks to: the owner lets them in, and loads their credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../domain/address.ts'
 import { daysBetween } from '../../../domain/calendar.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
 import { flPlan } from '../../../domain/self-serve.ts'
@@ -11,7 +12,7 @@ import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk, nameOf } from '../people.ts'
+import { desk } from '../people.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
 
 const IN_SIGHT = 20

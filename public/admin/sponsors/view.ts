@@ -1,7 +1,7 @@
 /** Coaches who bring people, and what each of them is owed for a month. Paying them happens elsewhere. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
-import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { isAddress, nameOf, storedAddress } from '../../../domain/address.ts'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
 import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
 import { sb } from '../../backend.ts'
@@ -18,7 +18,7 @@ import { leads } from '../../ui/leads.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, coachList, desk, nameOf } from '../people.ts'
+import { type Coach, changeCoach, coaches, coachList, desk } from '../people.ts'
 import { brought, type Payment, type Person, payments } from './sponsors.ts'
 import './sponsors.css'
 

@@ -1,5 +1,6 @@
 /** A new trainee, of a coach or of nobody yet. He comes in by a link in his mail, or by a password set on his card. */
 import { html, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../domain/address.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isPassing } from '../../session/once.ts'
@@ -10,7 +11,7 @@ import { changed } from '../../ui/draw.ts'
 import { dateField, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, desk, nameOf, sorted, trainees } from '../people.ts'
+import { type Coach, desk, sorted, trainees } from '../people.ts'
 
 const plans = Object.keys(PLAN_MONTHS).slice(0, 4)
 

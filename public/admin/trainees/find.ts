@@ -2,7 +2,8 @@
  * Finds trainees while somebody types. What each of twenty thousand is found by is made beforehand, while the browser has
  * nothing else to do, and a further letter looks only among those whom the letters before it have found.
  */
-import { coachList, nameOf, type Trainee, traineeList } from '../people.ts'
+import { nameOf } from '../../../domain/address.ts'
+import { coachList, type Trainee, traineeList } from '../people.ts'
 
 interface Entry {
   trainee: Trainee

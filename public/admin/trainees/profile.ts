@@ -1,5 +1,6 @@
 /** Who the trainee is, whose, and for how long: a form. Below it, what is looked up now and then is a line each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../domain/address.ts'
 import { settings } from '../../settings.ts'
 import { checkinDayField } from '../../shared/profile/checkin-day.ts'
 import {
@@ -23,7 +24,7 @@ import { fold } from '../../ui/fold.ts'
 import { loadFailed } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import type { Section } from '../../ui/sections.ts'
-import { coachList, nameOf } from '../people.ts'
+import { coachList } from '../people.ts'
 import { type Card, coachSide, formOf, openCard, type Row, rows } from './opening.ts'
 import { saveProfile } from './save.ts'
 

@@ -1,4 +1,6 @@
 /** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
+
+import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
 import { isPassing } from '../../session/once.ts'
@@ -10,7 +12,7 @@ import { changed } from '../../ui/draw.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
-import { changeTrainee, coachList, coachMoved, desk, nameOf } from '../people.ts'
+import { changeTrainee, coachList, coachMoved, desk } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, rows } from './opening.ts'
 

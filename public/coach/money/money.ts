@@ -9,6 +9,7 @@ import { redraw, untilShown } from '../../ui/draw.ts'
 import { fold, jumpTo } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
 import type { Card } from '../card.ts'
+import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
 
 export type Payment = Tables['client_payments']['row']
@@ -41,7 +42,7 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     ledger: data.ledger ?? [],
     receipts: data.receipts ?? [],
   }
-  tellList(card, read)
+  if (accounts.of(panel)) tellList(card, read)
   return { data: read, error: null }
 })
 
@@ -73,8 +74,7 @@ export function changeMoney(card: Card, change: (now: Money) => Partial<Money>):
 /** What the list, the lobby and the health score know of him follows his card. */
 function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money): void {
   if (isDeputy) return
-  panel.clientDebtMap = new Map(panel.clientDebtMap).set(email, getDebtInfo(ledger).balance)
-  if (bought) panel.clientPackageMap = new Map(panel.clientPackageMap).set(email, bought)
+  changeAccount(email, bought, getDebtInfo(ledger).balance)
 }
 
 /**

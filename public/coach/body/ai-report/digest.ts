@@ -1,10 +1,11 @@
 /** What the AI is told of a trainee's last sixty days: his best sets and a few figures, not every row. */
 import type { Tables } from '../../../../backend/client/client.ts'
+import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { kilosOf, readExercises, repsOf } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
 import type { AiRequest } from '../../../shared/ai/ask-ai.ts'
-import { nameOf, type Trainee } from '../../state.ts'
+import type { Trainee } from '../../state.ts'
 
 type Row<T extends keyof Tables, C extends keyof Tables[T]['row']> = Pick<Tables[T]['row'], C>
 

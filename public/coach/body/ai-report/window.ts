@@ -3,6 +3,7 @@
  * the trainee whom it was written about, whichever card is open by then.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -15,7 +16,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
-import { nameOf, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { reportRequest, type Sixty } from './digest.ts'
 import { reportWasSent } from './last-report.ts'

@@ -1,4 +1,6 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
+
+import { nameOf } from '../../../../domain/address.ts'
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
@@ -9,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { nameOf, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
 
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>

@@ -2,16 +2,23 @@
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { settings } from '../../../settings.ts'
-import { panel } from '../../state.ts'
+import { panel, seniors } from '../../state.ts'
 
 /** `showsAll`: with those that are done, or only what is left to do. */
 export const intake = { showsAll: false }
 
 const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settings.adminEmail
 
+const shown = () => seniors.of(panel)?.trainees ?? []
+
 export const intakeForms = reading(({ showsAll }: typeof intake) => {
   const all = sb.from('intake_forms').select().order('created_at', 'desc').limit(30)
-  const newest = isStaff() ? all : all.in('email', panel.myAssignedClients)
+  const newest = isStaff()
+    ? all
+    : all.in(
+        'email',
+        shown().map(({ email }) => email),
+      )
   return showsAll
     ? newest
     : newest
@@ -21,5 +28,5 @@ export const intakeForms = reading(({ showsAll }: typeof intake) => {
 
 /** A deputy reads those of the trainees whom he was shown; nobody else reads any. */
 export async function loadIntakeForms(): Promise<void> {
-  if (isStaff() || panel.myAssignedClients.length) await intakeForms.load(intake)
+  if (isStaff() || (await seniors.answer(panel)).data?.trainees.length) await intakeForms.load(intake)
 }

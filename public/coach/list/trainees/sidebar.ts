@@ -15,14 +15,24 @@ import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
 import { countMark, drawer } from '../../../ui/nav.ts'
 import { number } from '../../../ui/numbers.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
-import { type ChurnAlert, nameOf, type Package, panel, type Trainee } from '../../state.ts'
+import {
+  type ChurnAlert,
+  knowsTrainees,
+  ownTrainees,
+  type Package,
+  panel,
+  type Trainee,
+} from '../../state.ts'
 import { exposedAreMissing, loadDeputyState } from '../../team/deputies/deputies.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
 import { openChurnModal } from '../churn/churn.ts'
+import { accounts } from './accounts.ts'
 import { healthOf } from './health.ts'
 import './sidebar.css'
+import { nameOf } from '../../../../domain/address.ts'
 import { loadClients } from './trainees.ts'
+import { unreadOf } from './unread.ts'
 
 let find = ''
 
@@ -93,11 +103,11 @@ function list(): unknown {
 
 /** The list could not be loaded, or has nobody in it yet: why, and the way on. */
 export function noList(): TemplateResult | typeof nothing {
-  const { clientsLoadError: error, clients, canEdit } = panel
+  const { clients, canEdit } = panel
+  const error = ownTrainees.trouble(panel)
   if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
-  if (panel.clientsRead === 'loading' || (!clients.length && panel.deputyRead === 'loading'))
-    return skeleton(6)
   if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
+  if (!knowsTrainees()) return skeleton(6)
   if (clients.length) return nothing
   if (panel.iAmDeputyOf.length)
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })
@@ -111,15 +121,16 @@ export function noList(): TemplateResult | typeof nothing {
  */
 function row(trainee: Trainee, isFound: boolean): TemplateResult {
   const { email } = trainee
+  const known = accounts.of(panel)
   const shown: Row = {
     trainee,
-    bought: panel.clientPackageMap.get(email),
+    bought: known?.packages.get(email),
     alert: churnAlertOf(email),
-    debt: panel.clientDebtMap.get(email) ?? 0,
-    unread: panel.clientUnread.get(email),
+    debt: known?.debts.get(email) ?? 0,
+    unread: unreadOf(email),
     isActive: email === panel.activeEmail,
   }
-  const reads = [panel.moneyRead, !!churn.of(panel), !!churn.failure(panel)]
+  const reads = [!!known, !!churn.of(panel)]
   const minute = Math.floor(Date.now() / 60_000) // "לפני 12 דק׳"
   return html`
     <li class="trainee" ?hidden=${!isFound}>${guard([...Object.values(shown), ...reads, minute], () => content(shown))}</li>`
@@ -130,7 +141,7 @@ interface Row {
   bought?: Package
   alert?: ChurnAlert
   debt: number
-  unread?: number
+  unread: number
   isActive: boolean
 }
 

@@ -4,8 +4,8 @@
  */
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { changed } from '../../../ui/draw.ts'
-import { panel } from '../../state.ts'
+import { made, reading } from '../../../session/reading.ts'
+import { panel, seniors } from '../../state.ts'
 import { myThreadCoaches } from '../../team/deputies/threads.ts'
 import { countUnread } from './unread-count.ts'
 
@@ -21,22 +21,31 @@ function getChatSeen(): Record<string, string> {
   }
 }
 
+/** By trainee: how many he has not seen. */
+const unread = reading(async (_: typeof panel) => {
+  const shown = await seniors.answer(panel) // he reads in their threads, too
+  if (shown.error) return shown
+  return made(
+    await sb
+      .from('messages')
+      .select('client_email,sender_email,created_at')
+      .in('coach_email', myThreadCoaches())
+      .order('created_at', 'desc')
+      .limit(1000),
+    (messages): ReadonlyMap<string, number> => countUnread(messages, getChatSeen()),
+  )
+})
+
+export const loadUnreadCounts = () => unread.load(panel)
+export const unreadOf = (email: string): number => unread.of(panel)?.get(email) ?? 0
+
+const count = (email: string, messages: number): void =>
+  unread.change(panel, (known) => new Map(known).set(email, messages))
+
 /** Up to a message that stood in view, by the server's clock; without one, all that there was. */
 export function markChatSeen(email: string, upTo = new Date().toISOString()): void {
-  if (panel.clientUnread.delete(email)) changed()
   remember(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: upTo }))
-}
-
-export async function loadUnreadCounts(): Promise<void> {
-  const { data } = await sb
-    .from('messages')
-    .select('client_email,sender_email,created_at')
-    .in('coach_email', myThreadCoaches())
-    .order('created_at', 'desc')
-    .limit(1000)
-  if (!data) return
-  panel.clientUnread = countUnread(data, getChatSeen())
-  changed()
+  if (unreadOf(email)) count(email, 0)
 }
 
 let isListening = false
@@ -55,8 +64,7 @@ export function setupGlobalMsgRealtime(): void {
     (message) => {
       const trainee = message.client_email
       if (message.sender_email !== trainee) return
-      panel.clientUnread.set(trainee, (panel.clientUnread.get(trainee) ?? 0) + 1)
-      changed()
+      count(trainee, unreadOf(trainee) + 1)
     },
     loadUnreadCounts,
   )

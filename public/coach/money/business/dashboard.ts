@@ -12,9 +12,10 @@ import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { churn } from '../../list/churn/alerts.ts'
-import { panel } from '../../state.ts'
+import { knowsTrainees, panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
 import './business.css'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 
 const sources = reading((_window: object) =>
@@ -39,8 +40,9 @@ export function openBizDash(): void {
         const today = todayStr()
         const first = `${today.slice(0, 7)}-01`
         const month = new Date().toLocaleDateString('he-IL', { month: 'long' })
+        const balances = accounts.of(panel)?.debts
         const debts = sumOf(
-          [...panel.clientDebtMap.values()].map((amount) => ({ amount: Math.max(0, amount) })),
+          [...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })),
         )
         const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
         const atRisk = churn.of(panel)?.size
@@ -57,7 +59,7 @@ export function openBizDash(): void {
           </div>
           <div class="figures">
             ${
-              panel.moneyRead === 'loaded'
+              balances
                 ? way(
                     '⏳',
                     'חובות פתוחים',
@@ -87,7 +89,7 @@ export function openBizDash(): void {
   )
 }
 
-const known = (count: number): unknown => (panel.clientsRead === 'loaded' ? number(count) : '—')
+const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 
 /** A figure that opens to its rows. */
 const way = (

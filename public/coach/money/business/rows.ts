@@ -1,5 +1,6 @@
 /** What stands behind a figure of the dashboard: the receipts it sums, or the trainees who owe it. */
 import { html, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
@@ -9,8 +10,9 @@ import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { counted, money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
-import { nameOf, type Package, panel, traineeOf } from '../../state.ts'
+import { type Package, panel, traineeOf } from '../../state.ts'
 import { showMoney } from '../money.ts'
 
 interface Opening {
@@ -82,7 +84,7 @@ function openTrainees(
 }
 
 export const openDebts = (title: string, above: Dialog): void =>
-  openTrainees(title, above, 'debts', [...panel.clientDebtMap])
+  openTrainees(title, above, 'debts', [...(accounts.of(panel)?.debts ?? [])])
 
 export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
   const sums = new Map<string, number>()

@@ -12,7 +12,7 @@ import { loadFailed } from '../../../ui/loading.ts'
 import { money, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
-import { panel } from '../../state.ts'
+import { knowsTrainees, panel } from '../../state.ts'
 import { openIncomeModal } from './income.ts'
 import { loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
 
@@ -35,11 +35,11 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
   sales.view(window, 'הנתונים לא נטענו', (rows) => {
     const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
     const waiting = rows.filter(({ status }) => status === 'lead').length
-    const known = panel.clientsRead === 'loaded' ? plans.of(window) : undefined
+    const known = knowsTrainees() ? plans.of(window) : undefined
     const { shown, more } = firstFew(incomeOf(window), income, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
       ${figures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
-        { value: panel.clientsRead === 'loaded' ? number(panel.clients.length) : '—', label: 'מתאמנים' },
+        { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },
         { value: number(income.length), label: 'עסקאות' },
         { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },
         { value: known ? number(known.menus.length) : '—', label: 'תפריטי תזונה' },

@@ -1,6 +1,7 @@
 /** Trainees who left some weeks ago: one press, and they have an offer to come back. */
 
 import { html, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
@@ -10,7 +11,7 @@ import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
-import { changeTrainee, nameOf, panel, type Trainee } from '../../state.ts'
+import { changeTrainee, panel, type Trainee } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 
 /** Whom he sees as a deputy is not his to win back. */

@@ -12,6 +12,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
+import { deputiesOf } from '../../team/deputies/deputies.ts'
 import { changeMoney, type Money, money, moneyLine } from '../money.ts'
 import './split.css'
 
@@ -39,7 +40,7 @@ export const splitSection: Section<Card> = {
 /** The one that the next receipt carries; else that of the deputy who treats him. */
 function splitOf({ email }: Card, { splits, next_split }: Money): Split | null {
   const next = splits.find(({ id }) => id === next_split)
-  const deputy_email = next?.deputy_email ?? panel.clientDeputyMap.get(email)?.[0]
+  const deputy_email = next?.deputy_email ?? deputiesOf(email)[0]
   if (!deputy_email) return null
   const stored = next ?? splits.find((split) => split.deputy_email === deputy_email)
   return stored ?? { deputy_email, deputy_pct: 0, collector: 'senior', active: false }

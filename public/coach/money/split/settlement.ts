@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { nameOf } from '../../../../domain/address.ts'
 import { pricePerMonth } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
@@ -17,7 +18,7 @@ import { money, number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { isOnlyDeputy, nameOf, panel, settlementTitle, traineeOf } from '../../state.ts'
+import { isOnlyDeputy, panel, settlementTitle, traineeOf } from '../../state.ts'
 import './settlement.css'
 
 type Balance = Tables['v_split_balance']['row']

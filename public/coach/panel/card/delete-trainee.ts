@@ -1,4 +1,6 @@
 /** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
+
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -6,7 +8,7 @@ import { leaveCard } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { rememberOpenClient } from '../../last-open.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
-import { nameOf, panel, type Trainee } from '../../state.ts'
+import { panel, type Trainee } from '../../state.ts'
 
 /** Asked twice: nothing brings him back. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {

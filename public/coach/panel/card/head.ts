@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { nameOf } from '../../../../domain/address.ts'
 import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { press } from '../../../ui/button.ts'
@@ -12,7 +13,7 @@ import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Card } from '../../card.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
-import { nameOf, panel, type Trainee } from '../../state.ts'
+import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
 /** From as many missed workouts on, it is time to talk. */

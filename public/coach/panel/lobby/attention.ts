@@ -4,6 +4,7 @@ import { owed } from '../../../../domain/packages.ts'
 import { date } from '../../../ui/dates.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { selectClient } from '../card/select-client.ts'
 
@@ -34,7 +35,9 @@ const row = ({ email, tone, line }: Attention) => html`
   </button></li>`
 
 function needAttention(): Attention[] {
-  const packages = [...panel.clientPackageMap.values()]
+  const known = accounts.of(panel)
+  if (!known) return []
+  const packages = [...known.packages.values()]
   const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
     packages
       .filter((found) => found.status === status)
@@ -43,7 +46,7 @@ function needAttention(): Attention[] {
     ...withStatus('expiring', 'warn', ({ end_date }) => `מסיים ב-${day(end_date)}`),
     ...withStatus('pending', 'accent', (found) => `חייב ${money(owed(found))}`),
     ...withStatus('expired', 'bad', ({ end_date }) => `פג תוקף — ${day(end_date)}`),
-    ...[...panel.clientDebtMap]
+    ...[...known.debts]
       .filter(([, balance]) => balance > 500)
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${money(balance)}` })),
   ]

@@ -6,6 +6,7 @@ import { press } from '../../../ui/button.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
@@ -30,14 +31,15 @@ export const businessSection: Section<object> = { id: 'business', view, load: ()
 
 function view(): TemplateResult {
   const revenue = revenueNow()
-  const statuses = [...panel.clientPackageMap.values()].map(({ status }) => status)
-  const known = (value: number, shown: unknown = value) => (panel.moneyRead === 'loaded' ? shown : '—')
+  const account = accounts.of(panel)
+  const statuses = [...(account?.packages.values() ?? [])].map(({ status }) => status)
+  const known = (value: number, shown: unknown = value) => (account ? shown : '—')
   // A new coach has sold none yet: "0 active" beside one who trains would be wrong.
   const packages = (label: string, status: string, tone = '') => {
     const count = statuses.filter((other) => other === status).length
     return figure(label, statuses.length ? known(count) : '—', count ? tone : 'zero')
   }
-  const debts = [...panel.clientDebtMap.values()].filter((balance) => balance > 0)
+  const debts = [...(account?.debts.values() ?? [])].filter((balance) => balance > 0)
   const hasFailed = factsFailed() || sales.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">

@@ -5,6 +5,7 @@ import { later } from '../../../ui/later.ts'
 import { recordOf, type Section, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection, painsAreKnown } from '../../list/pain/pain.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
@@ -38,7 +39,8 @@ const openedAt = recordOf((_lobby: object) => {
   return Date.now()
 })
 const isComing = (lobby: object): boolean =>
-  Date.now() - openedAt(lobby) < PATIENCE && !(panel.moneyRead !== 'loading' && painsAreKnown())
+  Date.now() - openedAt(lobby) < PATIENCE &&
+  !((accounts.of(panel) || accounts.failure(panel)) && painsAreKnown())
 
 export function lobbyView(lobby: object): TemplateResult {
   const shown = groups.map((group) => shownSections(group, lobby))

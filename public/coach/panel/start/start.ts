@@ -12,10 +12,11 @@ import { leaveCard } from '../../card.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
-import { loadClients, moneyIsRead, ownTrainees } from '../../list/trainees/trainees.ts'
+import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
-import { panel, traineeOf } from '../../state.ts'
+import { ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
 import { checkStudioMembership } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
@@ -46,7 +47,7 @@ export async function init(): Promise<void> {
 
   // What his first screen shows is asked for before it is known that he is a coach: hardly anybody else comes here.
   panel.coachEmail = email
-  const early = { deputies: loadDeputyState(), trainees: ownTrainees() }
+  const early = { deputies: loadDeputyState(), trainees: ownTrainees.load(panel) }
   const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
   const { data: coach, error } = await loadRow(
     () => sb.from('coaches').select().eq('email', email).maybeOne(),
@@ -70,17 +71,17 @@ export async function init(): Promise<void> {
   })
   await within(SOON, known)
   const deputies = early.deputies.then(async () => {
-    if (panel.deputyRead === 'failed') await loadDeputyState()
-    panel.isViewOnly = panel.deputyRead === 'loaded' && !panel.canEdit && !panel.iAmDeputyOf.length
+    if (seniors.failure(panel)) await loadDeputyState()
+    panel.isViewOnly = !!seniors.of(panel) && !panel.canEdit && !panel.iAmDeputyOf.length
     changed()
   })
-  await within(LONGEST, loadClients(within(SOON, deputies), early.trainees))
-  if (panel.clientsRead === 'loading' || !reopenLastTrainee()) panel.lobby = {}
+  await within(LONGEST, Promise.all([loadClients(early.trainees), within(SOON, deputies)]))
+  if (!ownTrainees.of(panel) || !reopenLastTrainee()) panel.lobby = {}
   redraw()
   hideLoader()
 
   drawListSoon()
-  loadLibraries(moneyIsRead())
+  loadLibraries(within(LONGEST, accounts.answer(panel)))
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void churn.load(panel)
   void loadNotifications()
@@ -121,11 +122,12 @@ const followAddress = (): unknown =>
   whenAddressChanges(async (email) => {
     const former = panel.coachEmail
     panel.coachEmail = email
-    panel.clients = panel.clients.map((trainee) =>
-      trainee.coach_email === former ? { ...trainee, coach_email: email } : trainee,
+    ownTrainees.change(panel, (trainees) =>
+      trainees.map((trainee) =>
+        trainee.coach_email === former ? { ...trainee, coach_email: email } : trainee,
+      ),
     )
-    changed()
-    await loadClients(loadDeputyState())
+    await Promise.all([loadClients(), loadDeputyState()])
   })
 
 /** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */

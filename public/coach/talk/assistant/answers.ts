@@ -12,11 +12,13 @@ import { date } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { churn } from '../../list/churn/alerts.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { revenueNow, sales } from '../../panel/lobby/business.ts'
-import { panel, type Trainee } from '../../state.ts'
+import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
+import { exposedAreMissing } from '../../team/deputies/deputies.ts'
 import type { Question } from './intent.ts'
 
 export interface Said {
@@ -40,7 +42,7 @@ export const _asstFindClients = (fragment: string): readonly Trainee[] =>
 const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
 
 export function answerTo(question: Question): Said {
-  const isKnown = !needs[question] || (needs[question] === 'list' ? hasList() : hasFacts())
+  const isKnown = !needs[question] || (needs[question] === 'list' ? knowsTrainees() : hasFacts())
   return isKnown ? answers[question]() : notYet()
 }
 
@@ -55,12 +57,11 @@ const needs: Partial<Record<Question, 'list' | 'facts'>> = {
   summary: 'facts',
 }
 
-export const hasList = (): boolean => panel.clientsRead === 'loaded'
-const hasFacts = (): boolean => hasList() && panel.moneyRead === 'loaded' && !!churn.of(panel)
+const hasFacts = (): boolean => knowsTrainees() && !!accounts.of(panel) && !!churn.of(panel)
 
 export function notYet(): Said {
-  const hasFailed = hasList() ? factsFailed() : !!panel.clientsLoadError
-  const again = () => (hasList() ? readFactsAgain() : loadClients())
+  const hasFailed = knowsTrainees() ? factsFailed() : !!ownTrainees.failure(panel) || exposedAreMissing()
+  const again = () => (knowsTrainees() ? readFactsAgain() : loadClients())
   return {
     markup: plain(hasFailed ? loadFailed(again, 'הנתונים לא נטענו') : loading()),
     answer: 'הנתונים לא נטענו',
@@ -205,7 +206,7 @@ const answers: Record<Question, () => Said> = {
 export function detailsOf(trainee: Trainee): Said {
   const { email, phone, goal, coaching_end, sessions_remaining, no_show_count } = trainee
   const health = healthOf(trainee)
-  const debt = panel.clientDebtMap.get(email) ?? 0
+  const debt = accounts.of(panel)?.debts.get(email) ?? 0
   const away = daysAway(trainee)
   return {
     markup: plain(html`
@@ -220,7 +221,7 @@ export function detailsOf(trainee: Trainee): Said {
           ? ` · 🎫 ${counted(sessions_remaining, 'אימון אחד', 'אימונים')}`
           : nothing
       }</p>
-      ${panel.moneyRead === 'loaded' ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
+      ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
       ${no_show_count ? html`<p>🚫 ${no_show_count} היעדרויות</p>` : nothing}
       <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס לפני ${away} ימים`}</p>
       <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
@@ -271,7 +272,7 @@ const earned = (): string => {
 
 const debtors = (): (readonly [Trainee, number])[] =>
   panel.clients
-    .map((trainee) => [trainee, panel.clientDebtMap.get(trainee.email) ?? 0] as const)
+    .map((trainee) => [trainee, accounts.of(panel)?.debts.get(trainee.email) ?? 0] as const)
     .filter(([, balance]) => balance > 0)
     .sort(([, one], [, other]) => other - one)
 

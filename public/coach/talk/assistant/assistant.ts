@@ -10,14 +10,13 @@ import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { sales } from '../../panel/lobby/business.ts'
-import { panel, type Trainee } from '../../state.ts'
+import { knowsTrainees, panel, type Trainee } from '../../state.ts'
 import {
   _asstFindClients,
   ambiguous,
   answerTo,
   detailsOf,
   failure,
-  hasList,
   notice,
   notUnderstood,
   notYet,
@@ -104,7 +103,7 @@ async function assistantAnswer(question: string): Promise<Answer> {
     }
     case 'details':
       return follows(() => {
-        const found = hasList() ? _asstFindClients(intent.who) : null
+        const found = knowsTrainees() ? _asstFindClients(intent.who) : null
         if (!found) return notYet()
         if (found.length > 1) return ambiguous(found)
         return found[0] ? detailsOf(found[0]) : notUnderstood
@@ -118,7 +117,7 @@ async function assistantAnswer(question: string): Promise<Answer> {
 const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answer: say().answer })
 
 async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
-  if (!hasList()) return notYet()
+  if (!knowsTrainees()) return notYet()
   const found = _asstFindClients(intent.who)
   if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
   if (found.length > 1) return ambiguous(found)

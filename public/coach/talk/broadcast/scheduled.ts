@@ -7,9 +7,8 @@ import { todayStr } from '../../../../domain/calendar.ts'
 import { isDue } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { everybody } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
-import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { pushToAll } from '../group/members.ts'
 
 export type Scheduled = Tables['scheduled_messages']['row']
@@ -53,11 +52,7 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
 }
 
 /** A list that was not read, or lacks those whom a senior shows him, would mark as sent what nobody heard. */
-export async function knowsEverybody(): Promise<boolean> {
-  const isKnown = () => panel.clientsRead === 'loaded' && panel.deputyRead === 'loaded'
-  if (!isKnown()) await loadClients(loadDeputyState())
-  return isKnown()
-}
+export const knowsEverybody = async (): Promise<boolean> => !(await everybody()).error
 
 /** The row comes back to one panel alone. */
 const claim = ({ id, recurring }: Scheduled) => {

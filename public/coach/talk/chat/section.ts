@@ -1,6 +1,6 @@
 /** The private chat on a trainee's card. A deputy reads and writes in his senior's, in his own name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
+import { localPart, nameOf } from '../../../../domain/address.ts'
 import { bubble } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -15,8 +15,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { markChatSeen } from '../../list/trainees/unread.ts'
-import { nameOf, panel } from '../../state.ts'
+import { markChatSeen, unreadOf } from '../../list/trainees/unread.ts'
 import { clearThread, openThread, threadWith } from './thread.ts'
 import './chat.css'
 
@@ -31,7 +30,7 @@ export const chatSection: Section<Card> = {
       icon: '💬',
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.failure(thread) ? 'לא נטען' : rows && gist(rows.at(-1)),
-      asks: !!panel.clientUnread.get(card.email) || isBegun(thread),
+      asks: unreadOf(card.email) > 0 || isBegun(thread),
       tools: rows?.length && mayEdit() && !card.isDeputy ? clearing(card) : nothing,
       body: () => conversation(card),
     })

@@ -22,7 +22,7 @@ export const mayWriteToAll = (): boolean => panel.canEdit || panel.iAmDeputyOf.l
 export async function pushToAll(
   title: string,
   text: string,
-  everybody = groupMembers,
+  everybody: () => readonly Trainee[] = groupMembers,
 ): ReturnType<typeof sendPush> {
   const send = () =>
     sendPush(

@@ -1,8 +1,9 @@
 /** After an at sign the trainees' names are offered. A mention is plain text, and notifies nobody. */
+
+import { nameOf } from '../../../../domain/address.ts'
 import { draftOf, type Thread } from '../../../shared/chat/thread.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { endSuggestions, suggest } from '../../../ui/suggest.ts'
-import { nameOf } from '../../state.ts'
 import { groupMembers } from './members.ts'
 
 const MOST = 8

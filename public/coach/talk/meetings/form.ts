@@ -1,6 +1,7 @@
 /** A meeting is set, or moved. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
+import { nameOf } from '../../../../domain/address.ts'
 import { addDays, dayOf, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
@@ -17,7 +18,7 @@ import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
-import { nameOf, panel, traineeOf } from '../../state.ts'
+import { panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { describe, GONE, meetings } from './meetings.ts'
 

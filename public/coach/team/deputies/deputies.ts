@@ -1,73 +1,5 @@
-/** Who is whose deputy, and which trainees a senior exposed. The list of trainees depends on it. */
-import type { Answer } from '../../../../backend/client/client.ts'
-import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
-import { listExposed } from '../../list/trainees/trainees.ts'
-import { type Proposal, panel } from '../../state.ts'
-
-/** What the panel knows by heart: of all that is asked the newest answer counts, and a failure leaves what was known. */
-function learnt<Data>(ask: () => Promise<Answer<Data>>, learn: (data: Data) => void) {
-  let asked = 0
-  return reading(async (_: typeof panel) => {
-    const turn = ++asked
-    const answer = await ask()
-    if (turn === asked && !answer.error) learn(answer.data)
-    return answer
-  })
-}
-
-/** Whose deputy he is. */
-const seniors = learnt(
-  async () => {
-    const me = panel.coachEmail
-    const answer = await together({
-      seniors: sb.from('coach_deputies').select('senior_email').eq('deputy_email', me).eq('active', true),
-      exposed: sb.from('client_deputies').select('client_email,senior_email').eq('deputy_email', me),
-    })
-    panel.deputyRead = answer.error ? 'failed' : 'loaded'
-    return answer
-  },
-  ({ seniors, exposed }) => {
-    panel.iAmDeputyOf = seniors.map(({ senior_email }) => senior_email)
-    // An exposure counts only while the senior's appointment is active.
-    const shown = exposed.filter(({ senior_email }) => panel.iAmDeputyOf.includes(senior_email))
-    panel.myAssignedClients = [...new Set(shown.map(({ client_email }) => client_email))]
-    listExposed()
-  },
-)
-
-/** Who are his, whom they see, and what they propose. */
-const team = learnt(
-  () => {
-    const me = panel.coachEmail
-    return together({
-      deputies: sb.from('coach_deputies').select().eq('senior_email', me).order('created_at'),
-      exposed: sb
-        .from('client_deputies')
-        .select('client_email,deputy_email')
-        .eq('senior_email', me)
-        .order('created_at'),
-      proposals: sb
-        .from('pending_changes')
-        .select('id,deputy_email,client_email,kind,summary,created_at')
-        .eq('senior_email', me)
-        .eq('status', 'pending')
-        .order('created_at', 'desc')
-        .order('id', 'desc'),
-    })
-  },
-  ({ deputies, exposed, proposals }) => {
-    panel.myDeputies = deputies
-    panel.pendingForMe = proposals
-    panel.clientDeputyMap = new Map()
-    for (const { client_email, deputy_email } of exposed) {
-      panel.clientDeputyMap.set(client_email, [
-        ...(panel.clientDeputyMap.get(client_email) ?? []),
-        deputy_email,
-      ])
-    }
-  },
-)
+/** Who is whose deputy, and the trainees whom seniors show. */
+import { type Proposal, panel, seniors, team } from '../../state.ts'
 
 /** Never fails: what can't be read leaves what was known, and at the start deputy mode off. */
 export async function loadDeputyState(): Promise<void> {
@@ -78,7 +10,13 @@ export async function loadDeputyState(): Promise<void> {
 export const exposedAreMissing = (): boolean => !!seniors.failure(panel)
 
 /** What his deputies proposed, for the bar that is always in sight. */
-export const proposalsForMe = (): readonly Proposal[] => (team.of(panel) ? panel.pendingForMe : [])
+export const proposalsForMe = (): readonly Proposal[] => panel.pendingForMe
+
+export const deputiesOf = (email: string): readonly string[] => team.of(panel)?.deputiesOf.get(email) ?? []
+
+/** After a change was stored: they see him, and nobody else does. */
+export const changeDeputiesOf = (email: string, deputies: readonly string[]): void =>
+  team.change(panel, (known) => ({ ...known, deputiesOf: new Map(known.deputiesOf).set(email, deputies) }))
 
 /** What a senior's screens show of his deputies, once it is known: nobody takes a dead line for an empty team. */
 export const teamView = (show: () => unknown): unknown => team.view(panel, 'הסגנים לא נטענו', show, 3)

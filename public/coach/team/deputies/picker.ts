@@ -1,5 +1,6 @@
 /** Which trainees a deputy sees, and what part of their payments is his. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../session/last-choice.ts'
 import { reading } from '../../../session/reading.ts'
@@ -8,8 +9,8 @@ import { checkField, numberInput } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
-import { type Deputy, nameOf, panel, type Trainee } from '../../state.ts'
-import { loadDeputyState, teamView } from './deputies.ts'
+import { type Deputy, panel, type Trainee } from '../../state.ts'
+import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deputies.ts'
 
 type Picker = Pick<Deputy, 'deputy_email'>
 
@@ -60,8 +61,7 @@ function view(picker: Picker): TemplateResult {
     : html`<p class="quiet">אין לך מתאמנים להנגיש.</p>`
 }
 
-const isShown = (email: string, deputy: string): boolean =>
-  panel.clientDeputyMap.get(email)?.includes(deputy) ?? false
+const isShown = (email: string, deputy: string): boolean => deputiesOf(email).includes(deputy)
 
 function row(picker: Picker, trainee: Trainee): TemplateResult {
   const { deputy_email: deputy } = picker
@@ -89,7 +89,7 @@ const shown = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   const [deputy, email] = key.split(' ') as [string, string]
   const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
   if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
-  panel.clientDeputyMap.set(
+  changeDeputiesOf(
     email,
     (answer.data ?? []).map(({ deputy_email }) => deputy_email),
   )

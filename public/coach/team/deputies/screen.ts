@@ -17,7 +17,7 @@ import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
-import { type Deputy, panel } from '../../state.ts'
+import { type Deputy, panel, team } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
 import { loadDeputyState, teamView } from './deputies.ts'
 import { openDeputyClients } from './picker.ts'
@@ -85,7 +85,7 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
 }
 
 const countAssigned = (deputy: string): number =>
-  [...panel.clientDeputyMap.values()].filter((deputies) => deputies.includes(deputy)).length
+  [...(team.of(panel)?.deputiesOf.values() ?? [])].filter((deputies) => deputies.includes(deputy)).length
 
 const form = (draft: NewDeputy): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => addDeputy(draft))}>

@@ -1,9 +1,11 @@
 /** A deputy's change of a plan or menu goes to the trainee's senior coach, who decides. */
+
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'
-import { nameOf, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 
 interface Proposal {
   kind: 'training_plan' | 'nutrition_plan'

@@ -6,6 +6,7 @@ import { treatingDeputyField } from '../../../shared/profile/treating-deputy.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
 import { changeTrainee, panel } from '../../state.ts'
+import { changeDeputiesOf, deputiesOf } from '../../team/deputies/deputies.ts'
 
 const weekday = checkinDayField({
   to: 'אליך',
@@ -21,11 +22,11 @@ export const checkinDay = (card: Card): TemplateResult => html`
 
 const deputy = treatingDeputyField({
   requireChange,
-  isStored: (email, deputy) => void panel.clientDeputyMap.set(email, deputy ? [deputy] : []),
+  isStored: (email, deputy) => changeDeputiesOf(email, deputy ? [deputy] : []),
 })
 
 export function treatingDeputy(card: Card): unknown {
   const deputies = panel.myDeputies.filter(({ active }) => active)
   if (card.isDeputy || !deputies.length) return nothing
-  return deputy(card.email, deputies, panel.clientDeputyMap.get(card.email)?.[0] ?? null)
+  return deputy(card.email, deputies, deputiesOf(card.email)[0] ?? null)
 }

@@ -1,12 +1,13 @@
 /** What the form of a studio's owner says of the studio: who trains in it, and what is left on his card. */
 import type { Answer } from '../../../../backend/client/client.ts'
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { together } from '../../../session/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
-import { nameOf, panel, type Trainee } from '../../state.ts'
+import { panel, type Trainee } from '../../state.ts'
 
 /** Whoever trains in the studio belongs to it. */
 export const withStudio = (columns: Partial<Profile>) =>

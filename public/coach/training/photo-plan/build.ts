@@ -2,6 +2,8 @@
  * A plan from photos: sent to the server function, and paid for once it is there. So what it costs, and whether that
  * much is left, is read right before.
  */
+
+import { nameOf } from '../../../../domain/address.ts'
 import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
 import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
@@ -14,7 +16,7 @@ import { toast } from '../../../ui/toast.ts'
 import { loadBodyAlbum } from '../../body/album/section.ts'
 import { type Card, openCardOf } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { nameOf, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { handOverDays, mayTakeDays } from '../plan/plan.ts'
 import { keepInAlbum } from './album.ts'

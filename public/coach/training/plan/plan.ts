@@ -4,6 +4,8 @@
  * A builder takes the card at the press and keeps it. `mayTakeDays(card)` says whether there is a plan to replace:
  * one that could not be read takes none. The finished days go to `handOverDays(card, days)`.
  */
+
+import { nameOf } from '../../../../domain/address.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, type StoredDay } from '../../../../domain/training/plan.ts'
@@ -28,7 +30,6 @@ import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
-import { nameOf } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../exercises/library.ts'
 import { noteTone, openExNotesCoach } from '../exercises/notes.ts'

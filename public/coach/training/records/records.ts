@@ -14,7 +14,7 @@ import { together } from '../../../session/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { everybody } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { exerciseLibrary } from '../exercises/library.ts'
 
@@ -29,8 +29,8 @@ export const openRecords = recordsSheet({
 })
 
 async function readBoards(day: string): Promise<Answer<Boards>> {
-  if (panel.clientsRead !== 'loaded') await loadClients()
-  if (panel.clientsRead !== 'loaded') return { data: null, error: panel.clientsLoadError! }
+  const { error: unknown } = await everybody()
+  if (unknown) return { data: null, error: unknown }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
   const shown = (email: string) => names.get(email) || localPart(email)
   const steps = (rows: readonly { client_email: string; steps: number | null }[]): StepsBoard => ({
@@ -49,14 +49,10 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   })
   if (!names.size) return found([], firstGroups(COACH_EXERCISES), [])
 
-  const everybody = [...new Set([...names.keys(), panel.coachEmail])]
+  const people = [...new Set([...names.keys(), panel.coachEmail])]
   const { data, error } = await together({
     holders: sb.rpc('record_holders', { p_board: 'trainees' }),
-    walked: sb
-      .from('steps_logs')
-      .select('client_email,steps')
-      .eq('log_date', day)
-      .in('client_email', everybody),
+    walked: sb.from('steps_logs').select('client_email,steps').eq('log_date', day).in('client_email', people),
   })
   if (error) return { data: null, error }
   const held = data.holders as HeldSet[]
