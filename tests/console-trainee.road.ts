@@ -177,11 +177,11 @@ test('a trainee is added to a coach from his card, gets another address, and is 
   await notice(page, 'עידו צור נוסף בהצלחה ✓')
 
   await cardOf(page, 'עידו צור')
-  await page.getByLabel('מייל', { exact: true }).fill('tzur@example.test')
+  await page.getByLabel('אימייל', { exact: true }).fill('tzur@example.test')
   await save(page)
   await page.getByRole('button', { name: 'המשך' }).click()
   await notice(page, 'פרטים נשמרו ✓')
-  await expect(page.getByLabel('מייל', { exact: true })).toHaveValue('tzur@example.test')
+  await expect(page.getByLabel('אימייל', { exact: true })).toHaveValue('tzur@example.test')
   const his = () => sql`select email, coach_email from clients where name = 'עידו צור'`
   expect([...(await his())]).toEqual([{ email: 'tzur@example.test', coach_email: 'galit@example.test' }])
 

@@ -12,10 +12,10 @@ import './frame.css'
 
 export const frame = (): TemplateResult => html`
   <a class="skip button" href="#main-area">דלג לתוכן</a>
-  <header class="top-bar only-phone"><h1><span class="brand">ZV</span> Admin</h1></header>
+  <header class="top-bar only-phone"><h1>${brand()}</h1></header>
   <div class="desk" id="console">
     <nav class="ways only-desk" aria-label="ניהול">
-      <p class="title"><b><span class="brand">ZV</span> Admin</b><small class="quiet">פאנל ניהול לקוחות</small></p>
+      <p class="title">${brand()}<small class="quiet">פאנל ניהול לקוחות</small></p>
       ${ways.map((group) => html`<div>${group.map(wayButton)}</div>`)}
     </nav>
     ${drawer({ label: 'לקוחות', open: listIsOpen(), close: closeList }, traineeSidebar())}
@@ -24,6 +24,15 @@ export const frame = (): TemplateResult => html`
     </main>
   </div>
   <div class="only-phone">${phoneBar()}</div>`
+
+/** Leads to what waits, from anywhere. */
+const brand = (): TemplateResult => html`
+  <button class="home" title="מה מחכה לך" @click=${press(toWhatWaits)}><span class="brand">ZV</span> Admin</button>`
+
+function toWhatWaits(): unknown {
+  closeList()
+  return shown.screen && show(null)
+}
 
 const isHere = ({ id }: Way): boolean => shown.screen?.id === id
 
@@ -71,7 +80,7 @@ function openMore(rest: readonly Way[]): void {
     { title: 'עוד' },
     html`<div class="grid doors">${rest.map(
       (way) =>
-        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${faceOf(way).icon}</span>${faceOf(way).label}</button>`,
+        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span>${faceOf(way).label}</button>`,
     )}</div>`,
   )
 }

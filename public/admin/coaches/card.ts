@@ -161,8 +161,10 @@ const noticeRows = (opening: Opening): unknown =>
 function noticeRow(opening: Opening, notice: Notice): TemplateResult {
   const { title, lines } = wordsOf(notice)
   return entry({
-    title,
-    note: lines[0],
+    title: notice.read
+      ? title
+      : html`<span class="dot accent" role="img" aria-label="לא נקראה"></span> ${title}`,
+    note: lines.map((line, place) => [place ? ' · ' : nothing, line]),
     more: dateTime(notice.created_at),
     actions: html`<button class="button bare icon" title="מחק התראה זו" aria-label="מחק התראה זו" @click=${press(() => delNotif(opening, notice))}>${deleteIcon}</button>`,
   })

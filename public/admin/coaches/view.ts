@@ -38,8 +38,8 @@ export function coachesView(opening: object): TemplateResult {
     <div class="stack" id="coaches">
       ${pending()}
       <div class="surface">
-        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, body: () => tokenRequestRows('coach', !hasPending) })}
-        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, body: freelancerCards })}
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(tokenRequests), body: () => tokenRequestRows('coach', !hasPending) })}
+        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(freelancers), body: freelancerCards })}
       </div>
       <section class="card">
         <header class="head"><h2>👥 ניהול מאמנים</h2><button class="button small" @click=${openAddCoachModal}>+ הוסף מאמן</button></header>
@@ -47,6 +47,9 @@ export function coachesView(opening: object): TemplateResult {
       </section>
     </div>`
 }
+
+const again = ({ load }: { load(of: typeof desk): unknown }): TemplateResult =>
+  html`<button class="button bare small" @click=${press(() => load(desk))}>רענן</button>`
 
 function pending(): unknown {
   const waiting = coachList().filter(({ role }) => role === 'pending')
@@ -57,9 +60,9 @@ function pending(): unknown {
       <ul class="list">${waiting.map((coach, place) => {
         return entry({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
-          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
+          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
           actions: html`
-            <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
+            <button class="button" aria-label="✕ דחה" @click=${press(() => rejectCoach(coach))}>✕<span class="only-desk"> דחה</span></button>
             <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePendingCoach(coach))}>✓ אשר</button>`,
         })
       })}</ul>

@@ -59,7 +59,7 @@ function person(card: Card, form: ProfileForm): TemplateResult {
   const isManual = form.painted.plan_type === null
   return html`
     <fieldset>
-      <div class="grid pairs">${identityFields(form)} ${coachField(form)}</div>
+      <div class="grid pairs">${identityFields(form, 'אימייל')} ${coachField(form)}</div>
       <hr>
       <div class="grid pairs">
         ${periodFields(form, {
@@ -115,7 +115,7 @@ function lines(card: Card, form: ProfileForm): TemplateResult {
           : '—',
         () => macroFields(form),
       )}
-      ${line('profile-body', '💧', 'שתייה ומשקל', body.filter(Boolean).join(' · ') || '—', () => bodyFields(form))}
+      ${line('profile-body', '💧', 'שתייה ומשקל', body.filter(Boolean).join(' · ') || '—', () => bodyFields(form, 'משקל עדכני (ק"ג)'))}
       ${line('profile-goal', '🔥', 'מצב נוכחי / מטרה', goalName(goal) ?? '—', () => goalField(form))}
       ${line(
         'profile-checkin',

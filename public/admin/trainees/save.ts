@@ -38,7 +38,7 @@ function mayMove(row: Row, to: string | null): Promise<boolean> {
     row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
   const lost = [
     from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
-    to && (row.client_type === 'freelancer' || row.freelancer_status)
+    to && to !== settings.adminEmail && (row.client_type === 'freelancer' || row.freelancer_status)
       ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ונשארים בו ${number(row.tokens_balance)} טוקנים` : ''}.`
       : null,
   ].filter(Boolean)

@@ -18,7 +18,7 @@ export const choice = <F extends keyof Profile>(form: ProfileForm, name: F) => (
   change: (value: Profile[F]) => type(form, { [name]: value }),
 })
 
-export const identityFields = (form: ProfileForm): TemplateResult => html`
+export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateResult => html`
   ${textField({ label: 'שם', name: 'e-name', ...field(form, 'name') })}
   ${textField({
     label: 'טלפון (סיסמה)',
@@ -27,7 +27,7 @@ export const identityFields = (form: ProfileForm): TemplateResult => html`
     ...field(form, 'phone'),
   })}
   ${textField({
-    label: 'מייל',
+    label: email,
     name: 'e-email',
     type: 'email',
     hint: '⚠ שינוי משפיע על התחברות',
@@ -113,8 +113,8 @@ export const macroFields = (form: ProfileForm): TemplateResult => html`
     ${numberField({ label: 'שומן (g)', name: 'e-fat', placeholder: '60', ...field(form, 'target_fat') })}
   </div>`
 
-export const bodyFields = (form: ProfileForm): TemplateResult => html`
+export const bodyFields = (form: ProfileForm, weight = 'משקל נוכחי (ק״ג)'): TemplateResult => html`
   <div class="grid">
     ${numberField({ label: 'יעד שתייה יומי (ליטרים)', name: 'e-water', placeholder: '2.5', ...field(form, 'target_water') })}
-    ${numberField({ label: 'משקל נוכחי (ק״ג)', name: 'e-weight', placeholder: '—', ...field(form, 'current_weight') })}
+    ${numberField({ label: weight, name: 'e-weight', placeholder: '—', ...field(form, 'current_weight') })}
   </div>`
