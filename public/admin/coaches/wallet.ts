@@ -4,6 +4,7 @@ import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
+import { coin } from '../../shared/credits/coin.ts'
 import { movementRow } from '../../shared/credits/ledger.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -49,7 +50,7 @@ function wallet(coach: Coach, opening: object): TemplateResult {
   const typed = typedOn(opening)
   return html`
     <div class="wallet">
-      <p><span class="huge">${balanceShown(coach.email)}</span> <small class="quiet">טוקנים AI</small></p>
+      <p>${coin} <span class="huge">${balanceShown(coach.email)}</span> <small class="quiet">טוקנים AI</small></p>
       <div class="buttons">
         ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, opening, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}
       </div>
