@@ -67,6 +67,7 @@ create table if not exists coaches (
 create unique index if not exists uq_coaches_referral_code on coaches (referral_code) where referral_code is not null;
 create index if not exists idx_coaches_acq_source on coaches (acq_source);
 create index if not exists idx_coaches_recommended on coaches (recommended_rank) where recommended_rank is not null;
+alter table coaches add column if not exists updated_at timestamptz not null default now();
 alter table coaches enable row level security;
 call private.people_write('coaches');
 
@@ -143,10 +144,18 @@ create index if not exists idx_clients_studio on clients (studio_owner_email) wh
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
+alter table clients add column if not exists updated_at timestamptz not null default now();
 alter table clients enable row level security;
 call private.people_write('clients', but => '
   waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at');
+
+/* By this time a save tells which state it follows: one that hung and arrives last replaces nothing. What somebody looks
+   at is none: a visit changes nothing that is edited. */
+create or replace trigger trg_written_state before update on coaches
+  for each row execute function private.written_now();
+create or replace trigger trg_written_state before update on clients
+  for each row when (new.last_seen is not distinct from old.last_seen) execute function private.written_now();
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,

@@ -91,17 +91,23 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   expect(await stored()).toEqual([{ water: false, sleep: true, height: expect.anything() }])
 
   await page.getByRole('navigation', { name: 'ניווט' }).getByRole('button', { name: 'בית' }).click()
-  await page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
-  const save = async (height: string) => {
-    await page.getByLabel('גובה').fill(height)
+  const [{ height: before }] = (await stored()) as unknown as [{ height: number }]
+  const open = () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
+  const save = async (height: number) => {
+    await page.getByLabel('גובה').fill(String(height))
     await page.getByRole('button', { name: 'שמור', exact: true }).click()
   }
-  late = await holdUp(page, '**/rest/v1/clients/update', () => save('171'))
+  await open()
+  late = await holdUp(page, '**/rest/v1/clients/update', () => save(before + 1))
   await expect(page.getByText('לא נשמר: אין חיבור לשרת')).toBeVisible()
-  await save('172')
-  await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()
+  // Back to what stood there when it was sent: by the values alone it would look like the newest.
+  for (const height of [before + 2, before]) {
+    if (height === before) await open()
+    await save(height)
+    await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()
+  }
   await late()
-  expect(await stored()).toEqual([{ water: false, sleep: true, height: 172 }])
+  expect(await stored()).toEqual([{ water: false, sleep: true, height: before }])
 })
 
 /** Lets the next such request get lost. Gives what brings it to the server after all. */

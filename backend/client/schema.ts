@@ -286,6 +286,7 @@ export interface Tables {
       tokens_balance: number | null
       waiver_signed_at: string | null
       waiver_version: string | null
+      updated_at: string
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -454,6 +455,7 @@ export interface Tables {
       autopilot_plan: string | null
       recommended_rank: number | null
       recommended_note: string | null
+      updated_at: string
     }
     needed: 'email'
   }

@@ -4,7 +4,7 @@
  */
 import type { Answer, NewRow } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { isThereAlready } from '../session/answers.ts'
+import { storeLatest } from '../session/latest.ts'
 import type { Key } from './day-row.ts'
 
 type Table = 'daily_steps' | 'daily_habits' | 'daily_cardio'
@@ -27,26 +27,21 @@ export function dayStore<T extends Table>(table: T) {
     seen.set(nameOf(key), row?.updated_at ?? null)
 
   async function write(key: Key, values: Omit<Partial<NewRow<T>>, 'updated_at'>): Promise<Answer<Written[]>> {
-    const follows = seen.get(nameOf(key))
     const state = { ...values, updated_at: new Date().toISOString() } as object // the database sets its own time
-    const answer: Answer<Written[]> = follows
-      ? await rows
-          .update(state)
-          .eq('client_email', key.client_email)
-          .eq('date', key.date)
-          .eq('updated_at', follows)
-          .returning('updated_at')
-      : await rows.insert({ ...key, ...state }).returning('updated_at')
-    const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
-    if (!isOvertaken) {
-      if (answer.data) saw(key, answer.data[0])
-      return answer
-    }
-    const now = await ofDay(key)
-    if (now.error) return now
-    if ((now.data?.updated_at ?? null) === (follows ?? null)) return answer // the rules refused it
-    saw(key, now.data)
-    return write(key, values)
+    const answer = await storeLatest<Written>(seen.get(nameOf(key)) ?? null, {
+      look: () => ofDay(key),
+      write: (follows) =>
+        follows
+          ? rows
+              .update(state)
+              .eq('client_email', key.client_email)
+              .eq('date', key.date)
+              .eq('updated_at', follows)
+              .returning('updated_at')
+          : rows.insert({ ...key, ...state }).returning('updated_at'),
+    })
+    if (answer.data?.[0]) saw(key, answer.data[0])
+    return answer
   }
 
   return { saw, write }

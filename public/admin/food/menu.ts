@@ -2,8 +2,8 @@
 
 import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
-import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { changePerson } from '../../session/latest.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -49,7 +49,7 @@ function pageOf(card: Card): MenuPage {
 
 async function setTargets(card: Card, wanted: Values): Promise<string | null> {
   const targets = targetColumns(wanted)
-  const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
+  const answer = await changePerson('clients', card.email, targets)
   const why = refusal(answer, 'המתאמן לא נמצא')
   if (why === null) storedElsewhere(card, targets)
   return why

@@ -3,6 +3,7 @@
 import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { changePerson } from '../../session/latest.ts'
 import { isPassing } from '../../session/once.ts'
 import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
@@ -58,15 +59,9 @@ async function saveColumns(
 ): Promise<boolean> {
   if (!Object.keys(columns).length) return true
   const isMoved = 'coach_email' in columns
-  const change = sb.from('clients').update(columns).eq('email', email)
   // Only from the coach who was shown: he may have got another one since.
-  const { coach_email } = painted
-  const answer = await (!isMoved
-    ? change
-    : coach_email === null
-      ? change.isNull('coach_email')
-      : change.eq('coach_email', coach_email)
-  ).returning()
+  const isStill = (now: Row) => !isMoved || now.coach_email === painted.coach_email
+  const answer = await changePerson('clients', email, columns, null, isStill)
   const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
   if (why !== null) {
     toast(`שגיאה בשמירה: ${why}`, 'err')

@@ -5,6 +5,7 @@ import type { Values } from '../../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { changePerson } from '../../session/latest.ts'
 import { type Charge, idsOf } from '../../shared/credits/wallet.ts'
 import {
   type EditedMenu,
@@ -126,7 +127,7 @@ function menuPage({ email }: Trainee): MenuPage {
 
 async function setTargets(wanted: Values): Promise<string | null> {
   const targets = targetColumns(wanted)
-  const answer = await sb.from('clients').update(targets).eq('email', self!.row.email).returning('email')
+  const answer = await changePerson('clients', self!.row.email, targets, self!.row)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) return why
   self!.row = { ...self!.row, ...targets }

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
+import { storeLatest } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -22,7 +23,7 @@ import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay 
 import './peak-week.css'
 
 const plans = reading((card: Card) =>
-  sb.from('peak_week_plans').select('days').eq('client_email', card.email).maybeOne(),
+  sb.from('peak_week_plans').select('days,updated_at').eq('client_email', card.email).maybeOne(),
 )
 
 interface PeakWeek {
@@ -154,8 +155,21 @@ async function savePeakWeekPlan(card: Card, days: PwDay[]): Promise<void> {
     days: labelled(days, dates),
     updated_at: new Date().toISOString(),
   }
-  const answer = await sb.from('peak_week_plans').upsert(row, ['client_email']).returning('client_email')
-  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
-  else shown.isUnsaved = true
+  const rows = sb.from('peak_week_plans')
+  const answer = await storeLatest(plans.of(card)?.updated_at ?? null, {
+    look: () => rows.select('updated_at').eq('client_email', card.email).maybeOne(),
+    write: (follows) =>
+      follows
+        ? rows
+            .update(row)
+            .eq('client_email', card.email)
+            .eq('updated_at', follows)
+            .returning('days,updated_at')
+        : rows.insert(row).returning('days,updated_at'),
+  })
+  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) {
+    plans.change(card, () => answer.data[0]!)
+    toast('✓ תוכנית פייק וויק נשמרה')
+  } else shown.isUnsaved = true
   changed()
 }

@@ -17,6 +17,7 @@ import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import './cardio.css'
+import { changePerson } from '../../../session/latest.ts'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
 import { yearView } from './year-view.ts'
 
@@ -168,8 +169,8 @@ function changeCardioYear(delta: number, card: Card): void {
 async function saveCardioTarget(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null
-  const change = sb.from('clients').update({ cardio_daily_min: target }).eq('email', card.email)
-  if (!succeeded(await change.returning('email'))) return
+  if (!succeeded(await changePerson('clients', card.email, { cardio_daily_min: target }, card.trainee)))
+    return
   shownOf(card).typed = undefined
   changeTrainee(card.email, { cardio_daily_min: target })
   toast(target ? `יעד אירובי: ${target} דקות ליום` : 'האירובי בוטל למתאמן הזה')

@@ -1,7 +1,7 @@
 /** The menus of the panel's trainees, one for each opening of a card. */
 import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
-import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -48,7 +48,7 @@ function pageOf(card: Card): MenuPage {
 async function setTargets(card: Card, wanted: Values): Promise<string | null> {
   if (!mayChange(card.email)) return 'אין הרשאה למתאמן הזה'
   const targets = targetColumns(wanted)
-  const answer = await sb.from('clients').update(targets).eq('email', card.email).returning('email')
+  const answer = await changePerson('clients', card.email, targets, card.trainee)
   const why = refusal(answer)
   if (why !== null) return why
   storedElsewhere(card, targets)

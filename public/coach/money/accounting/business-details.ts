@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -162,7 +163,7 @@ async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
     changed()
   }
   if (!row.biz_number) return fail('מספר עוסק הוא שדה חובה על הקבלה')
-  const answer = await sb.from('coaches').update(row).eq('email', panel.coachEmail).returning('email')
+  const answer = await changePerson('coaches', panel.coachEmail, row)
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
   panel.coachPlanPrices = row.plan_prices

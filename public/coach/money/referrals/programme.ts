@@ -1,6 +1,7 @@
 /** The coach's own programme: whether a trainee gets something for a friend, and what. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -82,8 +83,8 @@ async function saveReferralSettings(lobby: object, typed: Programme): Promise<vo
   }
   const reward = typed.reward.trim() || null
   if (typed.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
-  const change = sb.from('coaches').update({ referral_enabled: typed.isOn, referral_reward: reward })
-  const why = refusal(await change.eq('email', panel.coachEmail).returning('email'))
+  const change = { referral_enabled: typed.isOn, referral_reward: reward }
+  const why = refusal(await changePerson('coaches', panel.coachEmail, change))
   if (why !== null) return fail(`שגיאה: ${why}`)
   if (record.typed === typed) record.typed = null // else he has gone on typing meanwhile
   programme.change(lobby, () => ({ isOn: typed.isOn, reward: reward ?? '' }))

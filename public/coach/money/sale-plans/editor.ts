@@ -10,6 +10,7 @@ import {
   storedSalePlans,
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -155,8 +156,7 @@ const line = (
 /** Every coach may save his own. */
 async function savePlans(window: object, typed: SalePlans): Promise<void> {
   const plans = storedSalePlans(typed)
-  const change = sb.from('coaches').update({ plans }).eq('email', panel.coachEmail)
-  if (!succeeded(await change.returning('email'), 'שגיאה בשמירה')) return
+  if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }), 'שגיאה בשמירה')) return
   // He may have gone on typing meanwhile.
   editorOf(window).isTouched = JSON.stringify(storedSalePlans(typed)) !== JSON.stringify(plans)
   toast('✓ המסלולים נשמרו!')

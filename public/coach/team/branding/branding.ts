@@ -7,6 +7,7 @@ import { sb } from '../../../backend.ts'
 import { colour, webAddress } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -329,7 +330,7 @@ async function saveBranding(window: object, row: Stored): Promise<void> {
       icon_src_url: source,
       app_icon_url: source && (await uploadIcon(source, brand.frame)),
     }
-    const stored = await sb.from('coaches').update(change).eq('email', panel.coachEmail).returning('email')
+    const stored = await changePerson('coaches', panel.coachEmail, change)
     if (!succeeded(stored)) return
     form.isTouched = JSON.stringify(brand) !== sent // he may have gone on meanwhile
     applyCoachOwnIcon({ ...change, name: row.name })

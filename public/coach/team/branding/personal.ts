@@ -1,7 +1,7 @@
 /** Who the coach is: his name, his phone, and the address by which he signs in and everybody's rows know him. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
-import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { adminCall } from '../../../session/session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -96,11 +96,7 @@ async function saveCoachPersonalInfo(typed: Person & { email: string }): Promise
     const { error } = await adminCall({ action: 'rename_email', old_email: former, new_email: email })
     if (error) return fail(`שגיאה: שגיאת Auth: ${error}`)
   }
-  const change = sb
-    .from('coaches')
-    .update({ name, phone })
-    .eq('email', email || former)
-  if (!succeeded(await change.returning('email'))) return false
+  if (!succeeded(await changePerson('coaches', email || former, { name, phone }))) return false
   Object.assign(panel, { coachName: name, coachPhone: phone })
   toast('✓ פרטים נשמרו')
   return true

@@ -1,5 +1,6 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { checkedChanges, type } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -10,7 +11,7 @@ import { requireChange, succeeded } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
-import { changeTrainee, panel } from '../../state.ts'
+import { changeTrainee, panel, traineeOf } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
 import { changeSessions, mayLeaveStudio, withStudio } from './studio.ts'
@@ -39,8 +40,9 @@ async function saveColumns(
   { sessions_remaining, ...columns }: Partial<Profile>,
   held: number | null,
 ): Promise<boolean> {
-  const change = sb.from('clients').update(withStudio(columns)).eq('email', email)
-  const answer = Object.keys(columns).length ? await change.returning() : null
+  const answer = Object.keys(columns).length
+    ? await changePerson('clients', email, withStudio(columns), traineeOf(email))
+    : null
   if (answer?.data?.[0]) changeTrainee(email, answer.data[0])
   const isStored = !answer?.error && answer?.data.length !== 0
   const sessions =

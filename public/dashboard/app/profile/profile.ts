@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
+import { changePerson } from '../../../session/latest.ts'
 import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -102,9 +103,12 @@ async function saveProfile(form: Form): Promise<void> {
     form.password = ''
   }
   const change = changes(form.painted, typed)
-  const why = Object.keys(change).length ? await store(change, form.painted) : null
-  if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
-  if (app.clientData) Object.assign(app.clientData, change)
+  if (Object.keys(change).length) {
+    const answer = await changePerson('clients', app.currentEmail, change, app.clientData)
+    const why = refusal(answer, 'הפרטים לא נמצאו')
+    if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
+    if (app.clientData) Object.assign(app.clientData, answer.data![0])
+  }
   show(form, { painted: typed, status: ['נשמר ✓', 'ok'] })
   // What he has typed since is not saved yet.
   setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
@@ -113,20 +117,4 @@ async function saveProfile(form: Form): Promise<void> {
 async function setPassword(password: string): Promise<string | null> {
   const { error } = await sb.auth.setPassword(password)
   return error && `הסיסמה לא נשמרה: ${error.message}`
-}
-
-/**
- * Null: his row came back. It tells what stood there before, so a save that hung and arrives last replaces nothing;
- * what somebody else has stored since gives way to what he has just typed.
- */
-async function store(change: Partial<Profile>, before: Profile): Promise<string | null> {
-  const fields = Object.keys(change) as (keyof Profile)[]
-  let own = sb.from('clients').update(change).eq('email', app.currentEmail)
-  for (const field of fields) own = before[field] === null ? own.isNull(field) : own.eq(field, before[field])
-  const answer = await own.returning('email')
-  if (answer.error || answer.data.length) return refusal(answer, '')
-  const now = await sb.from('clients').select().eq('email', app.currentEmail).maybeOne()
-  if (!now.data || fields.every((field) => now.data![field] === before[field]))
-    return refusal(now, '') ?? 'הפרטים לא נמצאו'
-  return store(change, now.data)
 }
