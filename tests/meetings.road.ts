@@ -1,7 +1,7 @@
 /** A meeting that a coach sets reaches his trainee, his home screen and his calendar; so does what becomes of it. */
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { expect, loseAnswer, notice, openTrainee, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test } from './road.ts'
 
 const meetingsOf = async (panel: Page) => {
   await openTrainee(panel, 'אורי כהן')
@@ -23,7 +23,10 @@ test('set once though its answer got lost, moved, and called off from two tabs: 
   await section.getByRole('button', { name: 'קבע פגישה' }).click()
   await notice(panel, 'שמירה נכשלה')
   mend()
+  const goOn = await hang(panel, 'coach_meetings/insert')
   await section.getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(section.getByRole('button', { name: '⏳ שומר...' })).toBeVisible()
+  goOn()
   await notice(panel, 'הפגישה נקבעה ✓')
   const stored = await sql`select starts_at from coach_meetings where topic = 'מה אוכלים, ומתי'`
   expect(stored).toHaveLength(1)

@@ -1,6 +1,6 @@
 /** A coach and his trainee write to each other, on lines that lose answers and fall silent. */
 import type { Page } from '@playwright/test'
-import { expect, list, loseAnswer, openTrainee, test } from './road.ts'
+import { expect, hang, list, loseAnswer, openTrainee, test } from './road.ts'
 
 const URI = 'אורי כהן'
 const bubble = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
@@ -57,6 +57,20 @@ test('a message whose answer got lost stands once; its text waits in the field, 
   expect(await sql`select count(*)::int from messages where content = 'לשתות יותר מים'`).toEqual([
     { count: 1 },
   ])
+})
+
+test('what is written before the line for new rows stands shows as soon as it does', async ({
+  pageOf,
+  sql,
+}) => {
+  const uri = await pageOf('trainee')
+  const mend = await hang(uri, 'realtime/v1/listen')
+  await uri.goto('/dashboard/')
+  await chatOf(uri)
+  await sql`insert into messages (coach_email, client_email, sender_email, content)
+    values ('roni@example.test', 'uri@example.test', 'roni@example.test', 'נכתב בדיוק אז')`
+  mend()
+  await expect(bubble(uri, 'נכתב בדיוק אז')).toBeInViewport()
 })
 
 test('what is written to the group counts until its tab has shown it', async ({ panel, pageOf }) => {

@@ -87,15 +87,17 @@ export function connect({
 
     storage: (bucket: string) => new Bucket(url, connection, bucket),
 
-    /** Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. */
+    /**
+     * Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. What there is
+     * already `read` reads: it is called when from then on each row is told, at the beginning and after each gap.
+     */
     listen: <T extends TableName>(
       _channel: string,
       table: T,
       filter: Partial<Tables[T]['row']>,
       onRow: (row: Tables[T]['row']) => void,
-      /** The line is back after a gap: read what was written meanwhile. */
-      onGap?: () => void,
-    ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void, onGap),
+      read?: () => unknown,
+    ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void, read),
 
     auth: {
       /** Who is signed in, with a token that is still good; null when nobody is. */

@@ -1,7 +1,8 @@
 /**
  * New rows as they are written. All channels of a page share one answer of the server that never ends:
  * browsers allow a site only a few requests at a time. Whatever happens to it (a tunnel, a sleeping phone, a
- * token that runs out), it is asked for again; what was written in between is not told later, but that there was a gap is.
+ * token that runs out), it is asked for again. Only what is written while the server listens is told; what was written
+ * before, the page reads. It is told when: what falls between reading and listening would otherwise show nowhere.
  */
 import type { Connection } from './request.ts'
 
@@ -12,8 +13,8 @@ interface Channel {
   column: string
   value: unknown
   onRow(row: Row): void
-  /** The line was down for a while: rows may have been missed. */
-  onGap?(): void
+  /** From here on every row is told: what there was before is to be read now. */
+  read(): unknown
 }
 
 /** What the server is asked for. Many channels may choose the same rows. */
@@ -22,6 +23,8 @@ const choiceOf = ({ table, column, value }: Channel) => JSON.stringify({ table, 
 /** The server says something every 20 seconds; this long without a word, and the line is dead. */
 const SILENCE = 50_000
 const LONGEST_WAIT = 15_000
+/** Who waits for the line before he reads waits no longer than this, and reads once more when it stands. */
+const PATIENCE = 1500
 /** A former answer is kept this long beside the new one: a row may still be on its way in it. */
 const OVERLAP = 3000
 
@@ -31,21 +34,33 @@ export class Listening {
   private readonly told: string[] = []
   /** What the newest question asks for. */
   private choices = new Set<string>()
+  /** What the server listens for, and the question that told it so. */
+  private heard = new Set<string>()
+  private hearing: AbortController | undefined
   /** The newest first. */
   private readonly questions: AbortController[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
   private failures = 0
-  /** The newest question ended without another in its place. */
-  private isCut = false
 
   constructor(private readonly connection: Connection) {}
 
-  /** Calls back with each new row whose column has the filter's value, and gives what closes the channel. */
-  open(table: string, filter: Row, onRow: (row: Row) => void, onGap?: () => void): () => void {
+  /**
+   * Calls back with each new row whose column has the filter's value, and gives what closes the channel. `read` is
+   * called at the beginning, and after each gap.
+   */
+  open(table: string, filter: Row, onRow: (row: Row) => void, read?: () => unknown): () => void {
     const [[column, value] = ['', '']] = Object.entries(filter)
-    const channel = { table, column, value, onRow, onGap }
+    let isRead = false
+    const readNow = () => {
+      isRead = true
+      return read?.()
+    }
+    const channel = { table, column, value, onRow, read: readNow }
     this.channels.add(channel)
-    if (!this.choices.has(choiceOf(channel))) this.askAnew(0)
+    const choice = choiceOf(channel)
+    if (!this.choices.has(choice)) this.askAnew(0)
+    if (this.heard.has(choice)) readNow()
+    else setTimeout(() => isRead || !this.channels.has(channel) || readNow(), PATIENCE)
     return () => {
       if (this.channels.delete(channel) && !this.channels.size) this.stop()
     }
@@ -61,11 +76,12 @@ export class Listening {
     const question = new AbortController()
     const isNewest = () => this.questions[0] === question
     this.questions.unshift(question)
-    this.choices = new Set([...this.channels].map(choiceOf))
+    const choices = new Set([...this.channels].map(choiceOf))
+    this.choices = choices
     try {
       const answer = await this.answerTo(question.signal)
       this.letGoOf(2)
-      this.tellGap()
+      if (isNewest()) this.hear(question, choices)
       setTimeout(() => isNewest() && this.letGoOf(1), OVERLAP)
       for await (const event of eventsOf(answer, () => question.abort())) {
         this.failures = 0
@@ -75,10 +91,8 @@ export class Listening {
     } catch {
       // Offline, refused, or let go of.
     }
-    if (isNewest()) {
-      this.isCut = true
-      this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
-    }
+    if (this.hearing === question) this.heard = new Set()
+    if (isNewest()) this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
     const place = this.questions.indexOf(question)
     if (place >= 0) this.questions.splice(place, 1)
   }
@@ -94,16 +108,20 @@ export class Listening {
     return response.body
   }
 
-  private tellGap() {
-    if (!this.isCut) return
-    this.isCut = false
-    for (const { onGap } of [...this.channels]) onGap?.()
+  private hear(question: AbortController, choices: Set<string>) {
+    const before = this.heard
+    this.heard = choices
+    this.hearing = question
+    for (const channel of [...this.channels]) {
+      const choice = choiceOf(channel)
+      if (choices.has(choice) && !before.has(choice)) channel.read()
+    }
   }
 
   private stop() {
-    this.isCut = false
     clearTimeout(this.timer)
-    this.choices.clear()
+    this.heard = new Set()
+    this.choices = new Set()
     this.letGoOf(0)
   }
 

@@ -45,14 +45,19 @@ class Hub {
   /** Begins to listen; gives what ends it. */
   async start(): Promise<() => Promise<void>> {
     const log = logOf(this.backend)
-    const { unlisten } = await this.backend.sql.listen('inserted_rows', (text) => {
+    const hear = (text: string) => {
       const { table, id } = JSON.parse(text)
       this.last = this.last
         .then(() => this.tell(table, id))
         .catch((error) => log(`A new row of ${table}, which reached nobody`, error))
-    })
-    return async () => {
+    }
+    const endAll = () => {
       for (const listener of this.listeners) listener.end()
+    }
+    // Heard by the database again after a gap: each page comes back, and reads what it was not told.
+    const { unlisten } = await this.backend.sql.listen('inserted_rows', hear, endAll)
+    return async () => {
+      endAll()
       await unlisten().catch(() => {}) // the database may be gone already
       await this.last
     }

@@ -55,15 +55,18 @@ const notAsked = () => {
   throw new Error('listening asks by itself')
 }
 
-/** A page of this person; its `hear` opens a channel and gives what came, once the server knows of it. */
-function pageOf(email: string) {
-  const listening = new Listening({
+const listeningAs = (email: string) =>
+  new Listening({
     ask: notAsked,
     async fetch(path, request) {
       const authorization = `Bearer ${await signInAs(backend, email)}`
       return fetch(url + path, { ...request, headers: { ...request?.headers, authorization } })
     },
   })
+
+/** A page of this person; its `hear` opens a channel and gives what came, once the server knows of it. */
+function pageOf(email: string) {
+  const listening = listeningAs(email)
   return async (table: string, filter: Record<string, string>) => {
     const heard: string[] = []
     const close = listening.open(table, filter, ({ content }) => heard.push(String(content).slice(0, 20)))
@@ -115,6 +118,26 @@ test('a channel can be closed and opened again at once, while the page’s other
   )
   for (const { close } of [group, second]) close()
   await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), PATIENCE)
+})
+
+test('what was written before the server listened is read: at the beginning, and after each gap of the page’s line or the database’s', async () => {
+  const { listeners } = hubOf(backend)
+  const listening = listeningAs(coach)
+  const reads: string[] = []
+  const hear = (name: string) => {
+    const read = () => reads.push(`${name} with ${listeners.size} listening`)
+    open.push(listening.open('messages', { coach_email: coach }, () => {}, read))
+  }
+  hear('list')
+  await vi.waitFor(() => expect(reads).toEqual(['list with 1 listening']), PATIENCE)
+  hear('card') // the line stands already
+  const once = ['list with 1 listening', 'card with 1 listening']
+  expect(reads).toEqual(once)
+  for (const listener of [...listeners]) listener.end()
+  await vi.waitFor(() => expect(reads).toEqual([...once, ...once]), PATIENCE)
+  await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and query ilike 'listen %'`
+  await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once]), PATIENCE)
 })
 
 test('the page comes back by itself after a lost connection, and after the database was away', async () => {

@@ -36,7 +36,6 @@ const unread = reading(async (_: typeof panel) => {
   )
 })
 
-export const loadUnreadCounts = () => unread.load(panel)
 export const unreadOf = (email: string): number => unread.of(panel)?.get(email) ?? 0
 
 const count = (email: string, messages: number): void =>
@@ -50,12 +49,17 @@ export function markChatSeen(email: string, upTo = new Date().toISOString()): vo
 
 let isListening = false
 
+/** With each list of trainees that was read. */
+export function readUnread(): void {
+  if (isListening) void unread.load(panel)
+  else setupGlobalMsgRealtime()
+}
+
 /**
  * Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. What is
  * written in a conversation that stands in view is seen at once, and counts no longer.
  */
-export function setupGlobalMsgRealtime(): void {
-  if (isListening) return
+function setupGlobalMsgRealtime(): void {
   isListening = true
   sb.listen(
     'coach-all-msgs',
@@ -66,6 +70,6 @@ export function setupGlobalMsgRealtime(): void {
       if (message.sender_email !== trainee) return
       count(trainee, unreadOf(trainee) + 1)
     },
-    loadUnreadCounts,
+    () => unread.load(panel),
   )
 }

@@ -65,15 +65,16 @@ let leave: (() => void) | null = null
 /** Reads it, and hears what is written in it from now on, until another one is opened. */
 export function openThread(client: string): void {
   const thread = threadWith(client)
-  leave?.()
+  const leaveFormer = leave
+  // The line is there already: the panel hears all that is written to its own coach.
   leave = sb.listen(
     `coach-chat-${client}`,
     'messages',
-    { client_email: client },
-    (row) => row.coach_email === thread.coach && arrived(thread, row),
-    () => void messages.load(thread),
+    { coach_email: thread.coach },
+    (row) => row.client_email === client && arrived(thread, row),
+    () => messages.load(thread),
   )
-  void messages.load(thread)
+  leaveFormer?.()
 }
 
 /** Both sides lose it. Null: done; else why not. */

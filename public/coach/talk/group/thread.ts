@@ -47,15 +47,15 @@ const listened = new WeakSet<Thread>()
 /** Reads it, and from the first time on hears what is written in it. */
 export function readGroup(): void {
   const thread = groupThread()
-  void messages.load(thread)
-  if (listened.has(thread)) return
+  const read = () => messages.load(thread)
+  if (listened.has(thread)) return void read()
   listened.add(thread)
   sb.listen(
     `coach-grp-${panel.coachEmail}`,
     'group_messages',
     { coach_email: groupCoach() },
     (row) => arrived(thread, row),
-    () => void messages.load(thread),
+    read,
   )
 }
 

@@ -39,6 +39,7 @@ interface Form {
   /** The meeting that is moved. */
   meeting: Meeting | null
   isTouched: boolean
+  isSaving: boolean
   hasFailed: boolean
   /** For these values he has answered for any clash: pressed again without an answer, the meeting would clash with itself. */
   cleared: string
@@ -53,6 +54,7 @@ export const formOf = recordOf(
     typed: null,
     meeting: null,
     isTouched: false,
+    isSaving: false,
     hasFailed: false,
     cleared: '',
     once: sendOnce(),
@@ -67,6 +69,7 @@ export function openForm(card: Card, meeting?: Meeting): void {
   Object.assign(formOf(card), {
     meeting: meeting ?? null,
     isTouched: false,
+    isSaving: false,
     hasFailed: false,
     cleared: '',
     typed: {
@@ -84,7 +87,13 @@ export function openForm(card: Card, meeting?: Meeting): void {
 }
 
 function close(card: Card): void {
-  Object.assign(formOf(card), { typed: null, meeting: null, isTouched: false, hasFailed: false })
+  Object.assign(formOf(card), {
+    typed: null,
+    meeting: null,
+    isTouched: false,
+    isSaving: false,
+    hasFailed: false,
+  })
   changed()
 }
 
@@ -139,10 +148,15 @@ export function formView(card: Card): TemplateResult {
       )}</div>
       ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', value: typed.tells, change: (tells) => type({ tells }) })}
       <div class="buttons">
-        <button type="button" class="button" @click=${() => close(card)}>ביטול</button>
-        <button class="button main">💾 ${form.hasFailed ? 'נסה שוב' : form.meeting ? 'עדכן' : 'קבע פגישה'}</button>
+        <button type="button" class="button" ?disabled=${form.isSaving} @click=${() => close(card)}>ביטול</button>
+        <button class="button main">${saveLabel(form)}</button>
       </div>
     </form>`
+}
+
+function saveLabel({ isSaving, hasFailed, meeting }: Form): string {
+  if (isSaving) return '⏳ שומר...'
+  return `💾 ${hasFailed ? 'נסה שוב' : meeting ? 'עדכן' : 'קבע פגישה'}`
 }
 
 const GRACE = 5 * 60_000
@@ -166,9 +180,12 @@ async function save(card: Card): Promise<void> {
   const wanted = JSON.stringify(values)
   if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
   form.cleared = wanted
+  form.isSaving = true
+  changed()
   const answer = await (meeting ? change(meeting, values) : add(card, form, values))
   const why = refusal(answer, meeting ? GONE : NOT_HIS)
   if (why !== null) {
+    form.isSaving = false
     form.hasFailed = true
     changed()
     if (!answer.error) void meetings.load(card)

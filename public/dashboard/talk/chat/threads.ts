@@ -80,8 +80,7 @@ const listening = recordOf((_threads: Threads) => ({ isOn: false }))
 export async function loadMessages(): Promise<void> {
   const threads = chats()
   if (!threads) return
-  await refreshChatMessages()
-  if (listening(threads).isOn) return
+  if (listening(threads).isOn) return refreshChatMessages()
   listening(threads).isOn = true
   const coach = app.clientData!.coach_email!
   // Others may write to him as well: the owner of his studio, a former coach.
@@ -90,14 +89,14 @@ export async function loadMessages(): Promise<void> {
     'messages',
     { client_email: app.currentEmail },
     (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
-    refreshChatMessages,
+    () => messages.load(threads.private),
   )
   sb.listen(
     `grp-${coach}`,
     'group_messages',
     { coach_email: coach },
     (row) => heard(threads.group, row, `👥 ${senderOf(row)}`, 'group'),
-    refreshChatMessages,
+    () => messages.load(threads.group),
   )
 }
 
