@@ -66,7 +66,7 @@ export const businessDetails = (form: Form): TemplateResult =>
     id: 'business-details',
     icon: '🏢',
     title: 'פרטי העסק (מודפסים על הקבלה)',
-    summary: TYPES.find(([type]) => type === stored.of(form)?.biz_type)?.[1],
+    summary: html`<span class="only-desk">${TYPES.find(([type]) => type === stored.of(form)?.biz_type)?.[1]}</span>`,
     body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.typed!)),
   })
 

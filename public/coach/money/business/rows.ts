@@ -59,14 +59,14 @@ export function openReceipts(title: string, since?: string): void {
 /** The largest first. A press opens his card where it is told: the windows above it go. */
 function openTrainees(
   title: string,
-  above: Dialog,
   section: string,
   sums: readonly (readonly [email: string, amount: number])[],
+  above?: Dialog,
 ): void {
   const rows = sums.filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
   const open = async (email: string) => {
     await sheet.close()
-    await above.close()
+    await above?.close()
     const card = await selectSection(email, section)
     if (card) await showMoney(card, section)
   }
@@ -83,12 +83,12 @@ function openTrainees(
   })
 }
 
-export const openDebts = (title: string, above: Dialog): void =>
-  openTrainees(title, above, 'debts', [...(accounts.of(panel)?.debts ?? [])])
+export const openDebts = (title: string, above?: Dialog): void =>
+  openTrainees(title, 'debts', [...(accounts.of(panel)?.debts ?? [])], above)
 
 export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
   const sums = new Map<string, number>()
   for (const bought of packages)
     sums.set(bought.client_email, (sums.get(bought.client_email) ?? 0) + owed(bought))
-  openTrainees(title, above, 'package', [...sums])
+  openTrainees(title, 'package', [...sums], above)
 }

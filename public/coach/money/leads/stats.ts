@@ -4,7 +4,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
-import { date } from '../../../ui/dates.ts'
+import { date, monthYear } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads as figures } from '../../../ui/leads.ts'
@@ -58,8 +58,28 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
             : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(window))}>+ הוסף הכנסה</button>`
         }
       </div>
-      ${income.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
+      <p class="quiet">מכירות והכנסות מזדמנות. את הקבלות שהנפקת סופר ניהול החשבונות.</p>
+      ${income.length ? html`<ul class="list">${byMonth(income, shown)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
   })
+
+/** Above its rows each month has the sum that the lobby tells of it. */
+function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
+  const sums = new Map<string, number>()
+  for (const { created_at, plan_price } of income) {
+    const month = monthYear(created_at)
+    sums.set(month, (sums.get(month) ?? 0) + (plan_price ?? 0))
+  }
+  return shown.map((sale, place) => {
+    const month = monthYear(sale.created_at)
+    const isFirst = !place || monthYear(shown[place - 1]!.created_at) !== month
+    return [
+      isFirst
+        ? html`<li class="row quiet"><b class="grow">${month}</b><b class="num">${money(sums.get(month)!)}</b></li>`
+        : nothing,
+      row(sale),
+    ]
+  })
+}
 
 const lengths: Readonly<Record<number, string>> = { 0: 'הכנסה מזדמנת', ...SHORT_PERIODS }
 

@@ -42,16 +42,19 @@ function packageCard(card: Card, bought: Package): TemplateResult {
   const total = bought.sessions_total ?? 0
   const price = bought.amount_total ?? 0
   const paid = bought.amount_paid ?? 0
+  const left = Math.max(0, meetingsLeft(bought))
   const meetings = {
-    value: Math.max(0, meetingsLeft(bought)),
-    unit: html`<span class="quiet package-of">/${total}</span>`,
+    value: html`<bdi dir="ltr">${left}<span class="quiet package-of">/${total}</span></bdi>`,
     label: 'פגישות נותרות',
   }
   const end = { value: bought.end_date ? date(bought.end_date) : '—', label: 'סיום' }
   const state = { value: pkgStatusLabel(bought.status), label: 'סטטוס', tone: pkgStatusColor(bought.status) }
   return html`
-    ${leads(total ? meetings : end, [state, total ? end : meetings])}
-    <div class="package-paid">
+    <div class="package-part">
+      ${leads(total ? meetings : end, [state, total ? end : meetings])}
+      ${total ? bar({ label: 'פגישות נותרות', value: left, max: total }) : nothing}
+    </div>
+    <div class="package-part">
       <p class="row"><span class="grow"><b class="num">${shekels(paid)}</b> <small class="quiet">שולם</small></span><span><small class="quiet">נותר לתשלום</small> <b class="num">${shekels(owed(bought))}</b></span></p>
       ${bar({ label: 'שולם', value: paid, max: Math.max(price, 1) })}
     </div>

@@ -13,8 +13,9 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { leads } from '../../../ui/leads.ts'
-import { money, number } from '../../../ui/numbers.ts'
+import { counted, money, number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -25,32 +26,33 @@ type Balance = Tables['v_split_balance']['row']
 type Share = Tables['v_split_ledger']['row']
 type Split = Tables['coaching_splits']['row']
 
-const MOST_RECEIPTS = 60
+type Passed = Tables['split_settlements']['row']
+
+/** So many are read at first; the older ones when somebody asks for them. */
+const NEWEST = 60
 
 interface Settlement {
   once: ReturnType<typeof sendOnce>
+  isWhole: boolean
 }
 
-const settlement = reading((_: Settlement) =>
-  together({
+const settlement = reading(({ isWhole }: Settlement) => {
+  const ledger = sb.from('v_split_ledger').select().order('receipt_date', 'desc').order('receipt_id', 'desc')
+  return together({
     balances: sb.from('v_split_balance').select(),
-    ledger: sb
-      .from('v_split_ledger')
-      .select()
-      .order('receipt_date', 'desc')
-      .order('receipt_id', 'desc')
-      .limit(MOST_RECEIPTS),
+    ledger: isWhole ? ledger : ledger.limit(NEWEST),
+    passed: sb.from('split_settlements').select().order('settled_at', 'desc').order('id', 'desc'),
     splits: sb.from('coaching_splits').select().eq('active', true),
-  }),
-)
+  })
+})
 
 export function openSettlement(): void {
-  const of: Settlement = { once: sendOnce() }
+  const of: Settlement = { once: sendOnce(), isWhole: false }
   void settlement.load(of)
   const { icon, text } = settlementTitle()
   openSheet({ title: `${icon} ${text}`, place: 'side' }, () =>
-    settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, splits }) => [
-      balances.length ? shares(of, balances, ledger) : noShares(),
+    settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, passed, splits }) => [
+      balances.length ? shares(of, balances, ledger, passed) : noShares(),
       expected(splits),
     ]),
   )
@@ -69,10 +71,28 @@ const shares = (
   of: Settlement,
   balances: readonly Balance[],
   ledger: readonly Share[],
-): TemplateResult => html`
-  <p class="quiet">מחושב מקבלות שלא בוטלו, לפי האחוז שנשמר על כל קבלה.</p>
-  ${balances.map((balance) => balanceCard(of, balance))}
-  ${ledger.length ? html`<h3>פירוט קבלות</h3><ul class="list">${ledger.map((share) => receiptRow(share, balances.length > 1))}</ul>` : nothing}`
+  passed: readonly Passed[],
+): TemplateResult => {
+  const ofSeveral = balances.length > 1
+  const { shown, more } = firstFew(of, ledger, NEWEST, (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`)
+  const readAll = async () => {
+    of.isWhole = true
+    await settlement.load(of)
+  }
+  return html`
+    <p class="quiet">מחושב מקבלות שלא בוטלו, לפי האחוז שנשמר על כל קבלה.</p>
+    ${balances.map((balance) => balanceCard(of, balance))}
+    ${
+      ledger.length
+        ? html`
+          <h3>פירוט קבלות</h3>
+          <ul class="list">${shown.map((share) => receiptRow(share, ofSeveral))}</ul>
+          ${more}
+          ${!of.isWhole && ledger.length === NEWEST ? html`<button class="button bare" @click=${press(readAll)}>קבלות קודמות</button>` : nothing}`
+        : nothing
+    }
+    ${passed.length ? html`<h3>מה ששולם ביניכם</h3><ul class="list">${passed.map((row) => passedRow(row, ofSeveral))}</ul>` : nothing}`
+}
 
 /** Whole shekels: who owes half a shekel owes nothing. */
 const shekels = (amount: number | null): string => money(Math.round(amount ?? 0))
@@ -133,6 +153,28 @@ const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
     tone: share.cancelled ? undefined : share.collector === 'deputy' ? 'warn' : undefined,
     gone: share.cancelled ?? false,
   })
+
+/** Money that went from one to the other, to the agora. */
+function passedRow(
+  { senior_email, deputy_email, amount, direction, settled_at, note }: Passed,
+  ofSeveral: boolean,
+) {
+  const isMine = senior_email === panel.coachEmail
+  const toDeputy = direction === 'to_deputy'
+  const way = isMine
+    ? toDeputy
+      ? 'שילמתי לסגן'
+      : 'קיבלתי מהסגן'
+    : toDeputy
+      ? 'קיבלתי מהמאמן'
+      : 'העברתי למאמן'
+  return entry({
+    title: way,
+    note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
+    more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
+    value: money(amount),
+  })
+}
 
 /** What the next renewals will bring, should they be paid. */
 function expected(splits: readonly Split[]): unknown {

@@ -50,11 +50,11 @@ function view(): TemplateResult {
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
         <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש</small>${onIcon}
       </button>
-      <div class="counts">
-        <h2>💰 מצב כספי כללי</h2>
+      <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
+        <span class="name">💰 מצב כספי כללי</span>
         ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
-        ${figure('מתאמנים עם חוב', known(debts.length))}
-      </div>
+        ${figure('מתאמנים עם חוב', known(debts.length))}${onIcon}
+      </button>
       <button class="way" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
       <button class="way" @click=${press(openLtvReport)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
       <button class="way" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
@@ -72,11 +72,12 @@ function view(): TemplateResult {
 const openCommunity = async () => (await import('../../talk/community/community.ts')).openCoachCommunity()
 /** What it sums, row by row. */
 const openIncome = async () => (await import('../../money/sale-plans/window.ts')).openPlans('stats')
+const openDebts = async () => (await import('../../money/business/rows.ts')).openDebts('חוב פתוח כולל')
 const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()
 const openLtvReport = async () => (await import('../../money/business/lifetime-value.ts')).openLtvReport()
 
 const figure = (label: string, value: unknown, tone = '') => html`
-  <div class=${tone}><b class="num">${value}</b><small>${label}</small></div>`
+  <span class=${tone}><b class="num">${value}</b><small>${label}</small></span>`
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
