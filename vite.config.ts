@@ -5,8 +5,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
-import { earlyScripts } from './commands/early-scripts.ts'
-import { madeTexts } from './commands/made-texts.ts'
+import { earlyScripts, madeTexts } from './commands/in-page.ts'
 
 const root = join(import.meta.dirname, 'public')
 

@@ -9,7 +9,7 @@ import { build } from 'vite'
 import { pageSettings, withSettings } from '../backend/pages.ts'
 import { readSettings } from '../backend/settings.ts'
 import { blocked } from '../public/app/blocked.ts'
-import { earlyScript } from './early-scripts.ts'
+import { earlyScript } from './in-page.ts'
 
 const folder = resolve(process.argv[2] ?? 'dist-app')
 const app = resolve('public/app')

@@ -1,9 +1,7 @@
 /** Many rows at once: the AI lists them, and they are stored. The way to empty the library stands beside it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { readJsonList } from '../../../domain/read-json.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
-import { askAi } from '../../shared/ai/ask-ai.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import { type AiRequestBox, buildFrom, emptyBox, requestBox, tellIn } from '../../shared/ai/request-box.ts'
 import { ask } from '../../ui/ask.ts'
@@ -12,6 +10,7 @@ import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { ONE_FILE } from '../ai-file.ts'
+import { askForList } from '../ask-for-list.ts'
 import { desk } from '../people.ts'
 import { shown } from '../screen.ts'
 import type { AnyLibrary, Asked } from './library.ts'
@@ -47,7 +46,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   const built = await buildFrom(box, buildOf(library), async (say) => {
     say('Claude בונה רשימה...')
     const content = withFiles(ai.prompt(request), box.files)
-    const list = readJsonList(await askAi({ max_tokens: 4096, messages: [{ role: 'user', content }] }))
+    const list = await askForList(content)
     if (!list) throw new Error('המודל לא החזיר JSON תקין — נסה שוב')
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')

@@ -4,7 +4,7 @@ import type { Day } from '../../../domain/training/plan.ts'
 import { recordsIn } from '../../../domain/training/plan-answer.ts'
 import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
-import { askForList } from '../ask-for-list.ts'
+import { buildList } from '../ask-for-list.ts'
 import { begun, opened } from './stored-days.ts'
 
 interface Question {
@@ -26,7 +26,7 @@ export async function buildPlan(
     exerciseList: buildExerciseList(names, request),
     hasFile: files.length > 0,
   })
-  return daysOf(await askForList(withFiles(prompt, files), 'תוכנית ריקה'))
+  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה'))
 }
 
 /** Of an exercise, only what is written here. */

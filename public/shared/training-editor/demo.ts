@@ -14,7 +14,6 @@ import { cuesView, demoFilm } from '../exercises/demo-film.ts'
 import { downloadDemoVideo } from './download.ts'
 import { filming } from './film.ts'
 import { changeExercise, type EditedPlan } from './plan.ts'
-import './demo.css'
 
 interface Picker {
   plan: EditedPlan
@@ -35,7 +34,7 @@ export function openDemoPicker(plan: EditedPlan, day: Day, exercise: Exercise): 
 const redraw = (picker: Picker): void => picker.sheet?.draw(pickerView(picker))
 
 const pickerView = (picker: Picker): TemplateResult => html`
-  <div class="row demo-search">
+  <div class="row search-above">
     <span class="grow">${searchField({
       label: 'חיפוש תרגיל',
       placeholder: 'חיפוש תרגיל...',

@@ -1,6 +1,7 @@
 /** The private conversation of a trainee and his coach: one for as long as the panel is open, with what is typed in it. */
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
+import { privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -8,8 +9,6 @@ import { changed } from '../../../ui/draw.ts'
 import { isDeputyFor, panel } from '../../state.ts'
 import { threadCoach } from '../../team/deputies/threads.ts'
 import { missingRight } from './missing-right.ts'
-
-const NEWEST = 100
 
 interface PrivateThread extends Thread {
   readonly client: string
@@ -34,19 +33,11 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     return panel.coachEmail
   },
   words: coachWords,
-  read: () =>
-    sb
-      .from('messages')
-      .select()
-      .eq('coach_email', coach)
-      .eq('client_email', client)
-      .order('created_at', 'desc')
-      .limit(NEWEST),
-  store: (written) =>
-    sb
-      .from('messages')
-      .insert({ coach_email: coach, client_email: client, sender_email: panel.coachEmail, ...written })
-      .returning(),
+  ...privateRows(
+    coach,
+    () => panel.coachEmail,
+    () => client,
+  ),
   sent: ({ content }) => sendPush([client], '💬 הודעה חדשה מהמאמן', inShort(content)),
   async refused({ code, message }, say) {
     if (code !== '42501' && !/policy|permission/i.test(message)) return

@@ -1,5 +1,6 @@
 /** The group's conversation, and what of it came while nobody looked. */
 import { sb } from '../../../backend.ts'
+import { groupRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
@@ -7,8 +8,6 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { inShort } from '../chat/thread.ts'
 import { groupCoach, pushToAll } from './members.ts'
-
-const NEWEST = 150
 
 const groups = new Map<string, Thread>()
 
@@ -24,18 +23,10 @@ const newThread = (coach: string): Thread => ({
     return panel.coachEmail
   },
   words: coachWords,
-  read: () =>
-    sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(NEWEST),
-  store: (written) =>
-    sb
-      .from('group_messages')
-      .insert({
-        coach_email: coach,
-        sender_email: panel.coachEmail,
-        sender_name: panel.coachName || 'מאמן',
-        ...written,
-      })
-      .returning(),
+  ...groupRows(coach, 150, () => ({
+    sender_email: panel.coachEmail,
+    sender_name: panel.coachName || 'מאמן',
+  })),
   sent({ content }) {
     toast('נשלח לקבוצה ✓')
     void pushToAll(`👥 ${panel.coachName || 'מאמן'}`, inShort(content))

@@ -2,6 +2,7 @@
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
+import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
@@ -9,8 +10,6 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app, ownName } from '../../state.ts'
 import { notifyNewMsg } from '../notices/local-notice.ts'
-
-const NEWEST = 100
 
 export type ChatTab = 'private' | 'group'
 type Threads = Readonly<Record<ChatTab, Thread>>
@@ -35,24 +34,7 @@ const privateThread = (coach: string): Thread => ({
     return app.currentEmail
   },
   words: traineeWords,
-  read: () =>
-    sb
-      .from('messages')
-      .select()
-      .eq('coach_email', coach)
-      .eq('client_email', app.currentEmail)
-      .order('created_at', 'desc')
-      .limit(NEWEST),
-  store: (written) =>
-    sb
-      .from('messages')
-      .insert({
-        coach_email: coach,
-        client_email: app.currentEmail,
-        sender_email: app.currentEmail,
-        ...written,
-      })
-      .returning(),
+  ...privateRows(coach, () => app.currentEmail),
 })
 
 const groupThread = (coach: string): Thread => ({
@@ -60,18 +42,7 @@ const groupThread = (coach: string): Thread => ({
     return app.currentEmail
   },
   words: { ...traineeWords, notSent: () => 'ההודעה לא נשלחה לקבוצה — נסה שוב' },
-  read: () =>
-    sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(NEWEST),
-  store: (written) =>
-    sb
-      .from('group_messages')
-      .insert({
-        coach_email: coach,
-        sender_email: app.currentEmail,
-        sender_name: ownName(),
-        ...written,
-      })
-      .returning(),
+  ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
 })
 
 const listening = recordOf((_threads: Threads) => ({ isOn: false }))

@@ -10,7 +10,6 @@ import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
-import './swap.css'
 
 interface Swap {
   /** Of the exercise in the day. */
@@ -35,7 +34,7 @@ function openSwapModal(name: string, place: number): void {
 }
 
 const view = (swap: Swap): TemplateResult => html`
-  <div class="swap-search">${searchField({
+  <div class="search-above">${searchField({
     label: 'חיפוש תרגיל',
     placeholder: 'חיפוש תרגיל...',
     value: swap.search,

@@ -40,7 +40,7 @@ export function showVolumeModal({ previous, pace, ...workout }: Reported): void 
   const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(previous, workout.vol) }
   const close = () => dialog.close()
   const report: Report = { summary, pace, line: motivation(summary), counted: 0, isSharing: false, close }
-  const dialog = openDialog({ label: 'דוח אימון', kind: 'volume-report' }, () => view(report))
+  const dialog = openDialog({ label: 'דוח אימון', kind: 'whole-screen volume-report' }, () => view(report))
   const show = (counted: number) => {
     report.counted = counted
     dialog.draw(view(report))

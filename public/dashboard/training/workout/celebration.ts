@@ -12,7 +12,10 @@ import './celebration.css'
 
 export function celebratePR(records: readonly PersonalRecord[]): void {
   const content = card(records, () => dialog.close())
-  const dialog = openDialog({ label: 'שיא אישי חדש!', kind: 'celebration' }, [confetti(), content])
+  const dialog = openDialog({ label: 'שיא אישי חדש!', kind: 'whole-screen celebration' }, [
+    confetti(),
+    content,
+  ])
   setTimeout(() => dialog.draw([nothing, content]), 4000)
   navigator.vibrate?.([40, 60, 120])
 }

@@ -43,7 +43,7 @@ export function startWorkTimer(place: number, number: number): void {
     weight: weightOf(set),
     error: '',
   }
-  const dialog = openDialog({ label: timer.title, kind: 'work-timer' }, view(timer))
+  const dialog = openDialog({ label: timer.title, kind: 'whole-screen work-timer' }, view(timer))
   timer.dialog = dialog
   const ticks = setInterval(tick, 200, timer)
   const letSleep = keepAwake(timer)

@@ -1,0 +1,38 @@
+/**
+ * Where messages stand: in a trainee's private conversation with a coach, and in the coach's group. Addresses are taken at
+ * each question: they may be corrected while the page is open.
+ */
+import { sb } from '../../backend.ts'
+import type { Thread } from './thread.ts'
+
+type Rows = Pick<Thread, 'read' | 'store'>
+
+export const privateRows = (coach: string, me: () => string, trainee = me): Rows => ({
+  read: () =>
+    sb
+      .from('messages')
+      .select()
+      .eq('coach_email', coach)
+      .eq('client_email', trainee())
+      .order('created_at', 'desc')
+      .limit(100),
+  store: (written) =>
+    sb
+      .from('messages')
+      .insert({ coach_email: coach, client_email: trainee(), sender_email: me(), ...written })
+      .returning(),
+})
+
+export const groupRows = (
+  coach: string,
+  newest: number,
+  sender: () => { sender_email: string; sender_name: string },
+): Rows => ({
+  read: () =>
+    sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(newest),
+  store: (written) =>
+    sb
+      .from('group_messages')
+      .insert({ coach_email: coach, ...sender(), ...written })
+      .returning(),
+})
