@@ -11,6 +11,9 @@ import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { ways } from './ways.ts'
 
+/** The page stays open for days. So long the large list may be behind what coaches add and change. */
+const A_WHILE = 10 * 60_000
+
 async function open(): Promise<void> {
   const session = await sb.auth.session()
   if (session?.email !== settings.adminEmail) return location.replace('/login/')
@@ -21,11 +24,16 @@ async function open(): Promise<void> {
   sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== session.email && location.reload())
   // What waits stands before the large list has come, and is read anew when he comes back to the page.
   const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
-  document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) void readWhatWaits()
-  })
   await within(3, readWhatWaits())
   void trainees.load(desk)
+  let readAt = Date.now()
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return
+    void readWhatWaits()
+    if (Date.now() - readAt < A_WHILE) return
+    readAt = Date.now()
+    void trainees.load(desk)
+  })
 }
 
 /** What a notice in the owner's bell asked for, as in `/admin/?go=activity`. */

@@ -87,7 +87,7 @@ function row(trainee: Trainee): TemplateResult {
   return html`
     <li><button class="item pick" aria-current=${shown.screen?.id === email} @click=${() => choose(email)}>
       <span class="text"><b class="clip"><bdi>${nameOf(trainee)}</bdi></b>
-        <small class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : 'ללא מאמן'} · <bdi dir="ltr">${email}</bdi></small></span>
+        <small class="whose"><span class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : 'ללא מאמן'}</span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
     </button></li>`
 }
 
