@@ -188,23 +188,32 @@ test('when somebody else signs in on another tab, the panel becomes his', async 
   await expect(trainee(panel, 'אורי כהן')).toBeHidden()
 })
 
-test('a session that was ended elsewhere clears the panel, and signing in leads back to the same card', async ({
+test('a session that was ended elsewhere covers the panel; what he was writing waits until he has signed in again', async ({
   panel,
   sql,
   town,
 }) => {
   await openTrainee(panel, 'אורי כהן')
+  await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
+  const field = panel.locator('.chat-composer textarea')
+  await field.fill('נמשיך מחר עם')
   await sql`delete from identity.sessions`
-  // What the open card still reads may hear of it before the press.
-  const left = panel.waitForURL('/login/')
-  await Promise.race([trainee(panel, 'נועם פרץ').click(), left])
-  await left
-  const { email, password } = town.account('senior')
-  await panel.getByLabel('כתובת אימייל').fill(email)
-  await panel.getByLabel('סיסמה', { exact: true }).fill(password)
+  await field.press('Enter')
+  const cover = panel.getByRole('dialog', { name: 'צריך להיכנס שוב' })
+  await cover.getByLabel('סיסמה').fill('לא זאת')
   await panel.keyboard.press('Enter')
-  await panel.waitForURL('/coach/')
-  await expect(panel.getByRole('heading', { level: 1, name: 'נועם פרץ' })).toBeVisible()
+  await expect(cover.getByText('הסיסמה שגויה')).toBeVisible()
+  await panel.keyboard.press('Escape')
+  await cover.getByLabel('סיסמה').fill(town.account('senior').password)
+  await panel.keyboard.press('Enter')
+  await expect(cover).toBeHidden()
+  await expect(panel.getByRole('article').filter({ hasText: 'נמשיך מחר עם' })).toHaveCount(1)
+
+  await panel.evaluate(() => localStorage.removeItem('sb-session'))
+  const tab = await panel.context().newPage()
+  await tab.goto('/manifest.webmanifest')
+  await tab.evaluate((kept) => Object.assign(localStorage, kept), await signedIn(town, 'studio-owner'))
+  await expect(panel.getByRole('heading', { name: 'גלית אדלר' })).toBeVisible()
 })
 
 test('a coach who awaits approval sees how far he is, and nothing of the panel', async ({ panelOf }) => {

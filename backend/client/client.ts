@@ -50,7 +50,7 @@ export function connect({
   /**
    * In the name of the one who signed in. His token may end before its time: with a new password, a new address,
    * or his account. Then the request goes out again with a renewed one; where none is to be had, his session has
-   * ended, and whoever listens to `onChange` hears of it.
+   * ended, and whoever listens to `onChange` hears of it. If he is waited for, so does the request.
    */
   async function fetchAsHim(path: string, request: PlainRequest = {}): Promise<Response> {
     const session = await sessions.held()
@@ -60,7 +60,8 @@ export function connect({
       return (carry ?? fetch)(url + path, { ...request, headers })
     }
     const answer = await attempt(session?.access_token)
-    const renewed = session && (await isEnded(answer)) && (await sessions.renewed(session))
+    if (!session || !(await isEnded(answer))) return answer
+    const renewed = (await sessions.renewed(session)) ?? (await sessions.returned(session))
     return renewed ? attempt(renewed.access_token) : answer
   }
   const connection: Connection = {
@@ -106,11 +107,13 @@ export function connect({
       onChange: (listener: SessionListener) => sessions.onChange(listener),
       /** Tells the old and the new address when whoever is signed in got another one, in other tabs too. */
       onNewAddress: (listener: AddressListener) => sessions.onNewAddress(listener),
-      signIn: (email: string, password: string, remember = true) =>
+      /** Without `remember`: as whoever was here last wanted it. */
+      signIn: (email: string, password: string, remember?: boolean) =>
         sessions.signIn(email, password, remember),
+      waitFor: (email: string) => sessions.waitFor(email),
       /** Mails a link that signs in once, on the page that it returns to. */
       sendLink: (email: string, returnTo: string) =>
-        connection.ask<null>('/auth/v1/link', { body: { email, return_to: returnTo } }),
+        ask<null>('/auth/v1/link', { body: { email, return_to: returnTo } }),
       renew: () => sessions.renew(),
       /** Ends the session on every device, or on this one alone. */
       signOut: (options?: { thisDevice?: boolean }) => sessions.signOut(options),

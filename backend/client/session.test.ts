@@ -127,6 +127,25 @@ test('a session that was ended elsewhere ends here with the next question, whoev
   }
 })
 
+test('where he is asked to sign in again his questions wait, and go out in his name or not at all', async () => {
+  const tab = openTab()
+  await tab.auth.signIn(dana, password, false)
+  await db.sql`delete from identity.sessions`
+  tab.auth.onChange((event) => event === 'signed-out' && tab.auth.waitFor(dana))
+  const late = tab.rpc('caller_email')
+  await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'))
+  const later = tab.rpc('caller_email')
+  asked.length = 0
+  const next = 'after-her@example.test'
+  await createAccount(db.sql, next, password)
+  await tab.auth.signIn(next, password)
+  expect(asked).toEqual(['/auth/v1/sign-in'])
+  await tab.auth.signIn(dana, password)
+  expect([(await late).data, (await later).data]).toEqual([dana, dana])
+  openBrowser(window.localStorage as unknown as Storage)
+  expect(await openTab().auth.session()).toBeNull() // as she had wanted it
+})
+
 test('a new address: what was asked under the old one is asked again, and every tab learns of both', async () => {
   const [one, other] = [openTab(), openTab()]
   const told: string[] = []

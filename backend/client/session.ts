@@ -40,8 +40,10 @@ export class Sessions {
   private known: StoredSession | null
   private renewing: Promise<Answer<Session>> | undefined
   /** While a one-time link is exchanged, no page may conclude that nobody is signed in. */
-  private readonly ready: Promise<void>
+  private ready: Promise<void>
   private isArriving = true
+  /** Whoever was here last had not ticked "stay signed in". */
+  private wasBrief = false
 
   constructor(
     private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
@@ -84,7 +86,7 @@ export class Sessions {
     return () => this.addressListeners.delete(listener)
   }
 
-  signIn(email: string, password: string, remember = true): Promise<Answer<Session>> {
+  signIn(email: string, password: string, remember = !this.wasBrief): Promise<Answer<Session>> {
     return this.enter('sign-in', { email, password }, remember)
   }
 
@@ -110,6 +112,28 @@ export class Sessions {
     if (stored?.renewal_token !== refused.renewal_token) return null
     const isNewer = stored.access_token !== refused.access_token // another request was quicker
     return isNewer ? stored : (await this.renew()).data
+  }
+
+  /**
+   * His session was ended from elsewhere, and the page asks him to sign in again. Until he has, its questions wait: in
+   * nobody's name they would come back empty.
+   */
+  waitFor(email: string): void {
+    this.ready = new Promise((done) => {
+      const end = this.onChange((_event, session) => {
+        if (session?.email !== email) return
+        end()
+        done()
+      })
+    })
+  }
+
+  /** Where he is waited for: his new session, once he is back. */
+  async returned(ended: StoredSession): Promise<Session | null> {
+    await this.ready
+    const stored = this.read()
+    const isBack = stored?.email === ended.email && stored.renewal_token !== ended.renewal_token
+    return isBack ? stored : null
   }
 
   /** The session on this device ends even when the server can't be told. */
@@ -191,6 +215,7 @@ export class Sessions {
     if (!session && this.isArriving) return
     const former = this.known
     this.known = session
+    if (former) this.wasBrief = !!former.until_browser_ends
     if (session?.renewal_token === former?.renewal_token) {
       if (session && former && session.email !== former.email) {
         for (const listener of [...this.addressListeners]) listener(former.email, session.email)

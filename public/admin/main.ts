@@ -2,6 +2,7 @@
 import { sb } from '../backend.ts'
 import { within } from '../device/line.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
+import { watchSession } from '../session/watch.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
@@ -21,7 +22,7 @@ async function open(): Promise<void> {
   redraw()
   hideLoader()
   openWanted()
-  sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== session.email && location.reload())
+  watchSession(() => session.email)
   // What waits stands before the large list has come, and is read anew when he comes back to the page.
   const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
   await within(3, readWhatWaits())

@@ -1,8 +1,8 @@
 /** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
-import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { readAhead } from '../device/read-ahead.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
+import { isRefusal, whyNotIn } from '../session/entering.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
@@ -49,7 +49,7 @@ async function loginWithPassword(): Promise<void> {
   const { error } = await sb.auth.signIn(email, password, page.remember)
   // Whoever is in is already on his way: signing in has told the listener below.
   if (error)
-    show({ stage: 'open', error: whyNot(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
+    show({ stage: 'open', error: whyNotIn(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
 }
 
 async function sendLink(): Promise<void> {
@@ -57,17 +57,8 @@ async function sendLink(): Promise<void> {
   if (!email) return show({ error: 'יש להזין כתובת אימייל', done: null })
   show({ stage: 'busy', error: null, done: null })
   const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) show({ stage: 'open', error: whyNot(error, 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.') })
+  if (error) show({ stage: 'open', error: whyNotIn(error, 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.') })
   else show({ stage: 'sent', done: '✓ קישור נשלח! בדוק את תיבת הדואר שלך.' })
-}
-
-/** No line, too many tries and a server in trouble are no wrong password. */
-const isRefusal = ({ status }: Failure): boolean => status !== 0 && status !== 429 && status < 500
-
-function whyNot({ status, message }: Failure, refused: string): string {
-  if (status === 0) return 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'
-  if (status === 429) return message
-  return status >= 500 ? 'השרת לא זמין כרגע. נסה שוב בעוד רגע.' : refused
 }
 
 const field = (name: string) => document.querySelector<HTMLInputElement>(`#entry [name=${name}]`)!

@@ -9,9 +9,16 @@ const DEVICE = 'zv_push_device'
 export const pushDevice = (): string | null => remembered(DEVICE)
 export const rememberPushDevice = (id: string | null): void => remember(DEVICE, id)
 
+/** He left on purpose: his other tabs go too, instead of waiting for him. */
+const LEFT = 'zv_left'
+
+export const hasLeft = (): boolean => remembered(LEFT) !== null
+export const stays = (): void => remember(LEFT, null)
+
 /** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
 export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
   await forgetNotices()
+  remember(LEFT, '1')
   await sb.auth.signOut(options)
   location.replace('/login/')
 }
@@ -29,6 +36,7 @@ async function forgetNotices(): Promise<void> {
 /** Signing in anew, where loading again would not help: the bad token would stay. */
 export async function zvRelogin(): Promise<void> {
   await forgetNotices()
+  remember(LEFT, '1')
   await sb.auth.signOut({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)

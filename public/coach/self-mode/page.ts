@@ -5,6 +5,7 @@ import { sb } from '../../backend.ts'
 import { gate } from '../../brand/gate.ts'
 import { remember, remembered } from '../../device/memory.ts'
 import { errLine, loadRow } from '../../session/load-row.ts'
+import { watchSession } from '../../session/watch.ts'
 import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../shared/credits/wallet.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../../shared/menu-editor/menu.ts'
@@ -117,7 +118,7 @@ export async function start(): Promise<void> {
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
     lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
   })
-  sb.auth.onChange((event, now) => event !== 'initial' && now?.email !== email && location.reload())
+  watchSession(() => email)
   addEventListener('beforeunload', (event) => !leaves && hasUnsaved() && event.preventDefault())
   setBalance(row.tokens_balance ?? 0)
   loadLibraries()

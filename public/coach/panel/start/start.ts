@@ -5,6 +5,7 @@ import { within } from '../../../device/line.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { loadRow } from '../../../session/load-row.ts'
+import { watchSession } from '../../../session/watch.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
@@ -104,18 +105,15 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   knowAutopilot(coach)
 }
 
-/**
- * Signed out here or anywhere, or somebody else signed in on another tab: nothing of him stays on the screen. What the
- * next one may not read would look like a coach without trainees.
- */
-const watchWhoIsSignedIn = (): unknown =>
-  sb.auth.onChange(async (event, session) => {
-    if (session ? session.email === panel.coachEmail : event === 'initial') return
-    if (!session) showSignedOut()
-    await leaveCard()
-    if (session) location.reload()
-    else location.replace('/login/')
-  })
+/** What the next one may not read would look like a coach without trainees. */
+const watchWhoIsSignedIn = (): void =>
+  watchSession(
+    () => panel.coachEmail,
+    (next) => {
+      if (!next) showSignedOut()
+      return leaveCard()
+    },
+  )
 
 /** He changed his address, here or on another tab: his rows bear the new one, and so does what he sees of them. */
 const followAddress = (): unknown =>

@@ -17,7 +17,6 @@ export async function findSession(): Promise<Session | null> {
     // Read from this device, before a spent token is renewed: on a dead line that takes for ever.
     if (event === 'initial') return session && know(session.email)
     comes(session)
-    if (app.currentEmail && session?.email !== app.currentEmail) leave(session)
   })
   return (await sb.auth.session()) ?? within(PATIENCE, coming)
 }
@@ -26,6 +25,3 @@ export function know(email: string): void {
   app.currentEmail = email
   changed()
 }
-
-/** Signed out, or somebody else signed in, on another tab: nothing of him stays on the screen. */
-const leave = (session: Session | null): void => (session ? location.reload() : location.replace('/login/'))

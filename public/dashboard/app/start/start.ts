@@ -5,6 +5,7 @@ import { whenAddressChanges } from '../../../session/address.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
+import { watchSession } from '../../../session/watch.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { where } from '../../go.ts'
@@ -26,6 +27,7 @@ export async function init(): Promise<void> {
   const session = await findSession()
   if (!session) return location.replace('/login/')
   know(session.email)
+  watchSession(() => app.currentEmail)
   void sendWaiting()
 
   void readIsCoach()

@@ -1,0 +1,68 @@
+/** Covers the page of somebody whose session was ended from elsewhere, until he has signed in again. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../backend.ts'
+import { gate } from '../brand/gate.ts'
+import { press } from '../ui/button.ts'
+import { openDialog } from '../ui/dialog.ts'
+import { textField } from '../ui/field.ts'
+import { isRefusal, whyNotIn } from './entering.ts'
+import './sign-in-again.css'
+
+/** `leave`: somebody else wants to sign in, and the page is given up. */
+export function signInAgain(email: string, leave: () => unknown): void {
+  const entry = { password: '', problem: null as string | null, isRefused: false, isSent: false }
+  const show = (change: Partial<typeof entry>) => {
+    Object.assign(entry, change)
+    dialog.draw(view())
+  }
+
+  async function enter(): Promise<void> {
+    if (!entry.password) return show({ problem: 'יש למלא סיסמה' })
+    const { error } = await sb.auth.signIn(email, entry.password)
+    if (error) show({ problem: whyNotIn(error, 'הסיסמה שגויה'), isRefused: isRefusal(error) })
+  }
+
+  async function sendLink(): Promise<void> {
+    const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
+    if (error) show({ problem: whyNotIn(error, 'שגיאה בשליחה. נסה שוב.') })
+    else show({ problem: null, isSent: true })
+  }
+
+  const view = (): TemplateResult =>
+    gate(
+      'צריך להיכנס שוב',
+      html`
+        <form class="stack" novalidate @submit=${press(enter)}>
+          <p class="quiet">החיבור הסתיים: יצאת ממכשיר אחר, או שהסיסמה הוחלפה. מה שכתבת כאן מחכה לך.</p>
+          ${textField({ label: 'כתובת אימייל', type: 'email', value: email, autocomplete: 'username', disabled: true })}
+          ${textField({
+            label: 'סיסמה',
+            type: 'password',
+            value: entry.password,
+            autocomplete: 'current-password',
+            autofocus: true,
+            error: entry.problem,
+            input: (password) => {
+              entry.password = password
+            },
+          })}
+          <button class="button main tall">כניסה</button>
+          ${
+            entry.isSent
+              ? html`<p class="tone good" role="status">✓ קישור נשלח! פתח אותו בדפדפן הזה וחזור לכאן.</p>`
+              : entry.isRefused
+                ? html`<button type="button" class="button" @click=${press(sendLink)}>אין סיסמה? שלח לי קישור כניסה למייל</button>`
+                : nothing
+          }
+          <button type="button" class="button bare" @click=${press(leave)}>כניסה לחשבון אחר</button>
+        </form>`,
+      { emblem: '🔒' },
+    )
+
+  const dialog = openDialog({ label: 'צריך להיכנס שוב', kind: 'signed-out', mayClose: () => false }, view())
+  const end = sb.auth.onChange((_event, session) => {
+    if (session?.email !== email) return
+    end()
+    void dialog.close()
+  })
+}
