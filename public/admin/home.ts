@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
+import { noCoachYet, openAddCoachModal } from './coaches/add.ts'
 import { coaches, coachList, desk } from './people.ts'
 import {
   freelancers,
@@ -74,7 +75,9 @@ export function home(): TemplateResult {
           some.length
             ? html`<ul class="list">${some.map(row)}</ul>`
             : isKnown
-              ? html`<p>✅ שום דבר לא ממתין</p>`
+              ? coachList().length
+                ? html`<p>✅ שום דבר לא ממתין</p>`
+                : html`${noCoachYet}<button class="button" @click=${openAddCoachModal}>+ הוסף מאמן</button>`
               : html`<p class="quiet" role="status">טוען...</p>`
         }
         ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(desk)]), 'חלק מהרשימות לא נטענו') : ''}

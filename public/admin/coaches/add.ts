@@ -4,6 +4,7 @@ import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../session/answers.ts'
 import { isPassing } from '../../session/once.ts'
+import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -12,6 +13,16 @@ import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { coaches, desk } from '../people.ts'
 import { ROLES } from './roles.ts'
+
+const signUp = `${settings.siteUrl || globalThis.location?.origin}/coach-signup/`
+
+/** What a new platform's owner does first. */
+export const noCoachYet = html`
+  <p><b>אין מאמנים עדיין</b></p>
+  <p class="quiet">
+    מאמנים נרשמים ב־<a href=${signUp} target="_blank" rel="noopener"><bdi dir="ltr">${signUp.replace(/^https?:\/\//, '')}</bdi></a>
+    ומחכים כאן לאישור שלך. אפשר גם להוסיף מאמן בעצמך.
+  </p>`
 
 const OFFERED = ['regular', 'senior', 'admin'] as const
 

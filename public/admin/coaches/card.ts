@@ -96,7 +96,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           level: 3,
           icon: '🎖️',
           title: 'דרגה',
-          summary: roleName(coach.role),
+          summary: coach.role === 'regular' ? `${roleName(coach.role)} — צפייה בלבד` : roleName(coach.role),
           body: () => roleEditor(coach, opening),
         })}
         ${fold({

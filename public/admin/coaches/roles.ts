@@ -32,16 +32,19 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של בעל הפלטפורמה',
 }
 
-export async function approvePendingCoach(coach: Coach): Promise<void> {
+/** Whether he is approved now. He only looks until he gets a role, which is the next thing to do. */
+export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
   const answer = await change.returning('email')
   const why = refusal(answer, 'הוא כבר לא ממתין לאישור')
   if (why !== null) {
     toast(`שגיאה באישור: ${why}`, 'err')
-    return void coaches.load(desk)
+    void coaches.load(desk)
+    return false
   }
   changeCoach(coach.email, { role: 'regular' })
   toast('המאמן אושר כמאמן רגיל (צפייה) ✓')
+  return true
 }
 
 /** Whom he leaves without a coach, for the question. Asked anew: the page's list may be old, or not here yet. */

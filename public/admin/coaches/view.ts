@@ -2,10 +2,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, redraw } from '../../ui/draw.ts'
 import { entry } from '../../ui/entry.ts'
 import { searchField } from '../../ui/field.ts'
-import { fold } from '../../ui/fold.ts'
+import { fold, jumpTo } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
@@ -15,7 +15,7 @@ import { type Coach, coaches, coachList, countOf, desk } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from '../requests/waiting.ts'
-import { openAddCoachModal } from './add.ts'
+import { noCoachYet, openAddCoachModal } from './add.ts'
 import { coachCard } from './card.ts'
 import { approvePendingCoach, rejectCoach, roleName, roleTone } from './roles.ts'
 import { balanceShown, wallets } from './wallet.ts'
@@ -63,10 +63,18 @@ function pending(): unknown {
           note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
           actions: html`
             <button class="button" aria-label="✕ דחה" @click=${press(() => rejectCoach(coach))}>✕<span class="only-desk"> דחה</span></button>
-            <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePendingCoach(coach))}>✓ אשר</button>`,
+            <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
         })
       })}</ul>
     </section>`
+}
+
+/** What he lacks now is his role: his card opens there, unless others wait above it. */
+async function approve(coach: Coach): Promise<void> {
+  if (!(await approvePendingCoach(coach))) return
+  open = { email: coach.email }
+  redraw()
+  if (!coachList().some(({ role }) => role === 'pending')) jumpTo('coach-role')
 }
 
 /** Trainees who name him already: approving opens them to him. */
@@ -93,7 +101,7 @@ function table(): unknown {
   const found = coachList().filter((coach) =>
     [coach.name, coach.email, coach.phone].some((text) => text?.toLowerCase().includes(words)),
   )
-  if (!coachList().length) return html`<p class="quiet">אין מאמנים עדיין</p>`
+  if (!coachList().length) return noCoachYet
   return html`
     ${searchField({
       label: 'חיפוש מאמן',

@@ -60,6 +60,7 @@ export async function init(): Promise<void> {
   knowCoach(coach)
   watchWhoIsSignedIn()
   followAddress()
+  if (!panel.canEdit) followRole()
   changed()
   void queueLoad(loadTokens)
   void (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
@@ -127,6 +128,17 @@ const followAddress = (): unknown =>
     )
     await Promise.all([loadClients(), loadDeputyState()])
   })
+
+/** Whoever waits for an approval or for a role finds it when he comes back; the waiting screen also looks by itself. */
+function followRole(): void {
+  const look = async () => {
+    if (document.hidden) return
+    const { data } = await sb.from('coaches').select('role').eq('email', panel.coachEmail).maybeOne()
+    if (data && (data.role || 'regular') !== panel.coachRole) location.reload()
+  }
+  document.addEventListener('visibilitychange', look)
+  if (panel.coachRole === 'pending') setInterval(look, 30_000)
+}
 
 /** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {
