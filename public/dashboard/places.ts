@@ -21,7 +21,7 @@ import { hasCoach } from './app/coaching/coach.ts'
 import { countdown } from './app/coaching/countdown.ts'
 import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
-import { declarationBanner } from './body/declaration/banner.ts'
+import { declarationBanner, declarationLine } from './body/declaration/banner.ts'
 import { checkHealthDecl } from './body/declaration/signed.ts'
 import { loadProgressEntries } from './body/measured/entry.ts'
 import { weighStrip } from './body/measured/strip.ts'
@@ -71,9 +71,10 @@ export const heads: readonly Place[] = [
 /** Home, above all else: deputy's invitation, self-serve builder. */
 export const homeSlots: readonly Place[] = [invitationCard, selfBuilder]
 
-/** Home: how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
+/** Home: what he is asked and how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
 export const homeLines: readonly Place[] = [
   waitingLine,
+  declarationLine,
   checkinReminder,
   meetingsCard,
   stepsStrip,

@@ -17,6 +17,8 @@ export interface Section<Of extends object> {
   view(of: Of): View | null
   /** Started once, when the section is first shown, and not awaited: it tells its own failure in its record. */
   load?(of: Of): unknown
+  /** Others write it while the screen stands open: who comes back to it finds what is new. */
+  follows?: true
 }
 
 /**
@@ -32,7 +34,8 @@ export function recordOf<Of extends object, Value>(make: (of: Of) => Value): (of
   }
 }
 
-const begunOf = recordOf((_of: object) => new Set<object>())
+/** What has begun to load, and for which of it that can be said again. */
+const begunOf = recordOf((_of: object) => new Map<object, (() => unknown) | undefined>())
 
 export interface Shown<Of extends object> {
   section: Section<Of>
@@ -46,11 +49,17 @@ export const shownSections = <Of extends object>(sections: readonly Section<Of>[
     if (view === null) return []
     const begun = begunOf(of)
     if (section.load && !begun.has(section)) {
-      begun.add(section)
-      queueMicrotask(() => section.load?.(of))
+      const load = () => section.load?.(of)
+      begun.set(section, section.follows && load)
+      queueMicrotask(load)
     }
     return [{ section, view }]
   })
+
+/** For who comes back to an open screen. */
+export function readAnew(of: object): void {
+  for (const load of begunOf(of).values()) load?.()
+}
 
 /** Draws them. One that comes or goes leaves the others as they are. */
 export const viewsOf = <Of extends object>(shown: readonly Shown<Of>[]): unknown =>

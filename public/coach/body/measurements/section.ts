@@ -34,6 +34,7 @@ export const measurementsSection: Section<Card> = {
     })
   },
   load: measured.load,
+  follows: true,
 }
 
 const count = ({ length }: readonly Measurement[]) =>

@@ -41,6 +41,7 @@ export const progressSection: Section<Card> = {
     })
   },
   load: progress.load,
+  follows: true,
 }
 
 /** The last weigh-ins, oldest first. */

@@ -92,6 +92,7 @@ export const cardioSection: Section<Card> = {
     })
   },
   load: (card) => logs.load(yearsOf(card)(year)),
+  follows: true,
 }
 
 function view(card: Card): unknown {

@@ -44,6 +44,7 @@ export const checkinsSection: Section<Card> = {
     })
   },
   load: checkins.load,
+  follows: true,
 }
 
 const list = (entries: readonly Checkin[]): TemplateResult =>

@@ -13,7 +13,7 @@ const week = reading((card: Card) => {
   return his.gte('date', addDays(todayStr(), -6))
 })
 
-export const habitsSection: Section<Card> = { id: 'habits', view, load: week.load }
+export const habitsSection: Section<Card> = { id: 'habits', view, load: week.load, follows: true }
 
 function view(card: Card): View {
   if (week.failure(card))

@@ -46,6 +46,7 @@ export const eatenSection: Section<Card> = {
     })
   },
   load: foods.load,
+  follows: true,
 }
 
 /** The newest day first. Water alone is no day of eating. */

@@ -135,7 +135,11 @@ async function addClient(): Promise<void> {
   await loadClients()
   if (traineeOf(email))
     toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`, 'ok', {
-      action: { label: 'פתח כרטיס', run: () => openCard(email) },
+      action: {
+        label: 'פתח כרטיס',
+        run: () => openCard(email),
+        stands: () => panel.activeEmail !== email,
+      },
     })
   else toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
 }

@@ -2,6 +2,7 @@
 import { ask } from '../../../ui/ask.ts'
 import { redraw, untilShown } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
+import { readAnew } from '../../../ui/sections.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
@@ -20,7 +21,8 @@ export async function selectClient(email: string): Promise<void> {
 
 /** Opens him at one of his card's sections. Null when the coach stays with what is not saved. */
 export async function selectSection(email: string, section: string): Promise<Card | null> {
-  if (panel.activeEmail !== email) await selectClient(email)
+  if (panel.activeEmail === email) readAnew(openCard())
+  else await selectClient(email)
   if (panel.activeEmail !== email) return null
   const card = openCard()
   // On a slow line the card's own code is still on its way.

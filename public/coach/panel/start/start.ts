@@ -9,7 +9,8 @@ import { watchSession } from '../../../session/watch.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
-import { leaveCard } from '../../card.ts'
+import { readAnew } from '../../../ui/sections.ts'
+import { cardIsOpen, leaveCard, openCard } from '../../card.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
@@ -87,12 +88,20 @@ export async function init(): Promise<void> {
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void churn.load(panel)
   void loadNotifications()
+  document.addEventListener('visibilitychange', comeBack)
   watchScheduled()
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
   setInterval(() => caTrack('heartbeat'), HEARTBEAT)
   // By coming here he agrees to be the deputy of whoever asked him: their trainees join the list.
   if ((await sb.rpc('agree_as_deputy')).data === 'agreed') location.reload()
+}
+
+/** His panel stands open all day, while his trainees train and eat. */
+function comeBack(): void {
+  if (document.hidden) return
+  void loadNotifications()
+  if (cardIsOpen()) readAnew(openCard())
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {

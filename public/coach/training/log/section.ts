@@ -43,6 +43,7 @@ export const logSection: Section<Card> = {
     })
   },
   load: workouts.load,
+  follows: true,
 }
 
 function gist({ week, advice, deload }: TrainingCycle): unknown {

@@ -1,14 +1,31 @@
 /** Asks for the health declaration until he has signed one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
+import { homeLine } from '../../home-line.ts'
 import type { Place } from '../../place.ts'
 import { opens } from '../../soon.ts'
+import { app } from '../../state.ts'
 import './banner.css'
-import { declarationIsMissing } from './signed.ts'
+import { declaration, declarationIsMissing } from './signed.ts'
 
 export const declarationBanner: Place = {
   id: 'health-decl-banner',
   view: () => (declarationIsMissing() ? banner() : nothing),
+}
+
+/** On the home screen, where his coach's reminder sends him. */
+export const declarationLine: Place = {
+  id: 'hl-declaration',
+  view: () =>
+    declaration.of(app)?.length === 0
+      ? homeLine({
+          id: 'hl-declaration',
+          icon: '📝',
+          note: html`<b>נדרשת חתימה על הצהרת בריאות</b>`,
+          end: 'לחתימה',
+          go: () => open(),
+        })
+      : null,
 }
 
 const banner = (): TemplateResult => html`

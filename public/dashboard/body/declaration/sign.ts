@@ -93,7 +93,10 @@ function keepIdNumber({ currentTarget }: Event): void {
 async function submitHealthDecl(paper: Paper, dialog: Dialog): Promise<void> {
   const full_name = paper.name.trim()
   if (!full_name) return toast('נא למלא שם מלא', 'err')
-  if (!paper.signature.isDrawn) return toast('נא לחתום במסגרת הלבנה', 'err')
+  if (!paper.signature.isDrawn) {
+    document.querySelector('#health-decl canvas')?.scrollIntoView({ block: 'center' })
+    return toast('נא לחתום במסגרת הלבנה', 'err')
+  }
   paper.isSaving = true
   changed()
   const answer = await sb
