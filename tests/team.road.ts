@@ -71,6 +71,7 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
       where client_email = 'itamar@example.test' and deputy_email = ${deputy}`
     return row && { ...row }
   }
+  await openTrainee(panel, 'איתמר לב־ארי')
   await way(panel, 'סגנים')
   await panel.getByRole('button', { name: `בחר אילו מתאמנים ${deputy} מלווה` }).click()
   const line = panel.getByRole('listitem').filter({ hasText: 'איתמר לב־ארי' })
@@ -80,6 +81,7 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
   await line.getByRole('textbox').fill('12,5')
   await line.getByRole('textbox').press('Tab')
   await notice(panel, 'נקבע 12.5% לסגן')
+  await expect(panel.locator('#split')).toContainText('12.5%')
   expect(await split()).toEqual({ pct: 12.5, active: true })
 
   await panel.reload()

@@ -8,7 +8,7 @@ import { reading } from '../../session/reading.ts'
 import { redraw, untilShown } from '../../ui/draw.ts'
 import { fold, jumpTo } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
-import type { Card } from '../card.ts'
+import { type Card, cardIsOpen, openCard } from '../card.ts'
 import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
 
@@ -61,6 +61,10 @@ export async function showMoney(card: Card, line: string): Promise<void> {
   if (card.isOpen() && !goesOn.signal.aborted) jumpTo(line)
   goesOn.abort()
 }
+
+/** A deputy of his, or his share, was changed elsewhere: on his open card another one may stand on the next receipt now. */
+export const readSharesOf = (email: string): unknown =>
+  cardIsOpen() && openCard().email === email && money.load(openCard())
 
 /** After a save: the card and the list beside it say the same at once. */
 export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {

@@ -74,7 +74,7 @@ function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
     const isFirst = !place || monthYear(shown[place - 1]!.created_at) !== month
     return [
       isFirst
-        ? html`<li class="row quiet"><b class="grow">${month}</b><b class="num">${money(sums.get(month)!)}</b></li>`
+        ? html`<li class="item quiet"><b class="grow">${month}</b><b class="num">${money(sums.get(month)!)}</b></li>`
         : nothing,
       row(sale),
     ]

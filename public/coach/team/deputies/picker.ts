@@ -9,6 +9,7 @@ import { checkField, numberInput } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { readSharesOf } from '../../money/money.ts'
 import { type Deputy, panel, type Trainee } from '../../state.ts'
 import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deputies.ts'
 
@@ -67,22 +68,35 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
   const { deputy_email: deputy } = picker
   const key = `${deputy} ${trainee.email}`
   const isOn = shown.shown(key, isShown(trainee.email, deputy))
-  const percent = percents.of(picker)?.get(trainee.email)
+  const stored = { picker, percent: percents.of(picker)?.get(trainee.email) ?? 0 }
+  const { percent } = shares.shown(key, stored)
   const next = nextSplits.of(picker)?.find(({ client_email }) => client_email === trainee.email)
   const isBehind = isOn && percent && next && next.deputy_email !== deputy
   return html`
     <li class="item deputy-trainee">
-      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => shown.choose(key, on) })}
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => shown.choose(key, on).then(() => readAnew(picker, trainee)) })}
       <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
         label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
         value: percent || null,
         unit: '%',
         disabled: !isOn,
-        change: (percent) => setClientPct(picker, trainee.email, percent),
+        change: (typed) => setPercent(picker, trainee, typed ?? 0),
       })}</span>
       ${isBehind ? html`<small class="tone warn">הקבלה הבאה נושאת את החלק של <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
     </li>`
 }
+
+function setPercent(picker: Picker, trainee: Trainee, percent: number): unknown {
+  const isShare = percent >= 0 && percent <= 100
+  if (!isShare) toast('אחוז חייב להיות בין 0 ל-100', 'err')
+  if (!isShare || !requireEdit()) return changed()
+  const chosen = shares.choose(`${picker.deputy_email} ${trainee.email}`, { picker, percent })
+  return chosen.then(() => readAnew(picker, trainee))
+}
+
+/** Whose share the next receipt carries may be another one now, here and on his open card. */
+const readAnew = (picker: Picker, { email }: Trainee) =>
+  Promise.all([nextSplits.load(picker), readSharesOf(email)])
 
 /** The database takes his share with the trainee, and gives it back with him. */
 const shown = lastChoice(async function toggleClientDeputy(key, on: boolean) {
@@ -96,13 +110,14 @@ const shown = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   toast(on ? 'המתאמן הונגש לסגן ✓' : 'ההנגשה הוסרה')
 })
 
-async function setClientPct(picker: Picker, email: string, typed: number | null): Promise<void> {
-  if (!requireEdit()) return changed()
-  const percent = typed ?? 0
-  if (!(percent >= 0 && percent <= 100)) {
-    toast('אחוז חייב להיות בין 0 ל-100', 'err')
-    return changed()
-  }
+interface Share {
+  picker: Picker
+  percent: number
+}
+
+/** Stored at once, one after the other: the percentage typed last stays. */
+const shares = lastChoice(async function setClientPct(key, { picker, percent }: Share) {
+  const email = key.split(' ')[1]!
   const split = {
     client_email: email,
     deputy_email: picker.deputy_email,
@@ -114,8 +129,7 @@ async function setClientPct(picker: Picker, email: string, typed: number | null)
     .from('coaching_splits')
     .upsert(split, ['client_email', 'deputy_email'])
     .returning('id')
-  if (!succeeded(answer)) return changed()
+  if (!succeeded(answer)) return
   percents.change(picker, (known) => new Map(known).set(email, percent))
-  void nextSplits.load(picker)
   toast(percent ? `נקבע ${percent}% לסגן` : 'החלוקה בוטלה למתאמן הזה')
-}
+})

@@ -5,6 +5,7 @@ import { remindButton } from '../../../shared/profile/remind.ts'
 import { treatingDeputyField } from '../../../shared/profile/treating-deputy.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
+import { readSharesOf } from '../../money/money.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { changeDeputiesOf, deputiesOf } from '../../team/deputies/deputies.ts'
 
@@ -22,7 +23,10 @@ export const checkinDay = (card: Card): TemplateResult => html`
 
 const deputy = treatingDeputyField({
   requireChange,
-  isStored: (email, deputy) => changeDeputiesOf(email, deputy ? [deputy] : []),
+  isStored(email, deputy) {
+    changeDeputiesOf(email, deputy ? [deputy] : [])
+    void readSharesOf(email)
+  },
 })
 
 export function treatingDeputy(card: Card): unknown {
