@@ -3,9 +3,11 @@
  * when it is first opened; `run` does something else.
  */
 import { signOut } from '../session/sign-out.ts'
+import { changed } from '../ui/draw.ts'
 import { later } from '../ui/later.ts'
 import { coachList } from './people.ts'
 import { reportedPosts, waitingRequests } from './requests/waiting.ts'
+import { show } from './screen.ts'
 import { unpaidOrders } from './shop/open-orders.ts'
 
 export interface Way {
@@ -116,6 +118,15 @@ export const ways: readonly (readonly Way[])[] = [
     { id: 'out', icon: '🚪', label: 'יציאה', run: () => signOut() },
   ],
 ]
+
+/** A coach's card, wherever the press was. */
+export async function openCoach(email: string): Promise<boolean> {
+  const { coachesView, showCoach } = await import('./coaches/view.ts')
+  const isShown = await show({ id: 'coaches', view: coachesView })
+  if (isShown) showCoach(email)
+  changed()
+  return isShown
+}
 
 /** At the foot of a phone, beside the list of trainees; the others are behind "עוד". */
 export const AT_HAND = ['requests', 'coaches']

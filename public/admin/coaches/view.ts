@@ -11,7 +11,7 @@ import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { listFailed } from '../list-failed.ts'
-import { type Coach, coaches, coachList, countOf, desk } from '../people.ts'
+import { type Coach, coaches, coachList, countOf, desk, findCoaches } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from '../requests/waiting.ts'
@@ -25,10 +25,16 @@ let find = ''
 /** One card at a time, by its coach. Each opening reads anew. */
 let open: { email: string } | null = null
 
-const begun = recordOf(
-  (_opening: object) =>
-    void Promise.all([wallets.load(desk), tokenRequests.load(desk), freelancers.load(desk)]),
-)
+/** His card alone, found from elsewhere. */
+export function showCoach(email: string): void {
+  find = email
+  open = { email }
+}
+
+const begun = recordOf((_opening: object) => {
+  find = ''
+  void Promise.all([wallets.load(desk), tokenRequests.load(desk), freelancers.load(desk)])
+})
 
 export function coachesView(opening: object): TemplateResult {
   begun(opening)
@@ -72,6 +78,7 @@ function pending(): unknown {
 /** What he lacks now is his role: his card opens there, unless others wait above it. */
 async function approve(coach: Coach): Promise<void> {
   if (!(await approvePendingCoach(coach))) return
+  find = ''
   open = { email: coach.email }
   redraw()
   if (!coachList().some(({ role }) => role === 'pending')) jumpTo('coach-role')
@@ -97,10 +104,6 @@ function table(): unknown {
   const failure = coaches.failure(desk)
   if (failure) return listFailed(failure, () => coaches.load(desk))
   if (!coaches.of(desk)) return skeleton(5)
-  const words = find.trim().toLowerCase()
-  const found = coachList().filter((coach) =>
-    [coach.name, coach.email, coach.phone].some((text) => text?.toLowerCase().includes(words)),
-  )
   if (!coachList().length) return noCoachYet
   return html`
     ${searchField({
@@ -137,7 +140,7 @@ function table(): unknown {
         },
         { name: 'טוקנים', width: '4.5rem', isNumber: true, cell: ({ email }) => balanceShown(email) },
       ],
-      rows: found,
+      rows: findCoaches(find),
       keyOf: ({ email }) => email,
       opened: open?.email ?? null,
       open(email) {

@@ -1,4 +1,4 @@
-/** Every trainee of every coach. Three letters find anybody: by name, address, phone, or coach. */
+/** Every trainee of every coach. Three letters find anybody, coaches too: by name, address, phone, or coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
@@ -6,19 +6,22 @@ import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
 import { onBack } from '../../ui/back.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, untilShown } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import { whenNear } from '../../ui/when-near.ts'
 import { listFailed } from '../list-failed.ts'
-import { coachList, desk, type Trainee, traineeList, trainees } from '../people.ts'
+import { type Coach, coachList, desk, findCoaches, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
+import { openCoach } from '../ways.ts'
 import { findTrainees } from './find.ts'
 import { openAdd, openTrainee } from './open.ts'
 
 /** So many are drawn; who is not among them is searched for. */
 const MOST = 100
+/** Before the trainees. */
+const MOST_COACHES = 5
 
 let find = ''
 let isScrolled = false
@@ -62,10 +65,11 @@ function list(): unknown {
 
 function matching(): unknown {
   const { count, first } = findTrainees(find, isScrolled ? MOST : Math.min(inSight(), MOST))
-  if (!count) return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
+  const coaches = find.trim() ? findCoaches(find).slice(0, MOST_COACHES) : []
+  if (!count && !coaches.length) return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
   const left = count - first.length
   return html`
-    <ul class="list">${first.map(row)}</ul>
+    <ul class="list">${coaches.map(coachRow)}${first.map(row)}</ul>
     ${left ? keyed(isScrolled, html`<p class="quiet" ${ref(drawRest)}>ועוד ${number(left)} — חפש כדי למצוא</p>`) : nothing}`
 }
 
@@ -91,9 +95,21 @@ function row(trainee: Trainee): TemplateResult {
     </button></li>`
 }
 
+const coachRow = (coach: Coach): TemplateResult => html`
+  <li><button class="item pick" @click=${press(() => chooseCoach(coach))}>
+    <span class="text"><b class="clip"><bdi>${nameOf(coach)}</bdi></b>
+      <small class="whose"><span>🎓 מאמן</span> · <bdi class="clip" dir="ltr">${coach.email}</bdi></small></span>
+  </button></li>`
+
 const add = () => openAdd()
 
 function choose(email: string): void {
   closeList()
   openTrainee(email)
+}
+
+async function chooseCoach({ email }: Coach): Promise<void> {
+  closeList()
+  if (await openCoach(email))
+    (await untilShown(() => document.querySelector('#coaches .wallet')))?.scrollIntoView({ block: 'center' })
 }
