@@ -31,11 +31,17 @@ try {
   if (settings.development) printAccounts()
 } catch (error) {
   if (!ending) {
-    const isTaken = (error as { code?: string }).code === 'EADDRINUSE'
-    const advice = isTaken ? `Port ${settings.port} is taken. Choose another: PORT=3001 npm start` : error
-    console.error(advice instanceof Advice ? `\n${advice.message}` : advice)
+    const advice = adviceOn((error as { code?: string }).code)
+    console.error(advice ?? (error instanceof Advice ? `\n${error.message}` : error))
     await end(1)
   }
+}
+
+function adviceOn(code: string | undefined): string | null {
+  if (code === 'EADDRINUSE') return `Port ${settings.port} is taken. Choose another: PORT=3001 npm start`
+  if (code === 'ECONNREFUSED' || code === 'ENOTFOUND')
+    return `No PostgreSQL answers at ${new URL(settings.databaseUrl).host}, which DATABASE_URL names.`
+  return null
 }
 
 /** Whatever was reached by now, nothing of it goes on running. */

@@ -50,7 +50,7 @@ const workout = (name: string, data: Data): Words => {
   return {
     title: name,
     lines: [
-      html`🏋️ ${day} · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · <span class="pace">${counted(count(data.exercises_count), 'תרגיל אחד', 'תרגילים')}</span>`,
+      html`🏋️ <bdi>${day}</bdi> · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · <span class="pace">${counted(count(data.exercises_count), 'תרגיל אחד', 'תרגילים')}</span>`,
       records.length ? `🏆 ${records.join(' · ')}` : '',
     ],
   }

@@ -14,6 +14,8 @@ import type { Card } from '../../card.ts'
 import './eaten.css'
 
 const DAYS = 7
+/** In grams. A smaller number counts pieces: two eggs are stored as 2. */
+const WEIGHS = 5
 
 const foods = reading(({ email }: Card) =>
   sb
@@ -75,7 +77,7 @@ const meal = ({ title, rows }: EatenMeal<Food>) => html`
   <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
   <dd>${rows.map(
     ({ food_name, grams }, place) =>
-      html`${place ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
+      html`${place ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
   )}</dd>`
 
 const sum = (rows: readonly Food[]): Values =>

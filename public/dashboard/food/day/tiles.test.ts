@@ -12,13 +12,18 @@ const item = (food: string, quantity: string, calories = 100): MealItem => ({
 })
 const meal: Meal = {
   meal: 'צהריים',
-  items: [item('עוף', '175 גרם'), item('ביצים', '2 ביצים', 143.4), item('', '10 גרם')],
+  items: [
+    item('עוף', '175 גרם'),
+    item('ביצים', '2 ביצים', 143.4),
+    item('אורז', '1.5 כוסות (240 גרם)'),
+    item('', '10 גרם'),
+  ],
   variants: [{ label: '', items: [item('טונה', 'קופסה', 120)] }],
 }
 const turkey = { id: 1, name: 'הודו', calories: 147, protein: 30.1, carbs: 0, fat: 2.1 }
 const nothing = { picks: new Map(), swaps: new Map() }
 
-test('what is logged of a meal: a leading number is its weight, else 100 grams, and no row without a name', () => {
+test('what is logged of a meal: the weight that its amount names, else the number before it, else 100 grams, and no row without a name', () => {
   const logged = (choices = {}) =>
     rowsOfMeal(tileOf(meal, 3, { ...nothing, ...choices }, []), '2026-12-25').map(
       ({ food_name, grams, calories, protein }) => [food_name, grams, calories, protein],
@@ -26,6 +31,7 @@ test('what is logged of a meal: a leading number is its weight, else 100 grams, 
   expect(logged()).toEqual([
     ['עוף', 175, 100, 10.1],
     ['ביצים', 2, 143, 10.1],
+    ['אורז', 240, 100, 10.1],
   ])
   const swaps = new Map([[swapKey(3, 0), swapFor(meal.items[0]!, turkey)]])
   expect(logged({ swaps })[0]).toEqual(['הודו', 175, 257, 52.7])
@@ -34,10 +40,10 @@ test('what is logged of a meal: a leading number is its weight, else 100 grams, 
 })
 
 test('another food comes in the weight of the item, or in 100 grams where that counts pieces', () => {
-  const grams = ['175 גרם', '20', '19.4 גרם', '2 ביצים', 'חופן', ''].map((quantity) =>
+  const grams = ['175 גרם', '20', '2', '1 כף (10 גרם)', '2 ביצים', 'חופן', ''].map((quantity) =>
     altGrams(item('', quantity)),
   )
-  expect(grams).toEqual([175, 20, 100, 100, 100, 100])
+  expect(grams).toEqual([175, 20, 100, 10, 100, 100, 100])
 })
 
 test('a meal is eaten when a row bears exactly its name, and says so while that row is not stored', () => {

@@ -14,6 +14,7 @@ import {
   macroSum,
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
+import { gramsNamed } from '../../../../domain/nutrition/units.ts'
 import { entryAbout } from '../../../session/once.ts'
 import type { FoodRow, NewFood } from './rows.ts'
 
@@ -90,10 +91,14 @@ export function tileOf(
 const leadingNumber = (quantity: string): number =>
   Math.round(Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0'))
 
+/** The weight that an amount names in words, as "2 כוסות (240 גרם)" does. A bare number may count pieces. */
+const saidWeight = (quantity: string): number =>
+  /\d\s*$/.test(quantity) ? 0 : Math.round(gramsNamed(quantity) ?? 0)
+
 /** The weight in which another food takes the item's place. A small number counts pieces: then it is 100 grams. */
 export function altGrams({ quantity }: MealItem): number {
   const number = leadingNumber(quantity)
-  return number >= 20 ? number : 100
+  return saidWeight(quantity) || (number >= 20 ? number : 100)
 }
 
 export function swapFor(item: MealItem, food: Food): Swap {
@@ -116,7 +121,7 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,
-        grams: swap?.grams ?? (leadingNumber(item.quantity) || 100),
+        grams: swap?.grams ?? (saidWeight(item.quantity) || leadingNumber(item.quantity) || 100),
         calories: Math.round(calories),
         protein: tenths(protein),
         carbs: tenths(carbs),
