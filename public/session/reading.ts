@@ -103,6 +103,13 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
       changed()
     },
 
+    /** It came by another way, with another answer: it is as new as one that is asked for now. */
+    know(of: Of, data: Data): void {
+      const read = readOf(of)
+      Object.assign(read, { data, failure: null, isDue: false, changes: read.changes + 1 })
+      changed()
+    },
+
     /** Its three faces: on its way, not loaded (with a retry), or what `show` makes of it. */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
       const { data, failure } = looked(of)

@@ -2,12 +2,25 @@
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
 import { newEntry, sendOnce } from '../../session/once.ts'
+import { made, reading } from '../../session/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
-import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 
-/** `balance`: as this page last heard of it. Null: not read, which is not 0. */
-export const wallet = { balance: null as number | null }
+export const wallet = {
+  /** The coach whose wallet it is. A trainee's credits stand on his own row. */
+  coachEmail: '',
+  /** As this page last heard of it. Null: not read, which is not 0. */
+  get balance(): number | null {
+    return balances.of(wallet) ?? null
+  },
+}
+
+const balances = reading(async ({ coachEmail }: { coachEmail: string }) =>
+  made(
+    await sb.from('coach_tokens').select('balance').eq('coach_email', coachEmail).maybeOne(),
+    (row) => row?.balance ?? 0,
+  ),
+)
 
 export interface Cost {
   amount: number
@@ -31,20 +44,13 @@ interface Booked {
 
 /** False when it could not be read. */
 export async function loadBalance(coachEmail: string): Promise<boolean> {
-  const { data, error } = await sb
-    .from('coach_tokens')
-    .select('balance')
-    .eq('coach_email', coachEmail)
-    .maybeOne()
-  if (!error) setBalance(data?.balance ?? 0)
-  return !error
+  wallet.coachEmail = coachEmail
+  await balances.load(wallet)
+  return !balances.trouble(wallet)
 }
 
 /** Also for whoever has his credits on a row of his own. */
-export function setBalance(balance: number): void {
-  wallet.balance = balance
-  changed()
-}
+export const setBalance = (balance: number): void => balances.know(wallet, balance)
 
 const spend = ({ amount, label, kind }: Cost, entry: string) =>
   sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind, p_entry: entry })

@@ -24,7 +24,7 @@ export interface PlanPage {
   /** The exercises that have films and cues, replaced as a whole. */
   library(): readonly LibraryExercise[]
   libraryFailed(): boolean
-  readLibrary(): Promise<void>
+  readLibrary(): Promise<unknown>
   /** Takes a film for an exercise that has none. True: the library has it now, under the exercise's name. */
   addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
   /** Where films are chosen from the library: `openDemoPicker`. */

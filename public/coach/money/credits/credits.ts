@@ -8,7 +8,6 @@ import {
   sellCredits,
   wallet,
 } from '../../../shared/credits/wallet.ts'
-import { changed } from '../../../ui/draw.ts'
 import { plusIcon } from '../../../ui/icons.ts'
 import { later } from '../../../ui/later.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -19,7 +18,6 @@ import './credits.css'
 export async function loadTokens(): Promise<void> {
   await refundOpenCharges()
   await loadBalance(panel.coachEmail)
-  changed()
 }
 
 export const tokensBadge = (): TemplateResult => html`

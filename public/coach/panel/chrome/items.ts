@@ -4,7 +4,7 @@
  */
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
-import { membership } from '../../studio/coaches/membership.ts'
+import { myStudioOwner } from '../../studio/coaches/membership.ts'
 import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
@@ -99,7 +99,7 @@ const studioSchedule: ChromeItem = {
   icon: '📅',
   label: 'יומן הסטודיו',
   run: async () => (await import('../../studio/coaches/schedule.ts')).openCoachStudioSchedule(),
-  shown: () => membership.myStudioOwner !== null,
+  shown: () => myStudioOwner() !== null,
 }
 const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
 const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }

@@ -19,7 +19,7 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
-import { checkStudioMembership } from '../../studio/coaches/membership.ts'
+import { membership } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
@@ -64,7 +64,7 @@ export async function init(): Promise<void> {
   if (!panel.canEdit) followRole()
   changed()
   void queueLoad(loadTokens)
-  void (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
+  void (panel.isStudioOwner ? loadStudio() : membership.load(panel))
   void initOneSignal({ asks: true })
   if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
 

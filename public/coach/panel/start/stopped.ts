@@ -4,7 +4,9 @@ import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
+import { whenLineIsBack } from '../../../device/line.ts'
 import { errLine, isAuthErr } from '../../../session/load-row.ts'
+import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
@@ -26,8 +28,12 @@ function stop(emblem: string, title: string, text: unknown, more?: unknown): voi
   hideLoader()
 }
 
-/** A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. */
+/**
+ * A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. When the line is
+ * back the panel begins anew by itself.
+ */
 export async function showLoadError(error: Failure): Promise<void> {
+  if (isPassing(error)) whenLineIsBack(() => location.reload())
   const token = await zvTokenDiag()
   stop(
     '⚠️',

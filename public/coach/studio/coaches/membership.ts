@@ -1,20 +1,16 @@
 /** Does this coach teach in somebody's studio? */
 import { sb } from '../../../backend.ts'
-import { changed } from '../../../ui/draw.ts'
+import { reading } from '../../../session/reading.ts'
 import { panel } from '../../state.ts'
 
-export const membership = {
-  /** Its owner's address. Whoever teaches in two studios has no schedule here. */
-  myStudioOwner: null as string | null,
-}
-
-export async function checkStudioMembership(): Promise<void> {
-  const { data } = await sb
+export const membership = reading(({ coachEmail }: typeof panel) =>
+  sb
     .from('studio_coaches')
     .select('studio_owner_email')
-    .eq('coach_email', panel.coachEmail)
+    .eq('coach_email', coachEmail)
     .eq('status', 'active')
-    .maybeOne()
-  membership.myStudioOwner = data?.studio_owner_email ?? null
-  changed()
-}
+    .maybeOne(),
+)
+
+/** Its owner's address. Whoever teaches in two studios has no schedule here. */
+export const myStudioOwner = (): string | null => membership.of(panel)?.studio_owner_email ?? null

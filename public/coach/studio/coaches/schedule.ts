@@ -25,7 +25,7 @@ import { openStudioContact } from '../class/contact.ts'
 import { personButton } from '../class/person.ts'
 import type { ClassType, Slot } from '../classes.ts'
 import { knowPeople } from '../people.ts'
-import { membership } from './membership.ts'
+import { myStudioOwner } from './membership.ts'
 import '../class/class.css'
 import './schedule.css'
 
@@ -49,7 +49,7 @@ const WEEK = DAYS * 24 * 3_600_000
 /** As long as the page is open. Without a day: the first one on which a class is still to come. */
 const shown = { day: null as string | null }
 
-const schedule = reading((_of: typeof shown) => askSchedule(membership.myStudioOwner ?? ''))
+const schedule = reading((_of: typeof shown) => askSchedule(myStudioOwner() ?? ''))
 const readAgain = () => schedule.load(shown)
 
 export async function openCoachStudioSchedule(): Promise<void> {

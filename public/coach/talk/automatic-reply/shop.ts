@@ -8,7 +8,7 @@ import {
 } from '../../../../domain/credits.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
-import { openTokenShop, wallet } from '../../../shared/credits/wallet.ts'
+import { openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -99,8 +99,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   )
   if (error) return toast(`שגיאה בחיוב: ${error.message}`, 'err')
   const { ok, balance, until } = data as Bought
-  wallet.balance = balance
-  changed()
+  setBalance(balance)
   if (!ok) return offerCredits(opening, hours)
   knowAutopilot({ autopilot_active: true, autopilot_until: until })
   await opening.close()

@@ -18,7 +18,7 @@ import { requireEdit } from '../../edit-rights.ts'
 import { ensureLibs } from '../../libraries.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
 import { isDeputyFor, traineeOf } from '../../state.ts'
-import { exerciseLibrary, libraryIsWhole, loadExerciseLibrary } from '../exercises/library.ts'
+import { exerciseLibrary, wholeLibrary } from '../exercises/library.ts'
 import './video-fixer.css'
 import { type BrokenReference, brokenReferences, isAutomatic, isChosen, repairedPlan } from './references.ts'
 
@@ -45,13 +45,13 @@ export async function openVideoFix(card: Card): Promise<void> {
 /** A library that was read in part would make every exercise look removed. */
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   await ensureLibs()
-  if (!libraryIsWhole()) await loadExerciseLibrary()
-  if (!libraryIsWhole()) return { data: null, error: { code: '', status: 0, message: 'no whole library' } }
+  const library = await wholeLibrary()
+  if (library.error) return library
   const { data, error } = await sb.from('training_plans').select('client_email,plan')
   if (error) return { data: null, error }
   // A deputy can't write these: his senior repairs them.
   const plans = data.filter(({ client_email }) => !isDeputyFor(client_email))
-  return { data: brokenReferences(plans, exerciseLibrary()), error: null }
+  return { data: brokenReferences(plans, library.data), error: null }
 }
 
 function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): TemplateResult {
