@@ -57,10 +57,15 @@ export function traineesOf(coach: string): readonly Trainee[] {
 /** How many name him as their coach; undefined until their list has come. */
 export const countOf = (coach: string): number | undefined => trainees.of(desk) && traineesOf(coach).length
 
-/** He has another address now, and his trainees name it. */
+/** He has another address now. His trainees name it, and he may be somebody's trainee himself. */
 export function coachMoved(from: string, to: string): Promise<unknown> {
+  const moved = (row: Trainee): Trainee => ({
+    ...row,
+    email: row.email === from ? to : row.email,
+    coach_email: row.coach_email === from ? to : row.coach_email,
+  })
   trainees.change(desk, (rows) =>
-    rows.map((row) => (row.coach_email === from ? { ...row, coach_email: to } : row)),
+    rows.map((row) => (row.email === from || row.coach_email === from ? moved(row) : row)),
   )
   changeCoach(from, { email: to })
   return coaches.load(desk)

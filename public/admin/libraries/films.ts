@@ -20,8 +20,10 @@ import { status } from '../../ui/loading.ts'
 import { film } from '../../ui/player.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
+import { desk } from '../people.ts'
 import { shown as onScreen } from '../screen.ts'
 import { addOnce } from './add-once.ts'
+import { exercisesWithFilms } from './lists.ts'
 
 type Film = Tables['custom_exercises']['row']
 
@@ -175,7 +177,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
     cues: box.cues.trim() || null,
   }
   const why = refusal(await box.add(row), 'לא נשמר')
-  await customExercises.load(opening)
+  await readAnew(opening)
   if (why !== null) return set(box, { told: [`שגיאה: ${why}`, 'err'] })
   const told: Box['told'] = ['✓ נוסף למאגר', 'ok']
   set(box, { name: '', video_url: '', cues: '', told })
@@ -186,5 +188,9 @@ async function deleteCustomExercise(opening: object, { id, name }: Film): Promis
   const question = `למחוק את התרגיל מהמאגר?\n\n${name} ייעלם אצל כל המאמנים והמתאמנים.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   succeeded(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
-  await customExercises.load(opening)
+  await readAnew(opening)
 }
+
+/** The training editor offers the films too, once it has read them. */
+const readAnew = (opening: object): Promise<unknown> =>
+  Promise.all([customExercises.load(opening), exercisesWithFilms.of(desk) && exercisesWithFilms.load(desk)])

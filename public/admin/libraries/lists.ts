@@ -2,10 +2,19 @@
  * The exercises and foods that all use, read once, when something needs them. Whoever changes one says so here: then the
  * editors offer it at once.
  */
+import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { made, reading, together } from '../../session/reading.ts'
+import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
 import type { desk } from '../people.ts'
 
 export const exerciseRows = reading((_: typeof desk) => sb.from('exercises').select().order('name'))
 
 export const foodRows = reading((_: typeof desk) => sb.from('food_items').select().order('name'))
+
+/** Those that come with films and cues, to which the owner adds. */
+export const exercisesWithFilms = reading(async (_: typeof desk) =>
+  made(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
+    baseLibrary(file, additions),
+  ),
+)

@@ -1,24 +1,15 @@
 /** The exercises with films and cues that a trainee's coach works with, his own films among them. */
 import {
-  baseLibrary,
   type CoachExerciseRow,
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { made, reading, together } from '../../session/reading.ts'
-import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
+import { reading } from '../../session/reading.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { exerciseRows } from '../libraries/lists.ts'
+import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
 import { desk } from '../people.ts'
 import { type Card, rows } from '../trainees/opening.ts'
-
-/** The large part, once for all trainees. */
-const shared = reading(async (_: typeof desk) =>
-  made(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
-    baseLibrary(file, additions),
-  ),
-)
 
 const own = reading((card: Card) =>
   sb
@@ -30,12 +21,13 @@ const own = reading((card: Card) =>
 
 export const loadExerciseLibrary = async (card: Card): Promise<void> =>
   void (await Promise.all([
-    shared.of(desk) ? null : shared.load(desk),
+    exercisesWithFilms.of(desk) ? null : exercisesWithFilms.load(desk),
     own.load(card),
     exerciseRows.of(desk) ? null : exerciseRows.load(desk),
   ]))
 
-export const libraryFailed = (card: Card): boolean => !!(shared.failure(desk) ?? own.failure(card))
+export const libraryFailed = (card: Card): boolean =>
+  !!(exercisesWithFilms.failure(desk) ?? own.failure(card))
 
 interface Merged {
   base?: readonly LibraryExercise[]
@@ -46,7 +38,7 @@ const mergedFor = recordOf((_card: Card): Merged => ({ library: [] }))
 
 /** The same list until one of its parts changes. Null: it is not read yet. */
 export function exerciseLibrary(card: Card): readonly LibraryExercise[] | null {
-  const [base, films] = [shared.of(desk), own.of(card)]
+  const [base, films] = [exercisesWithFilms.of(desk), own.of(card)]
   if (!base || !films) return null
   const merged = mergedFor(card)
   if (merged.base !== base || merged.films !== films)
