@@ -13,6 +13,9 @@ globalThis.document?.addEventListener(
   true,
 )
 
+/** A line so close below a button, in pixels, answers it. */
+const NEAR = 100
+
 /**
  * A listener for a button's click or a form's submit. Until the work is done, the button shows it and takes
  * no further press. It stays focusable meanwhile, so nobody loses his place on the page.
@@ -31,6 +34,23 @@ export function press<E extends Event>(work: (event: E) => unknown): (event: E) 
       await work(event)
     } finally {
       for (const element of busy) element.removeAttribute('aria-busy')
+      showAnswer(pressed)
     }
   }
+}
+
+/** The line below a button that says how it went comes into sight, where the button stood at the screen's edge. */
+function showAnswer(pressed: HTMLElement): void {
+  globalThis.requestAnimationFrame?.(() =>
+    requestAnimationFrame(() => {
+      const { top, bottom } = pressed.getBoundingClientRect()
+      if (!pressed.isConnected || bottom < 0 || top > innerHeight) return
+      const around = pressed.parentElement?.parentElement ?? pressed
+      const answer = [...around.querySelectorAll('.status:not(:empty)')].find((line) => {
+        const below = line.getBoundingClientRect().top - bottom
+        return below >= 0 && below < NEAR
+      })
+      answer?.scrollIntoView({ block: 'nearest' })
+    }),
+  )
 }
