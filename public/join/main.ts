@@ -69,7 +69,7 @@ const next = (): TemplateResult => html`
   <div class="stack" role="status">
     <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
     <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
-    <a class="button tall" href="/login/">לדף הכניסה</a>
+    <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`
 
 async function join(): Promise<void> {

@@ -8,7 +8,7 @@ import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
 
 const page: SignIn = {
-  mode: 'password',
+  mode: location.hash === '#link' ? 'magic' : 'password', // who has just signed up has no password
   stage: 'open',
   error: null,
   isRefused: false,
