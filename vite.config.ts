@@ -46,30 +46,49 @@ function pages(development: boolean): Record<string, string> {
 
 /**
  * What the large pages need before they show anything travels in a few files, not in forty: on a long line each file costs
- * a journey. What the sign-in page needs too is the first of them.
+ * a journey. What the sign-in page needs too is the first of them. What another page needs later on has a file of its own,
+ * or that page would bring along all of this one's start, with its style.
  */
 function firstCode() {
-  type Build = { getModuleInfo(id: string): { importedIds: string[] } | null }
+  interface Module {
+    importedIds: string[]
+    dynamicallyImportedIds: string[]
+  }
+  type Build = { getModuleInfo(id: string): Module | null }
   const files = new Map<string, string>()
   const sort = (build: Build) => {
-    const needs = (page: string) => {
-      const found = new Set([page])
-      for (const id of found) for (const next of build.getModuleInfo(id)?.importedIds ?? []) found.add(next)
+    const reach = (page: string | undefined, next: (module: Module) => string[]) => {
+      const found = new Set(page ? [page] : [])
+      for (const id of found) {
+        const module = build.getModuleInfo(id)
+        for (const other of module ? next(module) : []) found.add(other)
+      }
       return found
     }
+    const atStart = (page?: string) => reach(page, (module) => module.importedIds)
+    const ever = (page?: string) =>
+      reach(page, (module) => [...module.importedIds, ...module.dynamicallyImportedIds])
     const { login, dashboard, coach, ...others } = pages(false)
-    const [first, trainee, panel] = [login, dashboard, coach].map((page) =>
-      page ? needs(page) : new Set<string>(),
-    )
-    const rest = new Set(Object.values(others).flatMap((page) => [...needs(page)]))
-    for (const id of new Set([...trainee!, ...panel!])) {
+    const first = atStart(login)
+    const trainee = atStart(dashboard)
+    const panel = atStart(coach)
+    const rest = new Set(Object.values(others).flatMap((page) => [...atStart(page)]))
+    const restEver = Object.values(others).map(ever)
+    const lentByTrainee = [ever(coach), ...restEver]
+    const lentByPanel = [ever(dashboard), ...restEver]
+    const fileOf = (id: string) => {
+      if (first.has(id)) return 'base'
+      if (rest.has(id) || (trainee.has(id) && panel.has(id))) return 'shared'
+      if (trainee.has(id)) return lentByTrainee.some((others) => others.has(id)) ? 'trainee-lent' : 'trainee'
+      return lentByPanel.some((others) => others.has(id)) ? 'panel-lent' : 'panel'
+    }
+    for (const id of new Set([...trainee, ...panel])) {
       if (/\/(index\.html|main\.ts)$/.test(id)) continue // the pages themselves: they begin to run when they load
-      const isShared = rest.has(id) || (trainee!.has(id) && panel!.has(id))
-      files.set(id, first!.has(id) ? 'base' : isShared ? 'shared' : trainee!.has(id) ? 'trainee' : 'panel')
+      files.set(id, fileOf(id))
     }
   }
   // The first that asks takes along what its code needs: what is shared has to come before those who share it.
-  return ['base', 'shared', 'trainee', 'panel'].map((file) => ({
+  return ['base', 'shared', 'trainee-lent', 'panel-lent', 'trainee', 'panel'].map((file) => ({
     name(id: string, build: Build) {
       if (!files.size) sort(build)
       return files.get(id) === file ? file : null
