@@ -27,7 +27,7 @@ export const frame = (): TemplateResult => html`
 
 /** Leads to what waits, from anywhere. */
 const brand = (): TemplateResult => html`
-  <button class="home" title="מה מחכה לך" @click=${press(toWhatWaits)}><span class="brand">ZV</span> Admin</button>`
+  <button class="home" title="מה מחכה לך" @click=${press(toWhatWaits)}><span class="brand">ZV</span><span> Admin</span></button>`
 
 function toWhatWaits(): unknown {
   closeList()
@@ -43,7 +43,7 @@ const faceOf = (way: Way): Pick<Way, 'icon' | 'label'> =>
   leadsBack(way) ? { icon: '', label: '← לקוחות' } : way
 
 const wayButton = (way: Way): TemplateResult => html`
-  <button class=${`way ${leadsBack(way) ? 'back' : ''}`} title=${way.hint ?? nothing} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
+  <button class=${`way ${leadsBack(way) ? 'back' : ''}`} title=${way.hint ?? faceOf(way).label} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
     <i aria-hidden="true">${faceOf(way).icon}</i><span class="grow">${faceOf(way).label}</span>${countMark(way.count?.())}
   </button>`
 
