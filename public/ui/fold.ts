@@ -74,7 +74,9 @@ class FoldedLine extends AsyncDirective {
           <h2 aria-level=${level ?? nothing}>
             <button type="button" aria-expanded=${isOpen} @click=${this.#press}>
               ${icon ? html`<i aria-hidden="true">${icon}</i>` : nothing}<span class="title">${title}</span>${
-                isOpen ? nothing : html`<span class="gist">${summary ?? nothing}</span>${trend ?? nothing}`
+                isOpen
+                  ? nothing
+                  : html`<span class="gist">${typeof summary === 'string' ? withWholeNumbers(summary) : (summary ?? nothing)}</span>${trend ?? nothing}`
               }
             </button>
           </h2>
@@ -93,6 +95,10 @@ class FoldedLine extends AsyncDirective {
 }
 
 const foldedLine = directive(FoldedLine)
+
+/** Where the line ends too soon, a number goes as a whole: cut at its front, 66.4 would read 6.4. */
+const withWholeNumbers = (text: string): unknown =>
+  text.split(/(\S*\d\S*)/).map((part, place) => (place % 2 ? html`<span class="whole">${part}</span>` : part))
 
 export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
 
