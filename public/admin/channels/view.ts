@@ -10,6 +10,7 @@ import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Coach, coaches, coachList, desk } from '../people.ts'
 import { brought } from '../sponsors/sponsors.ts'
+import './channels.css'
 import { channelName, coachChannel } from './coach-channel.ts'
 
 const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
@@ -41,7 +42,7 @@ function ofCoaches(): TemplateResult {
     <p class="quiet">${working.length} מאמנים פעילים</p>
     ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
     ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
-    ${acqBar(channelName('ads'), by('ads').length, working.length)}
+    ${acqBar('ads', channelName('ads'), by('ads').length, working.length)}
     ${channel(null, by(null), working.length, (coaches) =>
       coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
     )}`
@@ -54,18 +55,30 @@ function ofTrainees(rows: readonly { acq_source: string | null }[]): TemplateRes
     ).length
   return html`
     <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
-    ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(name, count(source), rows.length))}
-    ${acqBar(UNKNOWN_CHANNEL, count(null), rows.length)}`
+    ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(source, name, count(source), rows.length))}
+    ${acqBar(null, UNKNOWN_CHANNEL, count(null), rows.length)}`
 }
 
 const share = (count: number, total: number): string =>
   `${total ? Math.round((count / total) * 1000) / 10 : 0}%`
 
-const acqBar = (label: string, count: number, total: number): TemplateResult => html`
-  <div class="stack tight">
-    <p class="row"><span class="grow">${label}</span><b class="num">${number(count)}</b> <small class="quiet">(${share(count, total)})</small></p>
-    ${bar({ label, value: count, max: total || 1 })}
-  </div>`
+/** Each has its colour, in both lists. */
+const TONES: Readonly<Record<string, string>> = {
+  friend: 'good',
+  sponsor: 'gold',
+  ads: 'cold',
+  instagram: 'accent',
+  gym: 'plum',
+}
+
+function acqBar(source: string | null, label: string, count: number, total: number): TemplateResult {
+  const tone = TONES[source ?? ''] ?? 'unknown'
+  return html`
+    <div class="stack tight">
+      <p class="row"><span class="grow">${label}</span><b class=${`num tone ${tone}`}>${number(count)}</b> <small class="quiet">(${share(count, total)})</small></p>
+      ${bar({ label, value: count, max: total || 1, tone })}
+    </div>`
+}
 
 const channel = (
   source: string | null,
@@ -73,7 +86,7 @@ const channel = (
   total: number,
   detail: (coaches: readonly Coach[]) => unknown,
 ): TemplateResult => html`
-  ${acqBar(channelName(source), coaches.length, total)}
+  ${acqBar(source, channelName(source), coaches.length, total)}
   ${fold({ id: `channel-${source ?? 'none'}`, level: 3, title: 'פירוט', body: () => detail(coaches) })}`
 
 /** Who brought most stands first. */
