@@ -32,9 +32,13 @@ export interface TextField extends Field<string> {
   type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'time'
   autocomplete?: AutoFill
   maxLength?: number
+  /** Written from left to right, though the type does not say so: a link, or words in its place. */
+  ltr?: boolean
   /** Of a time. */
   min?: string
   max?: string
+  /** Of a time: seconds from one choice to the next. */
+  step?: number
 }
 
 export interface TextArea extends Field<string> {
@@ -75,10 +79,10 @@ export const numberField = (field: NumberField): TemplateResult =>
 
 export const textInput = (field: TextField): TemplateResult => html`
   <input
-    class="input" type=${field.type ?? 'text'} dir=${leftToRight.has(field.type) ? 'ltr' : nothing}
+    class="input" type=${field.type ?? 'text'} dir=${field.ltr || leftToRight.has(field.type) ? 'ltr' : nothing}
     name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
     autocomplete=${field.autocomplete ?? 'off'} maxlength=${field.maxLength ?? nothing}
-    min=${field.min ?? nothing} max=${field.max ?? nothing}
+    min=${field.min ?? nothing} max=${field.max ?? nothing} step=${field.step ?? nothing}
     aria-invalid=${!!field.error} aria-description=${field.error || nothing}
     ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
     .value=${shown(field.value, '')} @input=${tellText(field.input)} @change=${tellText(field.change)}

@@ -74,7 +74,8 @@ export async function clearThread(thread: PrivateThread): Promise<string | null>
   const deletion = sb.from('messages').delete().eq('coach_email', coach).eq('client_email', client)
   const { data, error } = await deletion.returning('id')
   if (error) return error.message
-  if (!data.length) return 'אין הרשאה למתאמן הזה'
+  // Nothing was there any more, or it is not his to clear.
+  if (!data.length && (await messages.load(thread))?.length !== 0) return 'אין הרשאה למתאמן הזה'
   messages.change(thread, () => [])
   changed()
   return null

@@ -50,7 +50,7 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
       ? html`
         <details>
           <summary>היסטוריה (${past.length})</summary>
-          ${list(card, past)}
+          <div class="quiet">${list(card, past)}</div>
         </details>`
       : nothing,
   ]

@@ -45,7 +45,7 @@ function actionFor({ kind, location }: Meeting): TemplateResult | typeof nothing
   if (kind === 'phone' && location)
     return html`<a class="button small" href=${`tel:${location.replace(/[^\d+]/g, '')}`}>התקשר</a>`
   if (kind === 'in_person' && location)
-    return outside(`https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(location)}`, 'ניווט')
+    return outside(`https://maps.google.com/?q=${encodeURIComponent(location)}`, 'ניווט')
   return kind !== 'phone' && kind !== 'in_person' && isLink(location)
     ? outside(location.trim(), 'הצטרף')
     : nothing
