@@ -41,27 +41,32 @@ export const unreadOf = (email: string): number => unread.of(panel)?.get(email) 
 const count = (email: string, messages: number): void =>
   unread.change(panel, (known) => new Map(known).set(email, messages))
 
-/** Up to a message that stood in view, by the server's clock; without one, all that there was. */
-export function markChatSeen(email: string, upTo = new Date().toISOString()): void {
-  remember(seenKey(), JSON.stringify({ ...getChatSeen(), [email]: upTo }))
+/** Up to a message that stood in view, by the server's clock. Another tab may have shown a later one. */
+export function markChatSeen(email: string, upTo: string): void {
+  const seen = getChatSeen()
+  if (!(Date.parse(seen[email] ?? '') > Date.parse(upTo)))
+    remember(seenKey(), JSON.stringify({ ...seen, [email]: upTo }))
   if (unreadOf(email)) count(email, 0)
 }
 
-let isListening = false
+/** Under which address new rows are heard. He may change it. */
+let heardAs = ''
+let leave = () => {}
 
 /** With each list of trainees that was read. */
 export function readUnread(): void {
-  if (isListening) void unread.load(panel)
+  if (heardAs === panel.coachEmail) void unread.load(panel)
   else setupGlobalMsgRealtime()
 }
 
 /**
- * Once a page. The threads of a senior whose trainees he sees as a deputy are counted with the list only. What is
+ * The threads of a senior whose trainees he sees as a deputy are counted with the list only. What is
  * written in a conversation that stands in view is seen at once, and counts no longer.
  */
 function setupGlobalMsgRealtime(): void {
-  isListening = true
-  sb.listen(
+  heardAs = panel.coachEmail
+  const leaveFormer = leave
+  leave = sb.listen(
     'coach-all-msgs',
     'messages',
     { coach_email: panel.coachEmail },
@@ -72,4 +77,5 @@ function setupGlobalMsgRealtime(): void {
     },
     () => unread.load(panel),
   )
+  leaveFormer()
 }

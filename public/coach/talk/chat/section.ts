@@ -86,8 +86,10 @@ async function clearChatWithClient(card: Card): Promise<void> {
   const question = `לנקות את כל היסטוריית הצ'אט עם המתאמן?
 ההודעות יימחקו אצל שני הצדדים (גם אצלך וגם אצל המתאמן) — הפעולה אינה הפיכה.`
   if (!(await ask(question, { yes: 'נקה', danger: true }))) return
-  const problem = await clearThread(threadWith(card.email))
+  const thread = threadWith(card.email)
+  const newest = messages.of(thread)?.at(-1)
+  const problem = await clearThread(thread)
   if (problem !== null) return toast(`שגיאה במחיקה: ${problem}`, 'err')
-  markChatSeen(card.email)
+  if (newest) markChatSeen(card.email, newest.created_at)
   toast("היסטוריית הצ'אט נוקתה")
 }

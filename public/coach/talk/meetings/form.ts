@@ -21,6 +21,7 @@ import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { describe, GONE, meetings } from './meetings.ts'
+import './meetings.css'
 
 interface Typed {
   date: string

@@ -45,30 +45,35 @@ const groupThread = (coach: string): Thread => ({
   ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
 })
 
-const listening = recordOf((_threads: Threads) => ({ isOn: false }))
+/** Under which address new rows are heard. His coach may correct it. */
+const listening = recordOf((_threads: Threads) => ({ as: '', leave: [] as (() => void)[] }))
 
 /** At the start, and on each new day. */
 export async function loadMessages(): Promise<void> {
   const threads = chats()
   if (!threads) return
-  if (listening(threads).isOn) return refreshChatMessages()
-  listening(threads).isOn = true
+  const line = listening(threads)
+  if (line.as === app.currentEmail) return refreshChatMessages()
+  const former = line.leave
+  line.as = app.currentEmail
   const coach = app.clientData!.coach_email!
   // Others may write to him as well: the owner of his studio, a former coach.
-  sb.listen(
+  const own = sb.listen(
     `prv-${app.currentEmail}`,
     'messages',
     { client_email: app.currentEmail },
     (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
     () => messages.load(threads.private),
   )
-  sb.listen(
+  const ofAll = sb.listen(
     `grp-${coach}`,
     'group_messages',
     { coach_email: coach },
     (row) => heard(threads.group, row, `👥 ${senderOf(row)}`, 'group'),
     () => messages.load(threads.group),
   )
+  line.leave = [own, ofAll]
+  for (const leave of former) leave()
 }
 
 const senderOf = ({ sender_name, sender_email }: Message): string =>
