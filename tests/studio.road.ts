@@ -73,6 +73,19 @@ test.describe('with a phone in his hand', () => {
   })
 })
 
+test('when the week is over, the first class of the next one is as near', async ({ panelOf, sql }) => {
+  const next = studioMoment(addDays(weekStartOf(), 7), '08:30')
+  await sql`update studio_recurring_classes set active = false`
+  await sql`delete from studio_slots where slot_start > now()`
+  await sql`insert into studio_slots ${sql({ owner_email: 'galit@example.test', title: 'יוגה', slot_start: next, max_trainees: 4 })}`
+  const page = await panelOf('studio-owner')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('ניהול').click()
+  await openStudio(page)
+  await page.locator('#studio .day .slot', { hasText: 'יוגה' }).click()
+  await expect(page.getByRole('dialog').getByText('אין מתאמנים משובצים')).toBeVisible()
+})
+
 test('a late answer never stands under the dates of another week', async ({ panelOf, sql }) => {
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)

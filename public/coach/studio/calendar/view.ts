@@ -17,7 +17,17 @@ import type { StudioClass } from '../classes.ts'
 import { openAddClass } from '../template/one-off.ts'
 import { openRecurringManager } from '../template/template.ts'
 import { openClassTypesManager } from '../template/types.ts'
-import { followWeek, openWeek, shiftWeek, showDay, shownDay, shownWeek, thisWeek, week } from './week.ts'
+import {
+  followWeek,
+  isToCome,
+  openWeek,
+  shiftWeek,
+  showDay,
+  shownDay,
+  shownWeek,
+  thisWeek,
+  week,
+} from './week.ts'
 
 export function calendarView(): TemplateResult {
   queueMicrotask(followWeek)
@@ -104,7 +114,8 @@ function dayView(days: readonly string[]): unknown {
   const chosen = shownDay()
   const classes = classesOf(chosen)
   const next = nextClass()
-  const isLater = next && studioDay(next.slot_start) !== chosen && chosen === studioDay()
+  const day = next && studioDay(next.slot_start)
+  const isLater = day && day !== chosen && chosen === studioDay()
   return html`
     ${dayStrip({
       label: 'ימי השבוע',
@@ -123,7 +134,7 @@ function dayView(days: readonly string[]): unknown {
           ]
         : skeleton(4)
     }
-    ${isLater ? html`<h2>השיעור הבא: ${weekdays[_dnoon(studioDay(next.slot_start)).getDay()]}</h2>${studioSlotCard(next)}` : nothing}`
+    ${isLater ? html`<h2>השיעור הבא: ${weekdays[_dnoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
 
 const rows = (classes: readonly StudioClass[]) =>
@@ -136,11 +147,10 @@ const rows = (classes: readonly StudioClass[]) =>
 const addButton = (day: string) => html`
   <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[_dnoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`
 
-/** Those who come late are still at the door. */
-const LATE = 15 * 60_000
-
-const nextClass = (): StudioClass | undefined =>
-  week.of(shownWeek())?.classes.find(({ slot_start }) => Date.parse(slot_start) > Date.now() - LATE)
+function nextClass(): StudioClass | null {
+  const { classes = [], coming = null } = week.of(shownWeek()) ?? {}
+  return classes.find(isToCome) ?? coming
+}
 
 function studioSlotCard(one: StudioClass): TemplateResult {
   const { name, color } = lookOf(week.of(shownWeek())!.types, one)

@@ -32,7 +32,14 @@ interface Read {
   lacking: number
   /** Of this week: classes of the next one that nobody can book yet, for its owner has not opened it. */
   nextIsClosed: boolean
+  /** Of this week, when all of it is over: the first class of the next one. */
+  coming: StudioClass | null
 }
+
+/** Those who come late are still at the door. */
+const LATE = 15 * 60_000
+export const isToCome = ({ slot_start }: Pick<Slot, 'slot_start'>): boolean =>
+  Date.parse(slot_start) > Date.now() - LATE
 
 const weeks = new Map<string, Week>()
 function weekOf(sunday: string): Week {
@@ -82,6 +89,12 @@ export function followWeek(): void {
   if (opened && opened !== shownWeek()) void openWeek()
 }
 
+/** As the week was read. */
+export function classIn(of: Week, id: number): StudioClass | null {
+  const { classes = [], coming = null } = week.of(of) ?? {}
+  return classes.find((one) => one.id === id) ?? (coming?.id === id ? coming : null)
+}
+
 /** Puts a newer state of one class into the week; null: it is gone. */
 export const putClass = (of: Week, id: number, next: StudioClass | null): void =>
   week.change(of, (read) => ({
@@ -103,12 +116,16 @@ async function askWeek({ sunday }: Week): Promise<Answer<Read>> {
   const { types, template } = known.data.timetable
   const filled = await fill(sunday, template, types, known.data.slots)
   if (filled.error) return filled
-  const classes = await withPeople(filled.data.filter(({ status }) => status !== 'cancelled'))
-  if (classes.error) return classes
+  const isOn = ({ status }: Slot) => status !== 'cancelled'
+  const slots = filled.data.filter(isOn)
+  const coming = isThisWeek && !slots.some(isToCome) ? known.data.next.filter(isOn).slice(0, 1) : []
+  const read = await withPeople([...slots, ...coming])
+  if (read.error) return read
   return {
     data: {
       types,
-      classes: classes.data,
+      classes: read.data.slice(0, slots.length),
+      coming: read.data[slots.length] ?? null,
       lacking: missingClasses(sunday, template, types, filled.data).length,
       nextIsClosed: isThisWeek && missingClasses(next, template, types, known.data.next).length > 0,
     },

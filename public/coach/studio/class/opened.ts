@@ -6,7 +6,7 @@ import { isPassing } from '../../../session/once.ts'
 import { made, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { putClass, type Week, week } from '../calendar/week.ts'
+import { classIn, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
 
 export interface Opened {
@@ -44,7 +44,7 @@ export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioC
 /** What the week knew of it stands until it was read anew. */
 export function classOf(of: Opened): StudioClass | null {
   const fresh = freshClass.of(of)
-  return fresh === undefined ? (week.of(of.week)?.classes.find(({ id }) => id === of.id) ?? null) : fresh
+  return fresh === undefined ? classIn(of.week, of.id) : fresh
 }
 
 /** This morning's list is wrong now. */
