@@ -3,7 +3,7 @@
  * whole look, `/ui/`, is built only in development (`vite build --mode development`).
  */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { earlyScripts, madeTexts } from './commands/in-page.ts'
 
@@ -16,14 +16,14 @@ const keptFiles = /\.(webmanifest|txt)$|^sw\.js$/
 export default defineConfig(({ mode }) => ({
   root,
   publicDir: false,
-  plugins: [madeTexts(root), earlyScripts(root), keepNames(), preloadFont()],
+  plugins: [madeTexts(root), earlyScripts(root), keepNames(), firstQuestions(), preloadFont()],
   build: {
     outDir: join(import.meta.dirname, 'dist'),
     emptyOutDir: true,
     assetsInlineLimit: 0,
     reportCompressedSize: false,
     rolldownOptions: {
-      input: pages(mode === 'development'),
+      input: { ...pages(mode === 'development'), ...questions() },
       checks: { bundlerTimings: false },
       output: { codeSplitting: { groups: firstCode() } },
     },
@@ -44,10 +44,40 @@ function pages(development: boolean): Record<string, string> {
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
 }
 
+/** A page's `first.ts` asks for what its first screen waits for. It is a file of its own, and runs before the page's other code. */
+function questions(): Record<string, string> {
+  const found = Object.entries(pages(false)).map(([name, page]) => [
+    `${name}-first`,
+    join(dirname(page), 'first.ts'),
+  ])
+  return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
+}
+
+function firstQuestions(): Plugin {
+  return {
+    name: 'first-questions',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { filename, bundle = {} }) {
+        const file = join(dirname(filename), 'first.ts')
+        const chunk = Object.values(bundle).find(
+          (found) => found.type === 'chunk' && found.facadeModuleId === file,
+        )
+        if (chunk?.type !== 'chunk') return html
+        const tags = [
+          `<script type="module" async crossorigin src="/${chunk.fileName}"></script>`,
+          ...chunk.imports.map((name) => `<link rel="modulepreload" crossorigin href="/${name}">`),
+        ]
+        return html.replace('<script type="module"', (main) => `${tags.join('\n    ')}\n    ${main}`)
+      },
+    },
+  }
+}
+
 /**
  * What the large pages need before they show anything travels in a few files, not in forty: on a long line each file costs
- * a journey. What the sign-in page needs too is the first of them. What another page needs later on has a file of its own,
- * or that page would bring along all of this one's start, with its style.
+ * a journey. The first of them asks the first questions, the next is what the sign-in page needs too. What another page
+ * needs later on has a file of its own, or that page would bring along all of this one's start, with its style.
  */
 function firstCode() {
   interface Module {
@@ -68,27 +98,40 @@ function firstCode() {
     const atStart = (page?: string) => reach(page, (module) => module.importedIds)
     const ever = (page?: string) =>
       reach(page, (module) => [...module.importedIds, ...module.dynamicallyImportedIds])
-    const { login, dashboard, coach, ...others } = pages(false)
+    const { login, dashboard, coach, 'coach-self-mode': selfMode, ...others } = pages(false)
+    const asking = new Set(Object.values(questions()).flatMap((file) => [...atStart(file)]))
     const first = atStart(login)
-    const trainee = atStart(dashboard)
-    const panel = atStart(coach)
+    const large = [dashboard, coach, selfMode].map(atStart)
+    const [trainee, panel] = large
     const rest = new Set(Object.values(others).flatMap((page) => [...atStart(page)]))
-    const restEver = Object.values(others).map(ever)
-    const lentByTrainee = [ever(coach), ...restEver]
-    const lentByPanel = [ever(dashboard), ...restEver]
+    const restEver = [selfMode, ...Object.values(others)].map(ever)
+    const [traineeEver, panelEver] = [ever(dashboard), ever(coach)]
+    const isLent = (id: string, users: Set<string>[]) => users.some((page) => page.has(id))
     const fileOf = (id: string) => {
+      if (asking.has(id)) return 'client'
       if (first.has(id)) return 'base'
-      if (rest.has(id) || (trainee.has(id) && panel.has(id))) return 'shared'
-      if (trainee.has(id)) return lentByTrainee.some((others) => others.has(id)) ? 'trainee-lent' : 'trainee'
-      return lentByPanel.some((others) => others.has(id)) ? 'panel-lent' : 'panel'
+      if (rest.has(id) || large.filter((page) => page.has(id)).length > 1) return 'shared'
+      if (trainee!.has(id)) return isLent(id, [panelEver, ...restEver]) ? 'trainee-lent' : 'trainee'
+      if (panel!.has(id)) return isLent(id, [traineeEver, ...restEver]) ? 'panel-lent' : 'panel'
+      return traineeEver.has(id) ? 'editors-lent' : panelEver.has(id) ? 'editors' : 'self-mode'
     }
-    for (const id of new Set([...trainee, ...panel])) {
+    for (const id of new Set(large.flatMap((page) => [...page]))) {
       if (/\/(index\.html|main\.ts)$/.test(id)) continue // the pages themselves: they begin to run when they load
       files.set(id, fileOf(id))
     }
+    for (const [name, file] of Object.entries(questions())) files.set(file, name)
   }
   // The first that asks takes along what its code needs: what is shared has to come before those who share it.
-  return ['base', 'shared', 'trainee-lent', 'panel-lent', 'trainee', 'panel'].map((file) => ({
+  const order = [
+    'client',
+    ...Object.keys(questions()),
+    'base',
+    'shared',
+    'trainee-lent',
+    'panel-lent',
+    'editors-lent',
+  ]
+  return [...order, 'editors', 'trainee', 'panel', 'self-mode'].map((file) => ({
     name(id: string, build: Build) {
       if (!files.size) sort(build)
       return files.get(id) === file ? file : null

@@ -56,7 +56,7 @@ test('a card that fails leaves the others standing', async ({ pageOf }) => {
   await expect(renewCard(page)).toContainText(/\d+ ימים/)
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
-  expect(failures).not.toEqual([])
+  await expect.poll(() => failures).not.toEqual([])
 })
 
 test('a trainee with a thousand logs causes no more requests than one with a few', async ({

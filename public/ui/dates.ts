@@ -14,12 +14,16 @@ const style = (options: Intl.DateTimeFormatOptions) => {
 }
 const two = '2-digit'
 
+/** What is digits alone is written here: to learn a style, the browser of a phone takes longer than to draw the page. */
+const digits = (write: (on: Date) => string) => (when: When) => write(moment(when))
+const padded = (part: number) => String(part).padStart(2, '0')
+
 /** 5.12.2026 */
-export const date = style({})
-/** 05.12.26 */
-export const shortDate = style({ day: two, month: two, year: two })
+export const date = digits((on) => `${on.getDate()}.${on.getMonth() + 1}.${on.getFullYear()}`)
 /** 05.12 */
-export const dayMonth = style({ day: two, month: two })
+export const dayMonth = digits((on) => `${padded(on.getDate())}.${padded(on.getMonth() + 1)}`)
+/** 05.12.26 */
+export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear() % 100)}`)
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
 /** 5/12 */
@@ -33,7 +37,7 @@ export const monthYear = style({ month: 'long', year: 'numeric' })
 /** דצמ׳ */
 export const shortMonth = style({ month: 'short' })
 /** 18:05 */
-export const time = style({ hour: two, minute: two, hourCycle: 'h23' })
+export const time = digits((at) => `${padded(at.getHours())}:${padded(at.getMinutes())}`)
 /** 05.12.26, 18:05 */
 export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
 

@@ -43,6 +43,16 @@ export function redraw(): void {
   }
 }
 
+/**
+ * Once what was drawn is on the screen. What nobody sees yet waits for it: dozens of questions sent before the next
+ * picture hold that up by a quarter of a second on a phone. A page in the background has no pictures.
+ */
+export const painted = (): Promise<void> =>
+  new Promise((done) => {
+    requestAnimationFrame(() => setTimeout(done))
+    setTimeout(done, 300)
+  })
+
 /** What the page shows once its code or its data has come; undefined when it does not within some seconds. */
 export async function untilShown<Found>(
   find: () => Found | null | undefined,

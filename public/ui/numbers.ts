@@ -6,8 +6,10 @@ const grouped = onFirstUse(() => new Intl.NumberFormat('he-IL', { maximumFractio
 
 /** 6812 → "6,812". At most two decimals, or exactly `decimals` of them. */
 export function number(value: number, decimals?: number): string {
-  if (decimals === undefined) return grouped().format(value)
-  return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+  if (decimals !== undefined)
+    return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+  // Most are small, and their first one would cost a phone as much time as half a screen.
+  return Number.isInteger(value) && value >= 0 && value < 1000 ? String(value) : grouped().format(value)
 }
 
 /** 14850 → "14,850 ₪". */

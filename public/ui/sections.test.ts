@@ -1,11 +1,13 @@
 import { html } from 'lit-html'
-import { expect, test } from 'vitest'
-import { recordOf, type Section, shownSections } from './sections.ts'
+import { expect, test, vi } from 'vitest'
+
+vi.mock('./draw.ts', () => ({ painted: async () => {}, changed() {} }))
+const { recordOf, shownSections } = await import('./sections.ts')
 
 test('a section loads once for each opening of its screen, when it is first shown there', async () => {
   const loaded: object[] = []
   let hasPlace = false
-  const section: Section<object> = {
+  const section: import('./sections.ts').Section<object> = {
     id: 'notes',
     view: () => (hasPlace ? html`` : null),
     load: (of) => loaded.push(of),

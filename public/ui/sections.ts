@@ -1,6 +1,7 @@
 /** A screen is a column of sections: a trainee's card, the lobby, the trainee's home. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { painted } from './draw.ts'
 import { orFailed } from './loading.ts'
 
 export type View = TemplateResult | typeof nothing
@@ -15,7 +16,7 @@ export interface Section<Of extends object> {
    * here, and nothing is loaded for it.
    */
   view(of: Of): View | null
-  /** Started once, when the section is first shown, and not awaited: it tells its own failure in its record. */
+  /** Started once, when the section was first shown, and not awaited: it tells its own failure in its record. */
   load?(of: Of): unknown
   /** Others write it while the screen stands open: who comes back to it finds what is new. */
   follows?: true
@@ -51,7 +52,7 @@ export const shownSections = <Of extends object>(sections: readonly Section<Of>[
     if (section.load && !begun.has(section)) {
       const load = () => section.load?.(of)
       begun.set(section, section.follows && load)
-      queueMicrotask(load)
+      void painted().then(load)
     }
     return [{ section, view }]
   })

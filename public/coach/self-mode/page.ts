@@ -24,6 +24,7 @@ import { flushEditors, hasUnsaved } from '../../ui/unsaved.ts'
 import { loadLibraries } from '../libraries.ts'
 import { panel } from '../state.ts'
 import { buildMenu, menuBuilderOf, menuRequestOf, planBuilderOf } from './builders.ts'
+import { ownRow } from './first.ts'
 import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
 import './page.css'
 
@@ -100,10 +101,7 @@ export async function start(): Promise<void> {
   const session = await sb.auth.session()
   if (!session) return location.replace('/login/')
   const { email } = session
-  const { data: row, error } = await loadRow(
-    () => sb.from('clients').select().eq('email', email).maybeOne(),
-    sb.auth.renew,
-  )
+  const { data: row, error } = await loadRow(() => ownRow(email), sb.auth.renew)
   if (error) {
     failure = error
     redraw()

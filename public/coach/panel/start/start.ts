@@ -7,10 +7,11 @@ import { queueLoad } from '../../../session/load-queue.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { readAnew } from '../../../ui/sections.ts'
 import { cardIsOpen, leaveCard, openCard } from '../../card.ts'
+import { coachRow, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
@@ -50,11 +51,8 @@ export async function init(): Promise<void> {
   // What his first screen shows is asked for before it is known that he is a coach: hardly anybody else comes here.
   panel.coachEmail = email
   const early = { deputies: loadDeputyState(), trainees: ownTrainees.load(panel) }
-  const alsoTrainee = sb.from('clients').select('email').eq('email', email).maybeOne().then()
-  const { data: coach, error } = await loadRow(
-    () => sb.from('coaches').select().eq('email', email).maybeOne(),
-    sb.auth.renew,
-  )
+  const alsoTrainee = traineeRow(email)
+  const { data: coach, error } = await loadRow(() => coachRow(email), sb.auth.renew)
   if (error) return showLoadError(error)
   if (!coach) return withoutCoachRow(email)
 
@@ -62,11 +60,10 @@ export async function init(): Promise<void> {
   watchWhoIsSignedIn()
   followAddress()
   if (!panel.canEdit) followRole()
-  changed()
-  void queueLoad(loadTokens)
-  void (panel.isStudioOwner ? loadStudio() : membership.load(panel))
-  void initOneSignal({ asks: true })
-  if (panel.coachRole === 'pending') return showPendingApproval(panel.coachName)
+  if (panel.coachRole === 'pending') {
+    void initOneSignal({ asks: true })
+    return showPendingApproval(panel.coachName)
+  }
 
   const known = alsoTrainee.then(({ data }) => {
     panel.isAlsoTrainee = !!data
@@ -78,10 +75,17 @@ export async function init(): Promise<void> {
     panel.isViewOnly = !!seniors.of(panel) && !panel.canEdit && !panel.iAmDeputyOf.length
     changed()
   })
-  await within(LONGEST, Promise.all([loadClients(early.trainees), within(SOON, deputies)]))
+  const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])
+  // The trainee he was with is found in the list. The lobby stands before it, once nothing can come above it any more.
+  await (rememberedClient() ? within(LONGEST, list) : within(SOON, deputies))
   if (!ownTrainees.of(panel) || !reopenLastTrainee()) panel.lobby = {}
   redraw()
   hideLoader()
+  await painted()
+  void queueLoad(loadTokens)
+  void (panel.isStudioOwner ? loadStudio() : membership.load(panel))
+  void initOneSignal({ asks: true })
+  await within(LONGEST, list)
 
   drawListSoon()
   loadLibraries(within(LONGEST, accounts.answer(panel)))

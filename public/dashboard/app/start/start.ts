@@ -6,8 +6,9 @@ import { loadRow } from '../../../session/load-row.ts'
 import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
+import { ownRow } from '../../first.ts'
 import { where } from '../../go.ts'
 import { wishes } from '../../places.ts'
 import { readPlans } from '../../read.ts'
@@ -35,9 +36,10 @@ export async function init(): Promise<void> {
   app.clientData = await findTrainee()
   const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
   stage.now = 'app'
-  beginEarly()
   show()
   watchDays()
+  await painted()
+  beginEarly()
   // A gym may lie in a cellar: soon after the home screen shows, a workout needs no line from its first set to its last.
   void bring('plan-training-section')
 
@@ -60,9 +62,7 @@ function show(): void {
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
-    const { data, error } = await asHim((email) =>
-      loadRow(() => sb.from('clients').select().eq('email', email).maybeOne(), sb.auth.renew),
-    )
+    const { data, error } = await asHim((email) => loadRow(() => ownRow(email), sb.auth.renew))
     if (data) return data
     stage.error = error && { failure: error, token: await zvTokenDiag() }
     stage.now = error ? 'failed' : 'waiting'

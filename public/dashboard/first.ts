@@ -1,0 +1,5 @@
+/** What the home screen waits for, asked before the rest of the app's code has come. */
+import { sb } from '../backend.ts'
+import { early } from '../session/early.ts'
+
+export const ownRow = early((email) => sb.from('clients').select().eq('email', email).maybeOne())
