@@ -6,6 +6,7 @@ import { gate } from '../../brand/gate.ts'
 import { remember, remembered } from '../../device/memory.ts'
 import { errLine, loadRow } from '../../session/load-row.ts'
 import { watchSession } from '../../session/watch.ts'
+import { runsBuilds } from '../../shared/ai/builds.ts'
 import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../shared/credits/wallet.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../../shared/menu-editor/menu.ts'
@@ -13,7 +14,7 @@ import { menuGist } from '../../shared/menu-editor/sums.ts'
 import { planEditor, planGist, planTools } from '../../shared/training-editor/editor.ts'
 import { isUnsaved, readTraining } from '../../shared/training-editor/plan.ts'
 import { saveTraining } from '../../shared/training-editor/saving.ts'
-import { choose } from '../../ui/ask.ts'
+import { ask, choose } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { redraw } from '../../ui/draw.ts'
 import { fold, jumpTo } from '../../ui/fold.ts'
@@ -117,7 +118,10 @@ export async function start(): Promise<void> {
     lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
   })
   watchSession(() => email)
-  addEventListener('beforeunload', (event) => !leaves && hasUnsaved() && event.preventDefault())
+  addEventListener(
+    'beforeunload',
+    (event) => !leaves && (hasUnsaved() || runsBuilds()) && event.preventDefault(),
+  )
   setBalance(row.tokens_balance ?? 0)
   loadLibraries()
   const self = knowMe(row)
@@ -155,6 +159,8 @@ let leaves = false
 /** Nothing is lost by leaving, unless he says so: of the menu, which saves itself, by a second press. */
 async function selfBack(): Promise<void> {
   const self = itsMe()!
+  const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
+  if (runsBuilds() && !(await ask(stops, { yes: 'צא', no: 'הישאר', danger: true }))) return
   const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
   if (!(await flushEditors()) && stayedWith !== self.menu.now) {
     stayedWith = self.menu.now

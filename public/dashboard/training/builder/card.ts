@@ -14,7 +14,7 @@ import { inAppShell } from '../../../device/app-shell.ts'
 import { lineIsBack } from '../../../device/line.ts'
 import { remember } from '../../../device/memory.ts'
 import { sendOnce } from '../../../session/once.ts'
-import { isBuilding, runBuild } from '../../../shared/ai/builds.ts'
+import { isBuilding, runBuild, runsBuilds } from '../../../shared/ai/builds.ts'
 import {
   closeCharge,
   idsOf,
@@ -33,6 +33,7 @@ import { selectField, textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { openRecommended } from './recommended.ts'
@@ -67,6 +68,7 @@ payWithWords({
 })
 setBalance(app.clientData?.tokens_balance ?? 0)
 void refundOpenCharges()
+addEventListener('beforeunload', (event) => runsBuilds() && event.preventDefault())
 
 const balance = (): number => wallet.balance ?? 0
 
@@ -123,7 +125,7 @@ export function builderCard(): TemplateResult {
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${status(...bench.status)}
-      <a class="button tall" href="/coach/?self=1"><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
+      <a class="button tall" href="/coach/?self=1" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
         ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(flAskTokens)}>🎟️ בקש טוקנים</button>`}
@@ -212,10 +214,17 @@ async function flBuildPlan(): Promise<void> {
   tell(`${days.length} ימי אימון נבנו ✓`, 'ok')
 }
 
+/** Another page would end what is built and paid for here. */
+function staysForBuild(): boolean {
+  if (runsBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
+  return runsBuilds()
+}
+
 /** The editor builds it, and lands it there to be looked at. What is left on the device lets it begin at once. */
 async function flBuildNutrition(): Promise<void> {
   const { goal } = bench
   if (!goal) return tell('בחר מטרה לתפריט', 'err')
+  if (staysForBuild()) return
   if (balance() < MENU_COST) return tell(`אין מספיק טוקנים · יתרה ${balance()}`, 'err')
   const req = bench.request.trim()
   remember('zv_self_build', '1')
