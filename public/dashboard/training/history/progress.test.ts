@@ -39,6 +39,14 @@ test('an exercise has a curve from its second workout on; names that differ are 
   ])
 })
 
+test('of two workouts on one day the later one tells how strong he is now', () => {
+  const logs = ['120', '100', '80'].map((weight, place) => ({
+    log_date: place < 2 ? '2026-12-20' : '2026-12-13',
+    exercises: [lift('סקוואט', [weight, '1'])],
+  }))
+  expect(strengthSeries(logs).get('סקוואט')!.map(({ value }) => value)).toEqual([83, 103, 124])
+})
+
 test('a lighter week is suggested when a day fell twice in a row, by eight percent in all', () => {
   const day = (day_name: string, ...volumes: number[]) =>
     volumes.map((total_volume) => ({ day_name, total_volume, exercises: [lift('סקוואט', ['10', '5'])] }))

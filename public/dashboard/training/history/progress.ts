@@ -20,7 +20,8 @@ export interface Point {
  */
 export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
   const series = new Map<string, Point[]>()
-  for (const { log_date: date, exercises } of logs.toSorted((a, b) => a.log_date.localeCompare(b.log_date)))
+  const oldestFirst = logs.toReversed().sort((a, b) => a.log_date.localeCompare(b.log_date))
+  for (const { log_date: date, exercises } of oldestFirst)
     for (const { name, sets } of readExercises(exercises)) {
       const best = Math.max(0, ...sets.map(({ weight, reps }) => calc1RM(weight, reps)))
       if (!best) continue
