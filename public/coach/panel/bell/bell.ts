@@ -110,14 +110,9 @@ function wayOn(notice: Notice): (() => unknown) | null {
   if (!traineeOf(email)) return null
   if (kind === 'payment_claim') return () => openClaims(email)
   if (!kind) return () => openFinishedWorkout(notice)
-  const section = toldIn(dataOf(notice))
-  return () => (section ? selectSection(email, section) : selectClient(email))
-}
-
-/** The card's section where it stands in full. */
-function toldIn({ kind, reason }: ReturnType<typeof dataOf>): string | null {
-  if (kind === 'renewal_due') return reason === 'low_card' ? 'package' : 'profile'
-  return null
+  if (kind !== 'renewal_due') return () => selectClient(email)
+  if (dataOf(notice).reason !== 'low_card') return () => selectSection(email, 'profile')
+  return () => (panel.isStudioOwner ? openPunchCard(email) : selectSection(email, 'package'))
 }
 
 async function openFinishedWorkout(notice: Notice): Promise<void> {
@@ -125,6 +120,13 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   if (!card) return
   const { openWorkout } = await import('../../training/log/open.ts')
   await openWorkout(card, { day: dataOf(notice).day_name, told: notice.created_at })
+}
+
+/** What is left on it, and the packages that fill it again. */
+async function openPunchCard(email: string): Promise<void> {
+  await selectClient(email)
+  if (panel.activeEmail !== email) return
+  await (await import('../../studio/packages/assign.ts')).openAssignPackage(email)
 }
 
 const openLeads = async () => (await import('../../money/sale-plans/window.ts')).openPlans('leads')

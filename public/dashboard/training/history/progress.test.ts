@@ -44,7 +44,11 @@ test('of two workouts on one day the later one tells how strong he is now', () =
     log_date: place < 2 ? '2026-12-20' : '2026-12-13',
     exercises: [lift('סקוואט', [weight, '1'])],
   }))
-  expect(strengthSeries(logs).get('סקוואט')!.map(({ value }) => value)).toEqual([83, 103, 124])
+  expect(
+    strengthSeries(logs)
+      .get('סקוואט')!
+      .map(({ value }) => value),
+  ).toEqual([83, 103, 124])
 })
 
 test('a lighter week is suggested when a day fell twice in a row, by eight percent in all', () => {
