@@ -102,6 +102,10 @@ const withWholeNumbers = (text: string): unknown =>
 
 export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
 
+/** Facts for a summary. One that finds no room is left out whole: a number that is cut is another number. */
+export const inPieces = (facts: readonly unknown[]): TemplateResult => html`
+  <span class="pieces">${facts.filter(Boolean).map((fact, place) => html`<span>${place ? '· ' : ''}${fact}</span>`)}</span>`
+
 /** Goes to a section of the screen, and opens it: this once, for only a press on the line itself is remembered. */
 export function jumpTo(id: string): void {
   const place = document.getElementById(id)

@@ -13,7 +13,7 @@ import {
 } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
 import { selectField } from '../../ui/field.ts'
-import { fold } from '../../ui/fold.ts'
+import { fold, inPieces } from '../../ui/fold.ts'
 import { editIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { number } from '../../ui/numbers.ts'
@@ -72,10 +72,10 @@ export const mealLine = (menu: EditedMenu, meal: Meal): TemplateResult => {
 const gist = (meal: Meal) => html`
   <span class="meal-gist">
     <span class="clip only-desk">${meal.items.map(({ food }) => food).join(', ')}</span>
-    <span>
-      ${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}
-      <b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳<span class="protein"> · ${Math.round(mealAvg(meal, 'protein'))}ח</span>
-    </span>
+    ${inPieces([
+      html`${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}<b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳`,
+      `${Math.round(mealAvg(meal, 'protein'))}ח`,
+    ])}
   </span>`
 
 function tools(menu: EditedMenu, meal: Meal): TemplateResult {

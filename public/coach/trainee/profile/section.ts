@@ -22,7 +22,7 @@ import { wayIn } from '../../../shared/profile/way-in.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
+import { fold, inPieces } from '../../../ui/fold.ts'
 import { money, number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -74,15 +74,13 @@ const reminder = (card: Card): TemplateResult => html`
   <p class="row wrap"><span class="grow">⚖️ תזכורת לעדכון השבועי</span>${remindButton(card)}</p>`
 
 /** What a coach looks up most, for whom the form is folded. */
-const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): string =>
-  [
+const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): TemplateResult =>
+  inPieces([
     goalName(goal),
     subscription_price === null ? null : `${money(subscription_price)} לחודש`,
     target_calories && `${number(target_calories)} קל׳`,
     current_weight && `${number(current_weight)} ק״ג`,
-  ]
-    .filter(Boolean)
-    .join(' · ')
+  ])
 
 const identity = (form: Form) => html`<div class="grid identity">${identityFields(form)}</div>`
 
