@@ -111,7 +111,26 @@ export function jumpTo(id: string): void {
   const place = document.getElementById(id)
   place?.dispatchEvent(new Event('reveal'))
   place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
-  place?.scrollIntoView()
+  if (place) keepInView(place)
+}
+
+const SETTLED = 2500
+let letGo = () => {}
+
+/** What loads above it would push it away again: it stays in view until all is there, or until somebody moves by himself. */
+function keepInView(place: HTMLElement): void {
+  letGo()
+  place.scrollIntoView()
+  const watcher = new ResizeObserver(() => place.scrollIntoView())
+  const moves = ['wheel', 'touchstart', 'pointerdown', 'keydown']
+  const end = () => {
+    watcher.disconnect()
+    for (const move of moves) removeEventListener(move, end)
+  }
+  watcher.observe(document.body)
+  for (const move of moves) addEventListener(move, end, { passive: true })
+  setTimeout(end, SETTLED)
+  letGo = end
 }
 
 /** What somebody left open on this page, by its id. */

@@ -39,12 +39,21 @@ let here: string | undefined
 let arrives = 0
 const WAY = 900
 
+/** What loads moves the parts as scrolling does. */
+let grown: ResizeObserver | undefined
+
 /** While the row stands. Another trainee's begins anew. */
 function watch(element?: Element): void {
   nav = element as HTMLElement | undefined
   here = undefined
-  if (nav) addEventListener('scroll', follow, { passive: true })
-  else removeEventListener('scroll', follow)
+  grown ??= new ResizeObserver(follow)
+  if (nav) {
+    addEventListener('scroll', follow, { passive: true })
+    grown.observe(document.body)
+  } else {
+    removeEventListener('scroll', follow)
+    grown.disconnect()
+  }
 }
 
 function go(id: string): void {
