@@ -41,6 +41,8 @@ export class Listening {
   private readonly questions: AbortController[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
   private failures = 0
+  /** The line does not come: nobody waits for it any more. */
+  private isLate = false
 
   constructor(private readonly connection: Connection) {}
 
@@ -59,8 +61,13 @@ export class Listening {
     this.channels.add(channel)
     const choice = choiceOf(channel)
     if (!this.choices.has(choice)) this.askAnew(0)
-    if (this.heard.has(choice)) readNow()
-    else setTimeout(() => isRead || !this.channels.has(channel) || readNow(), PATIENCE)
+    const readLate = () => {
+      if (isRead || !this.channels.has(channel)) return
+      this.isLate = true
+      readNow()
+    }
+    if (this.heard.has(choice) || this.isLate) readNow()
+    else setTimeout(readLate, PATIENCE)
     return () => {
       if (this.channels.delete(channel) && !this.channels.size) this.stop()
     }
@@ -112,6 +119,7 @@ export class Listening {
     const before = this.heard
     this.heard = choices
     this.hearing = question
+    this.isLate = false
     for (const channel of [...this.channels]) {
       const choice = choiceOf(channel)
       if (choices.has(choice) && !before.has(choice)) channel.read()

@@ -10,6 +10,7 @@ import { within } from '../../device/line.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { registerServiceWorker } from '../../device/service-worker.ts'
 import { signOut } from '../../session/sign-out.ts'
+import { watchSession } from '../../session/watch.ts'
 import { press } from '../../ui/button.ts'
 import { draw, drawnBy } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
@@ -28,7 +29,9 @@ interface LibraryPage {
 }
 
 export async function openLibrary(page: LibraryPage): Promise<void> {
-  if (!(await within(page.patience, somebody()))) return location.replace('/login/')
+  const session = await within(page.patience, somebody())
+  if (!session) return location.replace('/login/')
+  watchSession(() => session.email)
   drawnBy(() => draw('page', view(page)))
   void freshWorker()
   await page.load()
