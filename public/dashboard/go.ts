@@ -2,6 +2,7 @@
 import { onBack } from '../ui/back.ts'
 import { redraw, untilShown } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
+import { stayWith } from '../ui/stay-with.ts'
 import { toast } from '../ui/toast.ts'
 import { contentIsLocked } from './app/coaching/period.ts'
 
@@ -34,10 +35,8 @@ export function goHomeScreen(): void {
 /** Opens a tab, or the one that was open last, and scrolls to a section of it. */
 export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
   enter(tab)
-  if (scrollId) setTimeout(showSection, SETTLED, scrollId)
+  if (scrollId) void stayWith(scrollId)
 }
-
-const SETTLED = 140
 
 /** What he owes is a line on top of every tab: it opens, as soon as it is there. */
 export async function goDebts(): Promise<void> {
@@ -45,9 +44,6 @@ export async function goDebts(): Promise<void> {
   const line = await untilShown(() => document.querySelector('#debt-card-client.fold'))
   if (line) jumpTo(line.id)
 }
-
-/** Scrolls to a section of the open tab. */
-export const showSection = (id: string): void => document.getElementById(id)?.scrollIntoView()
 
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
 const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { remember, remembered } from '../device/memory.ts'
 import { orFailed } from './loading.ts'
+import { stayWith } from './stay-with.ts'
 
 export interface Fold {
   /** Of its element: a jump finds it by this name, and the device remembers by it what was left open. */
@@ -111,26 +112,7 @@ export function jumpTo(id: string): void {
   const place = document.getElementById(id)
   place?.dispatchEvent(new Event('reveal'))
   place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
-  if (place) keepInView(place)
-}
-
-const SETTLED = 2500
-let letGo = () => {}
-
-/** What loads above it would push it away again: it stays in view until all is there, or until somebody moves by himself. */
-function keepInView(place: HTMLElement): void {
-  letGo()
-  place.scrollIntoView()
-  const watcher = new ResizeObserver(() => place.scrollIntoView())
-  const moves = ['wheel', 'touchstart', 'pointerdown', 'keydown']
-  const end = () => {
-    watcher.disconnect()
-    for (const move of moves) removeEventListener(move, end)
-  }
-  watcher.observe(document.body)
-  for (const move of moves) addEventListener(move, end, { passive: true })
-  setTimeout(end, SETTLED)
-  letGo = end
+  void stayWith(id)
 }
 
 /** What somebody left open on this page, by its id. */

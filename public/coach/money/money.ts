@@ -5,9 +5,10 @@ import { countedTwice } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
-import { redraw, untilShown } from '../../ui/draw.ts'
-import { fold, jumpTo } from '../../ui/fold.ts'
+import { untilShown } from '../../ui/draw.ts'
+import { fold } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { stayWith } from '../../ui/stay-with.ts'
 import { type Card, cardIsOpen, openCard } from '../card.ts'
 import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
@@ -47,20 +48,14 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
 })
 
 /**
- * Something new is told of him: on a card that was open before it is read anew. Once it is there, its line is where it
- * stays, for the lines above it have grown by then. Whoever went on by himself meanwhile is not called back.
+ * Something new is told of him: on a card that was open before it is read anew. The lines above his line grow once it is
+ * there, and it stays in sight.
  */
-export async function showMoney(card: Card, line: string): Promise<void> {
-  const goesOn = new AbortController()
-  const listening = { signal: goesOn.signal, capture: true, passive: true }
-  for (const move of ['pointerdown', 'wheel', 'keydown'])
-    addEventListener(move, () => goesOn.abort(), listening)
-  if (money.of(card)) await money.load(card)
-  else await untilShown(() => money.of(card) ?? money.failure(card), 30)
-  redraw()
-  if (card.isOpen() && !goesOn.signal.aborted) jumpTo(line)
-  goesOn.abort()
-}
+export const showMoney = (card: Card, line: string): Promise<void> =>
+  stayWith(
+    line,
+    money.of(card) ? money.load(card) : untilShown(() => money.of(card) ?? money.failure(card), 30),
+  )
 
 /** A deputy of his, or his share, was changed elsewhere: on his open card another one may stand on the next receipt now. */
 export const readSharesOf = (email: string): unknown =>

@@ -3,8 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { counted, number } from '../../../ui/numbers.ts'
+import { stayWith } from '../../../ui/stay-with.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
-import { showSection, switchTab } from '../../go.ts'
+import { switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
 import { plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
@@ -43,7 +44,7 @@ const workoutTile = (tile: Tile): TemplateResult =>
     ? html`<button type="button" class=${`tile ${tile[3]}`} @click=${showPlan}>${words(tile)}</button>`
     : html`<div class=${`tile ${tile[3]}`}>${words(tile)}</div>`
 
-const showPlan = (): void => showSection('plan-training-section')
+const showPlan = () => stayWith('plan-training-section')
 
 function greeting(): string {
   const hour = new Date().getHours()
