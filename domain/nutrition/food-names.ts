@@ -219,9 +219,11 @@ function distance(words: readonly Word[], { words: name, head, place }: Named): 
 /** How well a typed word fits the best of a name's. */
 function fit(typed: Word, name: readonly Word[]): number {
   let best = Number.POSITIVE_INFINITY
+  // Two letters behind a dropped one stand in too many words: wine in "מיני".
+  const isLong = typed.text.length > 2
   for (const { text, root, bare } of name) {
     if (root === typed.root) return 0
-    if (text.startsWith(typed.text) || bare.startsWith(typed.text)) best = BEGUN
+    if (text.startsWith(typed.text) || (isLong && bare.startsWith(typed.text))) best = BEGUN
     else if (best > INSIDE && text.includes(typed.text)) best = INSIDE
   }
   return best
