@@ -56,7 +56,7 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   panel.on('dialog', (dialog) => dialog.accept()) // asked where something would be lost
   const end = async () => {
     await panel.reload()
-    await expect(badge(panel)).toContainText('🧾')
+    await expect(badge(panel)).toContainText(/\d/) // what was open is settled by then
   }
 
   // It ends while the AI is at work. What may still run in another tab is left alone.
