@@ -91,6 +91,7 @@ test("a sponsor's payment counts once, though its answer got lost and the lists 
   await page.goto('/admin/')
   await way(page, 'הפניות מאמנים')
   await page.getByRole('button', { name: 'אנשים שהביא (2)' }).click()
+  await page.getByRole('button', { name: /נכנס/ }).first().click()
   await page.getByLabel('סכום ₪').first().fill('777')
   const mend = await loseAnswer(page, 'presenter_payments/insert')
   const add = page.getByRole('button', { name: '+ תשלום' }).first()

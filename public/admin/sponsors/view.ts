@@ -228,56 +228,71 @@ async function savePresenterConfig(sponsor: Coach): Promise<void> {
   toast('הגדרות פרזנטור נשמרו ✓')
 }
 
+/** A line for each: his payments, and the fields for one more, stand in it. */
 function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
   const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
+  const came = html`נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b>`
+  const email = html`<bdi dir="ltr">${person.referred_email}</bdi>`
+  return fold({
+    id: `sponsor-person-${person.id}`,
+    level: 4,
+    title: html`<bdi>${person.referred_name || '—'}</bdi> <small class="quiet only-desk">${email}</small>`,
+    summary: came,
+    tools: came,
+    body: () => [
+      html`<small class="quiet only-phone">${email}</small>`,
+      paymentList(sponsor, his),
+      newPayment(sponsor, person),
+    ],
+  })
+}
+
+const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
+  his.length
+    ? html`<ul class="list">${his.map((payment) => {
+        const { amount, inTokens } = rewardOf(sponsor, payment)
+        return entry({
+          title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
+          // From left to right, as its arrow points.
+          value: html`<bdi dir="ltr">${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,
+          actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
+        })
+      })}</ul>`
+    : html`<p class="quiet">אין תשלומים עדיין</p>`
+
+function newPayment(sponsor: Coach, person: Person): TemplateResult {
   const draft = paymentOf(person)
   return html`
-    <div class="person stack tight">
-      <p class="row"><b class="grow"><bdi>${person.referred_name || '—'}</bdi> <small class="quiet"><bdi dir="ltr">${person.referred_email}</bdi></small></b>
-        <span>נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b></span></p>
-      ${
-        his.length
-          ? html`<ul class="list">${his.map((payment) => {
-              const { amount, inTokens } = rewardOf(sponsor, payment)
-              return entry({
-                title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
-                value: html`${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}`,
-                actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
-              })
-            })}</ul>`
-          : html`<p class="quiet">אין תשלומים עדיין</p>`
-      }
-      <form class="grid" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
-        ${numberField({
-          label: 'סכום ₪',
-          value: draft.amount,
-          input(amount) {
-            draft.amount = amount
-          },
-        })}
-        ${selectField({
-          label: 'סוג',
-          value: draft.kind,
-          choices: [
-            ['first', 'חבילה ראשונה'],
-            ['recurring', 'חודש המשך'],
-          ],
-          change(kind) {
-            draft.kind = kind
-          },
-        })}
-        ${selectField({
-          label: 'חודש',
-          value: draft.month ?? month,
-          choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
-          change(chosen) {
-            draft.month = chosen
-          },
-        })}
-        <button class="button">+ תשלום</button>
-      </form>
-      <button class="button bare small danger" @click=${press(() => deletePresenterReferral(person))}>🗑 הסר איש קשר</button>
-    </div>`
+    <form class="grid payment" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
+      ${numberField({
+        label: 'סכום ₪',
+        value: draft.amount,
+        input(amount) {
+          draft.amount = amount
+        },
+      })}
+      ${selectField({
+        label: 'חודש',
+        value: draft.month ?? month,
+        choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
+        change(chosen) {
+          draft.month = chosen
+        },
+      })}
+      ${selectField({
+        label: 'סוג',
+        value: draft.kind,
+        choices: [
+          ['first', 'חבילה ראשונה'],
+          ['recurring', 'חודש המשך'],
+        ],
+        change(kind) {
+          draft.kind = kind
+        },
+      })}
+      <button class="button">+ תשלום</button>
+    </form>
+    <button class="button bare small danger" @click=${press(() => deletePresenterReferral(person))}>🗑 הסר איש קשר</button>`
 }
 
 const paymentOf = ({ id }: Person) =>
@@ -334,7 +349,7 @@ const personDraft = ({ id }: Coach) =>
 function newPerson(sponsor: Coach): TemplateResult {
   const draft = personDraft(sponsor)
   return html`
-    <form class="grid" novalidate @submit=${press(() => addPresenterReferral(sponsor))}>
+    <form class="grid person" novalidate @submit=${press(() => addPresenterReferral(sponsor))}>
       ${textField({
         label: 'שם',
         maxLength: 80,
