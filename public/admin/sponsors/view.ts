@@ -75,9 +75,10 @@ export function sponsorsView(opening: object): TemplateResult {
           ${selectField({
             label: 'מאמן',
             value: draft.email,
-            choices: others.length
-              ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
-              : [['', '— אין מאמנים זמינים —']],
+            choices:
+              others.length || !coaches.of(desk)
+                ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
+                : [['', '— אין מאמנים זמינים —']],
             change(email) {
               draft.email = email
               changed()

@@ -12,7 +12,16 @@ import { empty, skeleton } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import { whenNear } from '../../ui/when-near.ts'
 import { listFailed } from '../list-failed.ts'
-import { type Coach, coachList, desk, findCoaches, type Trainee, traineeList, trainees } from '../people.ts'
+import {
+  type Coach,
+  coaches,
+  coachList,
+  desk,
+  findCoaches,
+  type Trainee,
+  traineeList,
+  trainees,
+} from '../people.ts'
 import { shown } from '../screen.ts'
 import { openCoach } from '../ways.ts'
 import { findTrainees } from './find.ts'
@@ -91,7 +100,7 @@ function row(trainee: Trainee): TemplateResult {
   return html`
     <li><button class="item pick" aria-current=${shown.screen?.id === email} @click=${() => choose(email)}>
       <span class="text"><b class="clip"><bdi>${nameOf(trainee)}</bdi></b>
-        <small class="whose"><span class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : 'ללא מאמן'}</span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
+        <small class="whose"><span class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : coaches.of(desk) ? 'ללא מאמן' : '—'}</span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
     </button></li>`
 }
 

@@ -8,7 +8,7 @@ import { goHome, noteLobbyScroll } from '../panel/card/home.ts'
 import { mayLeaveCard } from '../panel/card/select-client.ts'
 import { panel } from '../state.ts'
 import { showNextClass } from './calendar/view.ts'
-import { studio, studioCoaches } from './studio.ts'
+import { studio, studioCoaches, studioRow } from './studio.ts'
 import './studio.css'
 import { type Way, ways } from './ways.ts'
 
@@ -40,7 +40,7 @@ document.addEventListener('visibilitychange', () => {
 const studioView = (): TemplateResult => html`
   <div id="studio">
     <header class="row">
-      <h1 class="grow" tabindex="-1">🏢 ${studio.row?.name || 'הסטודיו שלי'}</h1>
+      <h1 class="grow" tabindex="-1">🏢 ${studioRow.of(studio)?.name || 'הסטודיו שלי'}</h1>
       <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
     </header>
     ${

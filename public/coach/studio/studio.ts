@@ -1,25 +1,20 @@
 /** The studio of the signed-in owner: its row, and the coaches who work there. */
-import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../session/reading.ts'
-import { changed } from '../../ui/draw.ts'
 import { panel } from '../state.ts'
 
-export const studio = { row: null as Tables['studios']['row'] | null }
+/** Of it everything here is read. */
+export const studio = {}
 
 /** Of an owner's panel, at each start: the first one makes the row, unless it came with the role. */
-export async function loadStudio(): Promise<void> {
+export const studioRow = reading(async (_of: typeof studio) => {
   const { coachEmail: owner_email, coachName } = panel
-  const mine = () => sb.from('studios').select().eq('owner_email', owner_email).maybeOne()
-  const found = await mine()
-  if (found.error) return
+  const found = await sb.from('studios').select().eq('owner_email', owner_email).maybeOne()
+  if (found.error || found.data) return found
   const name = coachName || 'הסטודיו שלי'
-  const row =
-    found.data ?? (await sb.from('studios').insert({ owner_email, name }).returning().maybeOne()).data
-  studio.row = row
-  changed()
-}
+  return sb.from('studios').insert({ owner_email, name }).returning().maybeOne()
+})
 
 /** His coaches, in the order in which they came. Read each time the studio is opened; `load` after a change. */
 export const studioCoaches = reading((_of: typeof studio) =>

@@ -8,12 +8,14 @@ import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { everybody } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
 
 const revenues = reading(async (_window: object) => {
   const { data, error } = await together({
+    trainees: everybody(),
     sales: sb
       .from('coach_sales')
       .select('client_email,plan_price')

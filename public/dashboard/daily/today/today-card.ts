@@ -7,7 +7,7 @@ import { stayWith } from '../../../ui/stay-with.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
-import { plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
+import { logs, plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { STEPS_GOAL, stepsReading, stepsToday } from '../steps/steps.ts'
 import './today.css'
@@ -61,6 +61,7 @@ const hasPlan = (): boolean => trainingPlanLocal().length > 0
 
 function workout(hasTrained: boolean): Tile {
   const label = '🏋️ אימון היום'
+  if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   return plan.of(app) ? [label, 'אין תוכנית', 'פנה למאמן', 'accent'] : [label, '—', '', 'calm']
@@ -87,6 +88,7 @@ function steps(): Tile {
 
 function streak(days: number): Tile {
   const label = '🔥 רצף אימונים'
+  if (!logs.of(app)) return [label, '—', '', 'calm']
   if (!days) return [label, 'אין רצף', 'התחל היום', '']
   return days < 3
     ? [label, counted(days, 'יום אחד', 'ימים'), 'התחל היום', '']
