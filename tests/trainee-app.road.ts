@@ -54,9 +54,9 @@ test('a card that fails leaves the others standing', async ({ pageOf }) => {
     await page.route(`**/rest/v1/${table}/select`, (route) => route.fulfill({ json: [null] }))
   await page.goto('/dashboard/')
   await expect(renewCard(page)).toContainText(/\d+ ימים/)
+  await expect.poll(() => failures).not.toEqual([])
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
-  await expect.poll(() => failures).not.toEqual([])
 })
 
 test('a trainee with a thousand logs causes no more requests than one with a few', async ({
