@@ -6,7 +6,7 @@ import { redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { changeTrainee, ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
 import { accounts, loadAccount } from './accounts.ts'
-import { readUnread } from './unread.ts'
+import { loadUnreadCounts } from './unread.ts'
 
 let readAt = 0
 
@@ -21,7 +21,7 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
   const error = ownTrainees.trouble(panel)
   if (error) toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
   else readAt = Date.now()
-  readUnread()
+  loadUnreadCounts()
   void accounts.load(panel)
 }
 

@@ -54,7 +54,7 @@ let heardAs = ''
 let leave = () => {}
 
 /** With each list of trainees that was read. */
-export function readUnread(): void {
+export function loadUnreadCounts(): void {
   if (heardAs === panel.coachEmail) void unread.load(panel)
   else setupGlobalMsgRealtime()
 }

@@ -42,7 +42,7 @@ function shopView(opening: Opening): TemplateResult {
     changed()
   }
   return html`
-    <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך.</p>
+    <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך. כל התשובות כלולות במחיר.</p>
     <p>
       יתרה נוכחית: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b> טוקנים${
         autopilotHoursLeft() ? ` · פעיל עוד ${hoursLeftText()} (רכישה תאריך אותו)` : nothing
