@@ -4,10 +4,11 @@ import { nameOf } from '../../../domain/address.ts'
 import { setClientPassword } from '../../shared/profile/password.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
+import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { recordOf, type Section, shownSections, surfaces } from '../../ui/sections.ts'
 import { menuSection } from '../food/section.ts'
-import { coachList } from '../people.ts'
+import { coachList, desk, trainees } from '../people.ts'
 import { trainingSection } from '../training/section.ts'
 import { deleteClient } from './delete.ts'
 import { logSection } from './log.ts'
@@ -26,7 +27,21 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
   const record = cardOf(opening)
   record.card ??= takeCard(email, opening, open)
   const { card } = record
+  if (rows.failure(card)?.code === NO_ROW) return gone(card)
   return rows.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
+}
+
+const NO_ROW = 'PGRST116'
+const listReadFor = recordOf((_card: Card) => void trainees.load(desk))
+
+/** The list may be some hours old. */
+function gone(card: Card): TemplateResult {
+  listReadFor(card)
+  return empty({
+    icon: '👤',
+    text: html`<bdi dir="ltr">${card.email}</bdi> כבר לא במערכת`,
+    more: 'המתאמן נמחק, או שהמייל שלו השתנה. הרשימה עודכנה.',
+  })
 }
 
 const view = (card: Card, row: Row): TemplateResult => html`
