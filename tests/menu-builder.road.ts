@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, hang, notice, openTrainee, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -162,6 +162,17 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   answer()
   await notice(panel, 'דנה לוי: התפריט נבנה, אבל לא נשמר — הטוקנים הוחזרו')
   expect(await balanceOf(sql)).toBe(before - 150)
+
+  // One that was stored is not paid back because its answer got lost.
+  await panel.unroute(writes)
+  await loseAnswer(panel, 'nutrition_plans/update')
+  await openTrainee(panel, 'דנה לוי')
+  const again = await hang(panel, 'functions/v1/ai')
+  await askFor(panel, 'חיטוב')
+  await openTrainee(panel, 'נועם פרץ')
+  again()
+  await notice(panel, 'דנה לוי: התפריט — השמירה הצליחה בכל זאת')
+  expect(await balanceOf(sql)).toBe(before - 300)
 })
 
 test('a deputy pays himself, and proposes what was built for him', async ({ panelOf, sql }) => {

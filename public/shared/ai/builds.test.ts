@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { isBuilding, runBuild } from './builds.ts'
 
 const booked: string[] = []
-let isPaidBack = true
+let refund = 'back'
 vi.mock('../../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../credits/wallet.ts', () => ({
   async deductTokens({ amount }: { amount: number }) {
@@ -11,12 +11,13 @@ vi.mock('../credits/wallet.ts', () => ({
   },
   async refundTokens({ spendId }: { spendId: number }) {
     booked.push(`+${spendId}`)
-    return isPaidBack
+    return refund
   },
+  isStoredAfterAll: (name: string) => `${name} נשמר`,
 }))
 beforeEach(() => {
   booked.length = 0
-  isPaidBack = true
+  refund = 'back'
 })
 
 const build = (amount: number, email = 'dana@example.test') => ({
@@ -45,8 +46,10 @@ test('two builds that fail at once both get their own charge back', async () => 
 })
 
 test('credits that did not come back are not said to have', async () => {
-  isPaidBack = false
+  refund = 'later'
   expect((await runBuild(build(100), fail))?.error).toBe('תוכנית ריקה')
+  refund = 'stored'
+  expect((await runBuild(build(100), fail))?.error).toBe('התוכנית נשמר')
 })
 
 test('what could not be paid for does not start, and may be tried again', async () => {

@@ -3,7 +3,14 @@
  * marked before it is paid for, so a double click pays once, and what fails is paid back before anybody reads of it.
  */
 import { changed } from '../../ui/draw.ts'
-import { type Charge, type Cost, deductTokens, refundTokens } from '../credits/wallet.ts'
+import {
+  type Charge,
+  type Cost,
+  deductTokens,
+  isStoredAfterAll,
+  type Refund,
+  refundTokens,
+} from '../credits/wallet.ts'
 
 export interface Build {
   /** Of the trainee for whom. */
@@ -36,8 +43,8 @@ export type Work<Result> = (say: (how: string) => void, charge?: Charge) => Prom
 
 export type Built<Result> =
   | { result: Result; error: null }
-  /** `error` in whole words; for who has his own, why it failed and whether it was paid back. */
-  | { result: null; error: string; why: string; isPaidBack: boolean }
+  /** `error` in whole words; for who has his own, why it failed and what became of the credits. */
+  | { result: null; error: string; why: string; credits: Refund | null }
 
 /**
  * Null when it did not start: one is running, or it could not be paid for, and whoever pays has been told. `work` ends
@@ -53,10 +60,10 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
     try {
       return { result: await work((how) => say(build, how), charge), error: null }
     } catch (failure) {
-      const { message } = failure as Error
-      const isPaidBack = !!charge && (await refundTokens(charge, build.cost!.name))
-      const error = isPaidBack ? `${message} — הטוקנים הוחזרו` : message
-      return { result: null, error, why: message, isPaidBack }
+      const name = build.cost?.name ?? ''
+      const credits = charge ? await refundTokens(charge, name) : null
+      const why = credits === 'stored' ? isStoredAfterAll(name) : (failure as Error).message
+      return { result: null, error: credits === 'back' ? `${why} — הטוקנים הוחזרו` : why, why, credits }
     }
   } finally {
     running.delete(nameOf(build))

@@ -135,22 +135,30 @@ export async function refundOpenCharges(): Promise<void> {
   if (refunded) toast(`${refunded} טוקנים הוחזרו על בנייה שלא הושלמה`, 'ok', { seconds: 8 })
 }
 
+/** What became of a charge: `stored` is the result that it paid for, though its page heard no answer. */
+export type Refund = 'back' | 'stored' | 'later'
+
+export const isStoredAfterAll = (name: string): string => `${name} — השמירה הצליחה בכל זאת. רענן את הדף`
+
 /**
- * Gives a charge back, and says whether it did. `name`: what was not built, as in "התוכנית". Without a line it is given
- * back later, at the latest when the page begins anew.
+ * Gives a charge back. `name`: what was not built, as in "התוכנית". Without a line it is given back later, at the latest
+ * when the page begins anew.
  */
-export async function refundTokens(charge: Charge, name: string): Promise<boolean> {
-  const booked = await refund(charge)
+export async function refundTokens(charge: Charge, name: string): Promise<Refund> {
+  const booked = await refund(charge, name)
+  if (booked?.reason === 'stored') return 'stored'
   if (booked?.ok) toast(`${charge.amount} טוקנים הוחזרו — ${name} לא נוצר`)
-  else if (booked?.reason === 'stored')
-    toast(`${name} — השמירה הצליחה בכל זאת. רענן את הדף`, 'info', { seconds: 8 })
   else toast(`${name} לא נוצר — הטוקנים יוחזרו אוטומטית בהמשך`, 'err', { seconds: 8 })
-  return !!booked?.ok
+  return booked?.ok ? 'back' : 'later'
 }
 
-async function refund(charge: Charge): Promise<Booked | null> {
+async function refund(charge: Charge, name: string): Promise<Booked | null> {
   const { data, error } = await sb.rpc('refund_own_tokens', { p_spend_id: charge.spendId })
-  if (error && !error.status) whenLineIsBack(() => refund(charge))
+  if (error && !error.status)
+    whenLineIsBack(async () => {
+      const late = await refund(charge, name)
+      if (late?.reason === 'stored') toast(isStoredAfterAll(name), 'info', { seconds: 8 })
+    })
   const booked = data as Booked | null
   if (booked?.ok) setBalance(booked.balance)
   return booked

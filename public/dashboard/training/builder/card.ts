@@ -205,7 +205,8 @@ async function flBuildPlan(): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) {
-    const credits = built.isPaidBack ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
+    if (built.credits === 'stored') return tell(built.why, 'warn')
+    const credits = built.credits === 'back' ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
     return tell(`הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
   }
   const days = built.result
