@@ -90,7 +90,7 @@ test('tabs share who came and went, and never hear of a renewal', async () => {
   expect((await other.from('coaches').select('email')).error).toBeNull()
   isOffline = true
   await one.auth.signOut()
-  tellOtherTabs()
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })) // back from where it had slept
   expect(await other.auth.session()).toBeNull()
   const story = ['initial', `signed-in ${dana}`, 'signed-out']
   expect([one.events, other.events]).toEqual([story, story])

@@ -56,6 +56,8 @@ export class Sessions {
     globalThis.window?.addEventListener('storage', (change) => {
       if (change.key === KEY || change.key === null) this.tell()
     })
+    // Back may bring a page as it was left. It has heard of nobody who came or went meanwhile.
+    globalThis.window?.addEventListener('pageshow', ({ persisted }) => persisted && this.tell())
     this.ready = this.arriveByLink().finally(() => {
       this.isArriving = false
     })
