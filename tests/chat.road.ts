@@ -63,6 +63,22 @@ test('a held file and a slow message stay with the trainee they were meant for, 
   expect(files).toEqual([{ path: expect.stringMatching(/^messages\/[\w.@-]+\/\d+_-----\.pdf$/) }])
 })
 
+test('a line that is written and sent while the last one is on its way follows it', async ({ pageOf }) => {
+  const page = await pageOf('senior')
+  await page.goto('/ui/#chat')
+  const log = await chatWith(page, 'איתי פרץ')
+  const mend = await hang(page, 'storage/v1/files')
+  await attach(page, pdf)
+  await field(page).pressSequentially('ראשונה')
+  await field(page).press('Enter')
+  await field(page).pressSequentially('שנייה')
+  await field(page).press('Enter')
+  await field(page).pressSequentially('חצי')
+  mend()
+  await expect(log.getByRole('article')).toHaveText([/בדיקה\.pdf\s*ראשונה/, /^\s*שנייה/])
+  await expect(field(page)).toHaveValue('חצי')
+})
+
 test('what could not be uploaded stays held, with its text; what is too large is not even begun', async ({
   pageOf,
 }) => {

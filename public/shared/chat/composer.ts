@@ -25,7 +25,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
   const draft = draftOf(thread)
   const tell = typed ? (event: Event) => typed(event.target as HTMLTextAreaElement) : undefined
   return html`
-    <form class="chat-composer" @submit=${press(() => send(thread))}>
+    <form class="chat-composer" @submit=${submit(thread)}>
       ${draft.problem ? html`<p class="note tone bad" role="alert" dir="auto">${draft.problem}</p>` : nothing}
       ${note(thread)}
       <button
@@ -89,6 +89,12 @@ const microphone = (thread: Thread) => {
 async function pick(thread: Thread): Promise<void> {
   const [file] = await chooseFiles({ accept: 'image/*,video/*,.pdf' })
   if (file) attach(thread, file)
+}
+
+/** Each press counts: a quick hand has written the next line before the last one has gone. */
+const submit = (thread: Thread) => (event: Event) => {
+  event.preventDefault()
+  void send(thread)
 }
 
 function sendByEnter(event: KeyboardEvent): void {

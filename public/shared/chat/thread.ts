@@ -45,6 +45,8 @@ interface Draft {
   /** Where the held file lies once it is uploaded: a second try sends it without another upload. */
   fileUrl: string | null
   isSending: boolean
+  /** What stood in the field when he pressed again meanwhile. */
+  next: string
   /** Why the last try did not reach the thread. */
   problem: string | null
   once: ReturnType<typeof sendOnce>
@@ -57,6 +59,7 @@ export const draftOf = recordOf(
     file: null,
     fileUrl: null,
     isSending: false,
+    next: '',
     problem: null,
     once: sendOnce(),
   }),
@@ -82,11 +85,16 @@ export function attach(thread: Thread, file: File | null): void {
   changed()
 }
 
-/** Sends what is typed and held. While it is on its way nothing sends it again, and a failure leaves both in place. */
-export async function send(thread: Thread): Promise<void> {
+/**
+ * Sends what is typed and held. While it is on its way nothing sends it again, and a failure leaves both in place. What he
+ * has typed behind it, and sent as well, follows.
+ */
+export async function send(thread: Thread, text = draftOf(thread).text): Promise<void> {
   const draft = draftOf(thread)
-  const { text, file } = draft
+  const { file } = draft
+  if (draft.isSending) draft.next = text
   if (draft.isSending || (!text.trim() && !file)) return
+  let more = ''
   const say = (problem: string | null) => {
     draft.problem = problem
     changed()
@@ -108,11 +116,14 @@ export async function send(thread: Thread): Promise<void> {
     }
     draft.file = draft.fileUrl = null
     if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+    if (draft.next.startsWith(text)) more = draft.next.slice(text.length)
     thread.sent?.(row)
   } finally {
     draft.isSending = false
+    draft.next = ''
     changed()
   }
+  if (more.trim()) await send(thread, more)
 }
 
 type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
