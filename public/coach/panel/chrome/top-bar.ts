@@ -17,7 +17,7 @@ export const topBar = (): TemplateResult => html`
     <h1 class="clip"><span class="brand">ZV</span> ${panel.coachName ? html`— <bdi>${panel.coachName}</bdi>` : 'Coach'}</h1>
     <div class="row quiet"><span class="only-desk">${panel.isStudioOwner ? '🏢 בעל סטודיו' : 'פאנל מאמן'} ·</span>${tokensBadge()}</div>
   </div>
-  <nav class="only-desk" aria-label="ניהול">${repeat(inTopBar(), (item) => item, button)}${menuButton('ניהול', inTopMenu, '⚙️ ניהול')}</nav>
+  <nav class="only-desk" aria-label="ניהול">${repeat(inTopBar(), (item) => item, button)}${menuButton('ניהול', inTopMenu, html`<span><i>⚙️</i> ניהול</span>`)}</nav>
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}
   ${bellButton()}`
 
@@ -35,5 +35,5 @@ const coachSwitch = () =>
 /** Some ways are known later than others. One that comes takes no other's place under a finger. */
 const button = ({ icon, label, hint, run, count, on }: ChromeItem) => html`
   <button class="button bare" title=${hint ?? nothing} @click=${press(run)}>
-    ${icon} ${label} ${countMark(count?.())}${onMark(on?.())}
+    <span><i>${icon}</i> ${label}</span> ${countMark(count?.())}${onMark(on?.())}
   </button>`
