@@ -232,7 +232,7 @@ begin
   end if;
 end $$;
 
-/* A plan or menu closes its charges itself, in one transaction: no answer that gets lost makes it free. */
+/* A plan, a menu or a proposal closes its charges itself, in one transaction: no answer that gets lost makes it free. */
 create or replace function private.close_charges() returns trigger language plpgsql as $$
 begin
   perform close_charge(charge) from unnest(new.charges) charge;
@@ -241,6 +241,8 @@ end $$;
 create or replace trigger trg_training_plans_paid after insert or update of charges on training_plans
   for each row when (new.charges is not null) execute function private.close_charges();
 create or replace trigger trg_nutrition_plans_paid after insert or update of charges on nutrition_plans
+  for each row when (new.charges is not null) execute function private.close_charges();
+create or replace trigger trg_pending_changes_paid after insert on pending_changes
   for each row when (new.charges is not null) execute function private.close_charges();
 
 /* Pays back what was charged for builds that came to nothing: their page ended, or never heard that it had paid. No

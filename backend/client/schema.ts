@@ -757,6 +757,7 @@ export interface Tables {
       note: string | null
       created_at: string
       decided_at: string | null
+      charges: number[] | null
     }
     needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
   }

@@ -34,6 +34,7 @@ export async function saveNutritionFor(
       kind: 'nutrition_plan',
       payload: plan,
       summary: counted(plan.length, 'ארוחה אחת', 'ארוחות'),
+      charges: chargesOf(card, 'menu'),
     } as const
     const isSent = await proposeChange(card, proposal)
     if (isSent) resultIsStored(card, 'menu')

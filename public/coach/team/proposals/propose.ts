@@ -13,6 +13,8 @@ interface Proposal {
   payload: unknown
   /** "4 ימי אימון" */
   summary: string
+  /** What the AI's work in it cost. */
+  charges?: number[]
   /** Says nothing, neither on success nor on failure. */
   silent?: boolean
 }
@@ -20,7 +22,7 @@ interface Proposal {
 /** True when the proposal was sent. */
 export async function proposeChange(
   card: Card,
-  { kind, payload, summary, silent }: Proposal,
+  { kind, payload, summary, charges, silent }: Proposal,
 ): Promise<boolean> {
   const { email, coach_email } = card.trainee
   if (!coach_email) return false
@@ -30,6 +32,7 @@ export async function proposeChange(
     client_email: email,
     kind,
     payload,
+    charges,
     summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
   })

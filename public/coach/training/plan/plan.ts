@@ -87,7 +87,7 @@ async function save(
   const plan = { active: days, archive }
   if (card.isDeputy) {
     const proposal = { kind: 'training_plan', payload: plan, summary: `${days.length} ימי אימון` } as const
-    const isSent = await proposeChange(card, { ...proposal, silent })
+    const isSent = await proposeChange(card, { ...proposal, charges: chargesOf(card, 'plan'), silent })
     if (isSent) resultIsStored(card, 'plan')
     return { how: isSent ? 'saved' : 'failed' }
   }
