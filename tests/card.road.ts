@@ -30,6 +30,16 @@ test('a save writes what was changed, and keeps what changed elsewhere meanwhile
   await expect(panel.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('31.1.2099')
 })
 
+test('a card that stands open follows what its trainee does meanwhile', async ({ panel, sql }) => {
+  await openTrainee(panel, 'אורי כהן')
+  await expect(panel.locator('#progress')).toContainText(/\d/)
+  await sql`
+    insert into progress_entries (client_email, coach_email, date, weight, entry_type)
+    values (${uri}, 'roni@example.test', ${addDays(todayStr(), 1)}, 71.3, 'home')`
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(panel.locator('#progress')).toContainText('71.3')
+})
+
 test('a free password opens the app for the trainee, and is stored nowhere to be read', async ({
   panel,
   sql,

@@ -8,10 +8,12 @@ const way = (page: Page, name: string) =>
     .getByRole('button', { name: new RegExp(`^${name}`) })
     .click()
 
-test('a coach who waits stands on the first screen; approved, he enters his panel', async ({
+test('a coach who waits stands on the first screen; approved, he enters his panel, and his role is the next question', async ({
   pageOf,
   panelOf,
 }) => {
+  const panel = await panelOf('pending')
+  await expect(panel.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
   const page = await pageOf('owner')
   await page.goto('/admin/')
   await page.getByRole('button', { name: 'מאמנים שממתינים לאישור' }).click()
@@ -19,7 +21,8 @@ test('a coach who waits stands on the first screen; approved, he enters his pane
   await waiting.getByRole('button', { name: '✓ אשר' }).click()
   await notice(page, 'המאמן אושר כמאמן רגיל (צפייה) ✓')
   await expect(waiting).toBeHidden()
-  const panel = await panelOf('pending')
+  await expect(page.getByRole('button', { name: 'עדכן דרגה' })).toBeInViewport()
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(panel.getByRole('heading', { name: 'המתאמנים שלי' })).toBeAttached()
 })
 
