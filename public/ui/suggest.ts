@@ -82,14 +82,14 @@ function openUnder(input: HTMLElement, above: HTMLElement): Open {
   return { input, above, list, end }
 }
 
-/** Right under the field and as wide; above it when a phone's keyboard leaves no room below. */
+/** Right under the field, and as wide if that is enough for names; above it when a phone's keyboard leaves no room below. */
 function place(): void {
   if (!open) return
   const { above, list } = open
   const field = above.getBoundingClientRect()
   const bottom = visualViewport?.height ?? innerHeight
   const fitsBelow = field.bottom + Math.min(list.scrollHeight, 180) < bottom
-  list.style.width = `${Math.max(field.width, Math.min(240, innerWidth - 16))}px`
+  list.style.width = `${Math.max(field.width, Math.min(300, innerWidth - 16))}px`
   list.style.left = `${Math.max(8, field.right - list.offsetWidth)}px`
   list.style.maxHeight = `${(fitsBelow ? bottom - field.bottom : field.top) - 12}px`
   list.style.top = `${fitsBelow ? field.bottom + 4 : field.top - list.offsetHeight - 4}px`
