@@ -11,11 +11,12 @@ import { alternativesPanel } from './alternatives.ts'
 import { foodReading } from './day.ts'
 import './meal-window.css'
 import { alternativesAreOpen, logMeal, pickMeal, tilesOf, toggleAltPanel, unlogMeal } from './menu-day.ts'
-import { mealIcon, type Tile, type TileItem } from './tiles.ts'
+import { mealIcon, mealTitle, type Tile, type TileItem } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
 export function openMealOptions(today: Today, { meal, index }: Tile): void {
-  const sheet = openSheet({ title: `${mealIcon(meal.meal)} ${meal.meal}`, note: 'בחר אפשרות אחת' }, () => {
+  const title = `${mealIcon(meal.meal)} ${mealTitle(meal)}`
+  const sheet = openSheet({ title, note: 'בחר אפשרות אחת' }, () => {
     const tile = tilesOf(today).find((tile) => tile.index === index)
     // Yesterday's meal is not today's, and another menu may have come with the morning.
     if (tile?.meal.meal !== meal.meal || todayStr() !== today.date) {

@@ -11,7 +11,7 @@ import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
 import { lookFor } from './libraries.ts'
 import { foodRows } from './rows.ts'
 import { addFood, takeBack } from './save.ts'
-import { rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
+import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
 
 interface Chosen {
   picks: Map<number, number>
@@ -70,7 +70,7 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
   if (day === today.date && (tile.isEaten || foodReading(today) !== 'read')) return
   const rows = rowsOfMeal(tile, day)
   if (!rows.length) return
-  if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })
+  if ((await addFood(rows)) === 'stored') toast(`${mealTitle(tile.meal)} נאכלה`, 'ok', { seconds: 4 })
 }
 
 /** Whichever option was logged, and on whichever device. */

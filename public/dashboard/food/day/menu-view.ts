@@ -13,7 +13,7 @@ import { eatenOf } from './eaten.ts'
 import { openMealOptions } from './meal-window.ts'
 import { tilesOf } from './menu-day.ts'
 import { shareTile } from './share.ts'
-import { mealIcon, type Tile } from './tiles.ts'
+import { mealIcon, mealTitle, type Tile } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
 /** `modes`: the way to his own values, where there are both. */
@@ -92,7 +92,7 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
       type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
     >
       <span class="mark" aria-hidden="true"><span class="icon">${mealIcon(meal.meal)}</span>${badge(tile)}</span>
-      <b class="tone">${meal.meal}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
+      <b class="tone">${mealTitle(meal)}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
       <span class="quiet" aria-hidden="true">${calories}</span>
     </button>`
 }

@@ -130,5 +130,8 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
     })
     .filter(({ food_name }) => food_name)
 
+/** A coach may leave a meal without a name. */
+export const mealTitle = ({ meal }: Meal): string => meal || 'ארוחה'
+
 /** By what its name tells. */
 export const mealIcon = (name: string): string => MEAL_KINDS[guessMealKind(name)]?.split(' ')[0] ?? '🍴'
