@@ -39,12 +39,14 @@ export function stretchesOf(
   today = todayStr(),
 ): Stretch[] {
   const start = acctPeriodStart(period, today)
-  const last = [today, ...income.map(({ day }) => day), ...expenses.map(({ day }) => day)].sort().at(-1)!
+  let last = today
+  for (const { day } of [...income, ...expenses]) if (day > last) last = day
   const next = (from: string): string =>
     period === '1m' ? addDays(from, 7) : _addMonths(`${from.slice(0, 7)}-01`, 1)
   const stretches: Stretch[] = []
-  for (let from = start; from <= last; from = next(from)) {
-    const within = ({ day }: Movement) => day >= from && day < next(from)
+  for (let from = start, until: string; from <= last; from = until) {
+    until = next(from)
+    const within = ({ day }: Movement) => day >= from && day < until
     stretches.push({
       from,
       income: sumOf(income.filter(within)),

@@ -8,7 +8,7 @@ import {
   sumOf,
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { made, reading, together } from '../../../session/reading.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
 import { barChart } from '../../../ui/bar-chart.ts'
@@ -42,9 +42,10 @@ interface Sheet {
   period: AcctPeriod
 }
 
-export const accounts = reading(({ period }: Sheet) => {
+/** Summed once: thousands of receipts would hold up each key that is typed beside them. */
+const accounts = reading(async ({ period }: Sheet) => {
   const start = acctPeriodStart(period)
-  return together({
+  const answer = await together({
     income: sb
       .from('receipts')
       .select('id,receipt_number,client_name,amount,receipt_date,description')
@@ -61,7 +62,19 @@ export const accounts = reading(({ period }: Sheet) => {
       .order('expense_date', 'desc')
       .order('id', 'desc'),
   })
+  return made(answer, ({ income, expenses }) => ({
+    income,
+    expenses,
+    came: sumOf(income),
+    went: sumOf(expenses),
+    stretches: stretchesOf(
+      period,
+      income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
+      expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
+    ),
+  }))
 })
+type Accounts = NonNullable<ReturnType<typeof accounts.of>>
 
 export function openAccounting(): void {
   let sheet: Sheet = { period: chosen.period }
@@ -119,14 +132,8 @@ export function openAccounting(): void {
   )
 }
 
-function result({ period }: Sheet, { income, expenses }: { income: Income[]; expenses: Expense[] }): unknown {
-  const [came, went] = [sumOf(income), sumOf(expenses)]
+function result({ period }: Sheet, { came, went, stretches }: Accounts): unknown {
   const net = came - went
-  const stretches = stretchesOf(
-    period,
-    income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
-    expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
-  )
   return [
     leads({ value: wholeShekels(net), label: 'רווח נקי', tone: net < 0 ? 'bad' : 'good', giant: true }, [
       { value: wholeShekels(came), label: 'הכנסות' },
