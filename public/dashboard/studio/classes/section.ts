@@ -98,7 +98,7 @@ function place(today: Today, read: Classes, booking: Booking): TemplateResult {
   const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
   return row({
     time: studioTime(slot.slot_start),
-    name: html`✓&nbsp;${name} · <span class="when">${when(slot)}</span>`,
+    name: html`<span>✓ ${name}</span><span class="when">${when(slot)}</span>`,
     color,
     note: [coach(read, slot), workout ? html` · 🏋️ <bdi>${workout}</bdi>` : nothing],
     end: html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLate ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
