@@ -13,6 +13,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { resultIsStored } from '../../ai-paid.ts'
 import { type Card, openCard } from '../../card.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -51,6 +52,7 @@ const words = {
 
 export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise<void> {
   if (!requireEdit()) return
+  const card = openCard()
   const plan = structuredClone(current())
   if (!plan.length) return toast(words[kind].none, 'err')
   const name = await askText(words[kind].name, { yes: 'שמור' })
@@ -58,7 +60,9 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  if (succeeded(await sb.from('plan_templates').insert(row))) toast('התבנית נשמרה 📚 ✓')
+  if (!succeeded(await sb.from('plan_templates').insert(row))) return
+  resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // what the AI built is kept here as well
+  toast('התבנית נשמרה 📚 ✓')
 }
 
 /** One opening of it. */
