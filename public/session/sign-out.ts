@@ -15,12 +15,20 @@ const LEFT = 'zv_left'
 export const hasLeft = (): boolean => remembered(LEFT) !== null
 export const stays = (): void => remember(LEFT, null)
 
+let isOnTheWay = false
+
+/** Once: another step there would break off the first. */
+export function goToSignIn(): void {
+  if (!isOnTheWay) location.replace('/login/')
+  isOnTheWay = true
+}
+
 /** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
 export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
   await forgetNotices()
   remember(LEFT, '1')
   await sb.auth.signOut(options)
-  location.replace('/login/')
+  goToSignIn()
 }
 
 /** He may have registered on another device since: then the row is that one's, and stays. */
@@ -43,5 +51,5 @@ export async function zvRelogin(): Promise<void> {
   } catch {
     // Without storage there is nothing to forget.
   }
-  location.replace('/login/')
+  goToSignIn()
 }

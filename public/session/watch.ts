@@ -5,7 +5,7 @@
  */
 import type { Session } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { hasLeft, stays } from './sign-out.ts'
+import { goToSignIn, hasLeft, stays } from './sign-out.ts'
 
 /** `me`: his address, which may change. `leave`: what the page does before it goes. */
 export function watchSession(me: () => string, leave: (next: Session | null) => unknown = () => {}): void {
@@ -13,8 +13,10 @@ export function watchSession(me: () => string, leave: (next: Session | null) => 
   const go = async (next: Session | null) => {
     await leave(next)
     if (next) location.reload()
-    else location.replace('/login/')
+    else goToSignIn()
   }
+  // The browser's Back may bring the page as he left it.
+  addEventListener('pageshow', ({ persisted }) => persisted && hasLeft() && location.reload())
   sb.auth.onChange((event, session) => {
     if (session ? session.email === me() : event === 'initial') return
     if (session || hasLeft()) return void go(session)
