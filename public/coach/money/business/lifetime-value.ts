@@ -61,7 +61,7 @@ function report({
     <div class="figures">
       ${tile('הכנסה ממוצעת / חודש-לקוח', wholeShekels(months ? revenue / months : 0))}
       ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}
-      ${tile('שימור נוכחי (פעילים)', `${stay}%`, stay >= 60 ? 'good' : 'bad')}
+      ${tile('שימור נוכחי (פעילים)', `${stay}%`, count ? (stay >= 60 ? 'good' : 'bad') : undefined)}
     </div>
     <p class="quiet">מבוסס על ${count} לקוחות · הכנסה כוללת ${wholeShekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
     <h3>📅 שימור לפי קוהורט (חודש הצטרפות)</h3>

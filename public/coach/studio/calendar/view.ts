@@ -72,6 +72,13 @@ function weekHead(days: readonly string[]): TemplateResult {
 function notes(): unknown {
   const read = week.of(shownWeek())
   return [
+    read && !read.classes.length && !read.coming
+      ? html`
+        <p class="note">
+          <span class="grow">אין שיעורים עדיין. התבנית השבועית יוצרת אותם בכל שבוע מחדש.</span>
+          <button class="button small" @click=${() => openRecurringManager(read.types)}>🔁 תבנית שבועית</button>
+        </p>`
+      : nothing,
     read?.nextIsClosed
       ? html`
         <p class="note">
