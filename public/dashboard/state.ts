@@ -33,10 +33,6 @@ export const app = {
   currentEmail: '',
   /** His own row; changed in place after his own writes. Null: he has none, or it was not read. */
   clientData: null as Trainee | null,
-  /** His coach's row, which serves message links, branding and offers alike. Null: none, or not read. */
-  coach: null as Coach | null,
-  /** He is a coach as well, and may change over to his panel. */
-  isCoach: false,
 }
 
 /** What others read where he is named. */

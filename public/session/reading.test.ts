@@ -78,6 +78,21 @@ test('who goes on from it shares the question that is on its way, and asks anew 
   expect(asked).toHaveLength(3)
 })
 
+test('what goes on unseen waits until the line is back, and not after a refusal', async () => {
+  const { asked, notes, card } = questions()
+  const known = notes.whenKnown(card)
+  asked[0]!(failed(0))
+  await settled()
+  for (const run of back.splice(0)) run()
+  await settled()
+  asked.at(-1)!(found(['here']))
+  expect(await known).toEqual(['here'])
+  const refused = {}
+  const never = notes.whenKnown(refused)
+  asked.at(-1)!(failed(403))
+  expect(await never).toBeUndefined()
+})
+
 test('the same draft keeps its key until an answer has come', async () => {
   const send = sendOnce()
   const keys: string[] = []

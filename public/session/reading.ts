@@ -94,6 +94,19 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
       return { data: read.data, error: null }
     },
 
+    /** For what goes on unseen: it waits for the line as long as that takes. Undefined after a refusal. */
+    async whenKnown(of: Of): Promise<Data | undefined> {
+      for (;;) {
+        const read = readOf(of)
+        await (read.asked ?? (read.data === undefined && load(of)))
+        const { asked, data, failure } = read
+        if (asked) continue
+        if (data !== undefined) return data
+        if (failure && !isPassing(failure)) return undefined
+        if (failure) await new Promise<void>((back) => whenLineIsBack(back))
+      }
+    },
+
     /** After a save: what is shown follows at once, and no answer that is older replaces it. */
     change(of: Of, next: (data: Data) => Data): void {
       const read = readOf(of)

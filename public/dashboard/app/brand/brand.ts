@@ -10,10 +10,10 @@ import {
   webAddress,
 } from '../../../brand/brand.ts'
 import { applyPwaBranding } from '../../../brand/install.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { within } from '../../../device/line.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app, type Coach } from '../../state.ts'
-import { coachOnceRead } from '../coaching/coach.ts'
+import { coachRow } from '../coaching/coach.ts'
 
 export const branding = {
   brand: null as Brand | null,
@@ -29,13 +29,16 @@ export const branding = {
 wear(cachedBrand())
 branding.logo = branding.brand?.icon ?? null
 
-export async function loadCoachBranding(): Promise<void> {
-  const coach = await coachOnceRead()
-  if (coach) applyBranding(coach)
-  else if (!app.clientData?.coach_email) wear(null)
-  else whenLineIsBack(loadCoachBranding) // he has one, who could not be read
-  changed()
-}
+/** The start waits for it a moment, and not for a line that is dead. */
+export const loadCoachBranding = (): Promise<unknown> =>
+  within(
+    3,
+    coachRow.whenKnown(app).then((coach) => {
+      if (coach) applyBranding(coach)
+      else if (coach === null) wear(null)
+      changed()
+    }),
+  )
 
 function applyBranding(coach: Coach): void {
   cacheBrandingForEarlyScreens(coach)

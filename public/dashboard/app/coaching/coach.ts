@@ -1,36 +1,32 @@
 /** The trainee's coach: how to reach him, and whether his account was approved. */
 import { internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
-import { changed } from '../../../ui/draw.ts'
+import { loadRow } from '../../../session/load-row.ts'
+import { reading } from '../../../session/reading.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, type Coach } from '../../state.ts'
+import { type App, app, asHim, type Coach } from '../../state.ts'
 
 /** Without one there is no conversation, and no community. */
 export const hasCoach = (): boolean => !!app.clientData?.coach_email
 
-let check: Promise<void> = Promise.resolve()
-
-/** Settles whatever comes of it: a coach who could not be looked up freezes nobody. */
-export function checkCoachApproval(): Promise<void> {
-  check = readCoach()
-  return check
-}
-
-async function readCoach(): Promise<void> {
+/** It serves message links, branding and offers alike. Null: he has no coach. */
+export const coachRow = reading(async (_: App) => {
   const address = app.clientData?.coach_email
-  const answer = address ? await sb.from('coaches').select().eq('email', address).maybeOne() : null
-  if (answer?.error) return void whenLineIsBack(checkCoachApproval)
-  app.coach = answer?.data ?? null
-  changed()
-}
+  return address ? sb.from('coaches').select().eq('email', address).maybeOne() : { data: null, error: null }
+})
 
-/** His row, once it was read. */
-export const coachOnceRead = (): Promise<Coach | null> => check.then(() => app.coach)
+/** He is a coach as well, and may change over to his panel. */
+export const ownCoachRow = reading((_: App) =>
+  asHim((email) =>
+    loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
+  ),
+)
 
-/** Why his coaching stands still; empty while it runs. */
+export const myCoach = (): Coach | null => coachRow.of(app) ?? null
+
+/** Why his coaching stands still; empty while it runs. A coach who could not be looked up freezes nobody. */
 export const coachFrozenReason = (): string =>
-  app.coach?.role === 'pending' ? 'חשבון המאמן ממתין לאישור' : ''
+  myCoach()?.role === 'pending' ? 'חשבון המאמן ממתין לאישור' : ''
 
 /** The gate before a workout, which waits for nothing: it tells him, when he may not. */
 export function coachFreezeBlocked(): boolean {
@@ -40,7 +36,10 @@ export function coachFreezeBlocked(): boolean {
 }
 
 /** The same for a post or a check-in, which can wait until it is known. */
-export const coachFreezeBlockedAsync = (): Promise<boolean> => check.then(coachFreezeBlocked)
+export async function coachFreezeBlockedAsync(): Promise<boolean> {
+  if (!coachRow.failure(app)) await coachRow.answer(app)
+  return coachFreezeBlocked()
+}
 
 /** For a message to his coach; empty when what he wrote down is too short for a number. */
 export function coachWaNumber(): string {
@@ -48,4 +47,4 @@ export function coachWaNumber(): string {
   return phone.length >= 11 ? phone : ''
 }
 
-const phoneOfCoach = (): string => internationalPhone(app.coach?.whatsapp_number || app.coach?.phone)
+const phoneOfCoach = (): string => internationalPhone(myCoach()?.whatsapp_number || myCoach()?.phone)

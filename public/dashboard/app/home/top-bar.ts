@@ -8,6 +8,7 @@ import { goHome } from '../../go.ts'
 import { app, ownName } from '../../state.ts'
 import { chatButton } from '../../talk/chat/button.ts'
 import { branding } from '../brand/brand.ts'
+import { ownCoachRow } from '../coaching/coach.ts'
 import { forceAppUpdate } from '../profile/update.ts'
 import './top-bar.css'
 
@@ -22,7 +23,7 @@ export const topBar = (inTabs: boolean): TemplateResult => html`
     </div>
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${ownName()}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
-    ${app.isCoach ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
+    ${ownCoachRow.of(app) ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
     ${chatButton()}
     ${inTabs ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>

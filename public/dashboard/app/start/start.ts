@@ -1,12 +1,12 @@
 /** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
 import { sb } from '../../../backend.ts'
-import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
+import { lineIsBack } from '../../../device/line.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
-import { changed, painted, redraw } from '../../../ui/draw.ts'
+import { painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { ownRow } from '../../first.ts'
 import { where } from '../../go.ts'
@@ -16,6 +16,7 @@ import { bring, bringAll } from '../../soon.ts'
 import { app, asHim, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
+import { ownCoachRow } from '../coaching/coach.ts'
 import { settleRoom } from '../home/launcher.ts'
 import { beginEarly, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
@@ -31,7 +32,7 @@ export async function init(): Promise<void> {
   watchSession(() => app.currentEmail)
   void sendWaiting()
 
-  void readIsCoach()
+  void ownCoachRow.load(app) // nothing waits for it: it only brings him the way to his panel
   const ahead = { email: app.currentEmail, plans: readPlans() }
   app.clientData = await findTrainee()
   const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
@@ -80,16 +81,6 @@ const looksAgain = (): Promise<void> =>
     }
     document.addEventListener('visibilitychange', look)
   })
-
-/** Nothing waits for it: it only brings him the way to his panel. */
-async function readIsCoach(): Promise<void> {
-  const { data, error } = await asHim((email) =>
-    loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
-  )
-  if (error && isPassing(error)) whenLineIsBack(readIsCoach)
-  app.isCoach = !!data
-  changed()
-}
 
 /** What was being read under the old address came back empty, so it is read again. */
 const followAddress = (): unknown =>

@@ -8,8 +8,9 @@ import { changed } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { number } from '../../../ui/numbers.ts'
 import { branding } from '../../app/brand/brand.ts'
-import { app, type Today } from '../../state.ts'
+import type { Today } from '../../state.ts'
 import './cards.css'
+import { myCoach } from '../../app/coaching/coach.ts'
 import type { FoodRow } from './rows.ts'
 import { takeBack } from './save.ts'
 import { unsavedLine } from './unsaved.ts'
@@ -124,7 +125,7 @@ let brokenLogo = ''
 
 /** His logo; the product's letters where he has none, or it can't be had. */
 function coachMark(): TemplateResult {
-  const logo = app.coach?.logo_url ?? ''
+  const logo = myCoach()?.logo_url ?? ''
   if (!/^https?:\/\//i.test(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
   const forget = () => {
     brokenLogo = logo

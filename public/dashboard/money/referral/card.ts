@@ -9,6 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
+import { myCoach } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { app, asHim } from '../../state.ts'
 import { isReferring } from './programme.ts'
@@ -40,7 +41,7 @@ export const referralCard: Place = {
   },
 }
 
-const reward = (): string => app.coach?.referral_reward?.trim() || 'מתנה מהמאמן'
+const reward = (): string => myCoach()?.referral_reward?.trim() || 'מתנה מהמאמן'
 
 const view = (own: string): TemplateResult => html`
   <section id="referral-card" class="card stack">

@@ -1,4 +1,4 @@
-import { app } from '../../state.ts'
+import { myCoach } from '../../app/coaching/coach.ts'
 
 /** His coach gives something to those who bring a friend. */
-export const isReferring = (): boolean => app.coach?.referral_enabled === true
+export const isReferring = (): boolean => myCoach()?.referral_enabled === true
