@@ -141,7 +141,7 @@ function dayView(days: readonly string[]): unknown {
           ]
         : skeleton(4)
     }
-    ${isLater ? html`<h2>השיעור הבא: ${weekdays[_dnoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
+    ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[_dnoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
 
 const rows = (classes: readonly StudioClass[]) =>
@@ -188,6 +188,6 @@ function studioSlotCard(one: StudioClass): TemplateResult {
 
 /** On a phone a long day is moved so far that the class that comes next is in sight. */
 export async function showNextClass(): Promise<void> {
-  const next = await untilShown(() => document.querySelector('#studio .day .next'))
+  const next = await untilShown(() => document.querySelector('#studio .day :is(.next, .later + .slot)'))
   next?.closest('.slot')?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
 }

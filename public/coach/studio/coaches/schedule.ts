@@ -177,7 +177,7 @@ function one(read: Read, slot: Slot): TemplateResult {
         time: studioTime(slot.slot_start),
         ...lookOf(read.types, slot),
         note: html`
-          ${asked ? STATES[asked.status] : nothing}${people.length} משובצים
+          ${asked ? STATES[asked.status] : nothing}${people.length}&nbsp;משובצים
           · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,
         end: asked
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
