@@ -6,8 +6,14 @@ import type { Answer, Failure } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 
 /** Why something was not done, or null when it was. `noRow`: what it means here that no row came back. */
-export const refusal = ({ data, error }: Answer<unknown>, noRow: string): string | null =>
-  error?.message ?? (Array.isArray(data) && !data.length ? noRow : null)
+export function refusal({ data, error }: Answer<unknown>, noRow: string): string | null {
+  if (error) return isByRules(error) ? noRow : error.message
+  return Array.isArray(data) && !data.length ? noRow : null
+}
+
+/** A new row that the rules refuse is an error, in words of the database's own. */
+const isByRules = ({ code, message }: Failure): boolean =>
+  code === '42501' && /row-level security|permission denied/.test(message)
 
 /** Was it done? If not, the person is told so, and why. */
 export function succeeded<Data>(

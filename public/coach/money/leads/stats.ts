@@ -47,7 +47,7 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
       ${plans.failure(window) ? loadFailed(() => plans.load(window), 'התוכניות והתפריטים לא נטענו') : nothing}
       ${
         waiting
-          ? html`<p>⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<button class="button bare small" @click=${toLeads}>לידים</button></p>`
+          ? html`<button class="item" @click=${toLeads}><span class="grow">⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<b>לידים</b></span></button>`
           : nothing
       }
       <div class="row">

@@ -24,10 +24,13 @@ export async function proposeChange(
   card: Card,
   { kind, payload, summary, charges, silent }: Proposal,
 ): Promise<boolean> {
-  const { email, coach_email } = card.trainee
-  if (!coach_email) return false
+  const { email } = card
+  // His senior may have moved to another address since the list was read.
+  const now = await sb.from('clients').select('coach_email').eq('email', email).maybeOne()
+  const senior = now.data?.coach_email ?? card.trainee.coach_email
+  if (!senior) return false
   const answer = await sb.from('pending_changes').insert({
-    senior_email: coach_email,
+    senior_email: senior,
     deputy_email: panel.coachEmail,
     client_email: email,
     kind,
