@@ -82,8 +82,8 @@ function matching(): unknown {
     ${left ? keyed(isScrolled, html`<p class="quiet" ${ref(drawRest)}>ועוד ${number(left)} — חפש כדי למצוא</p>`) : nothing}`
 }
 
-/** Lines that a screen of this height can show. */
-const inSight = (): number => Math.ceil(innerHeight / 56)
+/** Lines that a screen of this height can show below the search. */
+const inSight = (): number => Math.ceil(innerHeight / 64)
 
 /** The others are drawn when somebody scrolls to them: a typed letter changes no line that nobody sees. */
 function drawRest(end?: Element): void {
