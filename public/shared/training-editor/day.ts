@@ -33,7 +33,12 @@ const walk = walkFields({
   row: '.set',
 })
 
-export const dayBlock = (plan: EditedPlan, day: Day, index: number): TemplateResult => {
+export const dayBlock = (
+  plan: EditedPlan,
+  day: Day,
+  index: number,
+  showsExercises: boolean,
+): TemplateResult => {
   const isOpen = !collapsedDays.has(index)
   return fold({
     id: idOf(day),
@@ -42,7 +47,7 @@ export const dayBlock = (plan: EditedPlan, day: Day, index: number): TemplateRes
     summary: aboutInShort(day, `${day.exercises.length} תרגילים`),
     held: { isOpen, toggle: () => toggleDayCollapse(index) },
     tools: isOpen ? dayTools(plan, day) : nothing,
-    body: () => dayBody(plan, day),
+    body: () => (showsExercises ? dayBody(plan, day) : nothing),
   })
 }
 

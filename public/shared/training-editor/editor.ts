@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { plusIcon } from '../../ui/icons.ts'
+import { inTwoSteps } from '../../ui/in-two-steps.ts'
 import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
@@ -34,15 +35,17 @@ export function planGist(plan: EditedPlan): unknown {
 
 /** `more`: what stands below the days. The way to save stays in reach from there too. */
 export const planEditor = (plan: EditedPlan, more: () => unknown): unknown =>
-  storedPlans.view(plan, 'התוכנית לא נטענה', () => days(plan, more), 4)
+  storedPlans.view(plan, 'התוכנית לא נטענה', () => inTwoSteps((isWhole) => days(plan, more, isWhole)), 4)
 
-function days(plan: EditedPlan, more: () => unknown): unknown {
+function days(plan: EditedPlan, more: () => unknown, isWhole: boolean): unknown {
   const { active } = plan.now
   const mayEdit = plan.page.mayEdit()
   return [
-    active.length ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index)) : firstDay(plan),
+    active.length
+      ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index, isWhole || !index))
+      : firstDay(plan),
     mayEdit && active.length ? end(plan) : nothing,
-    more(),
+    isWhole ? more() : nothing,
     mayEdit && isUnsaved(plan) ? saveBar(plan) : nothing,
   ]
 }
