@@ -1,5 +1,5 @@
 /** The panel's home: how the business stands, and who needs attention. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from '../../../ui/draw.ts'
 import { later } from '../../../ui/later.ts'
 import { recordOf, type Section, shownSections, surfaces } from '../../../ui/sections.ts'
@@ -44,11 +44,12 @@ const isComing = (lobby: object): boolean =>
 
 export function lobbyView(lobby: object): TemplateResult {
   const shown = groups.map((group) => shownSections(group, lobby))
+  const comes = isComing(lobby)
   return html`
   <div class="columns" @pointerdown=${settle} @keydown=${settle}>
-    ${surfaces(isComing(lobby) ? shown.slice(0, SURE) : shown)}
+    ${surfaces(comes ? shown.slice(0, SURE) : shown)}
   </div>
-  ${panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
+  ${comes ? nothing : panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
 }
 
 /** The columns share out what loads. Once something is pressed, nothing changes sides any more. */
