@@ -17,7 +17,9 @@ const files = ['coach', 'dashboard', 'login', 'shared', 'ui', '../domain'].flatM
     .filter((path) => path.endsWith('.ts') && !/\.test\.ts$|^app\/guide\/|^static-page\//.test(path))
     .map((path) => join(folder, path)),
 )
-const screens = files.map((path) => wordsOf(read(path))).join('\n')
+/** A name that is only read aloud, or shown to a resting mouse, leads nobody to the button. */
+const unseen = /(aria-label|title)="[^"]*"/g
+const screens = files.map((path) => wordsOf(read(path).replace(unseen, ' '))).join('\n')
 
 test.each([
   'coach-guide/sections.ts',
