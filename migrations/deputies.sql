@@ -46,6 +46,8 @@ create table if not exists pending_changes (
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
 alter table pending_changes add column if not exists charges bigint[]; -- as in training_plans
+alter table pending_changes add column if not exists entry uuid;
+create unique index if not exists idx_pending_changes_once on pending_changes (deputy_email, entry);
 alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 

@@ -116,6 +116,8 @@ create table if not exists plan_templates (
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_plan_templates on plan_templates (coach_email, kind, created_at desc);
+alter table plan_templates add column if not exists entry uuid;
+create unique index if not exists idx_plan_templates_once on plan_templates (coach_email, entry);
 alter table plan_templates enable row level security;
 call private.people_write('plan_templates');
 

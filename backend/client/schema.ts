@@ -758,6 +758,7 @@ export interface Tables {
       created_at: string
       decided_at: string | null
       charges: number[] | null
+      entry: string | null
     }
     needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
   }
@@ -769,6 +770,7 @@ export interface Tables {
       name: string
       plan: unknown
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'kind' | 'name' | 'plan'
   }

@@ -12,7 +12,7 @@ export type Deputy = Tables['coach_deputies']['row']
 /** What a deputy wants to change; the plan itself is read when somebody looks at it. */
 export type Proposal = Omit<
   Tables['pending_changes']['row'],
-  'payload' | 'note' | 'status' | 'charges' | 'decided_at' | 'senior_email'
+  'payload' | 'note' | 'status' | 'charges' | 'entry' | 'decided_at' | 'senior_email'
 >
 
 interface Coach {

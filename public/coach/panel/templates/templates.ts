@@ -5,6 +5,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { reading } from '../../../session/reading.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -50,6 +51,8 @@ const words = {
   },
 }
 
+const once = sendOnce()
+
 export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise<void> {
   if (!requireEdit()) return
   const card = openCard()
@@ -60,7 +63,7 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  if (!succeeded(await sb.from('plan_templates').insert(row))) return
+  if (!succeeded(await once(row, (entry) => sb.from('plan_templates').insert({ ...row, entry })))) return
   resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // what the AI built is kept here as well
   toast('התבנית נשמרה 📚 ✓')
 }

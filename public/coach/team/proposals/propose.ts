@@ -2,6 +2,7 @@
 
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../session/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'
@@ -19,6 +20,8 @@ interface Proposal {
   silent?: boolean
 }
 
+const once = sendOnce()
+
 /** True when the proposal was sent. */
 export async function proposeChange(
   card: Card,
@@ -29,7 +32,7 @@ export async function proposeChange(
   const now = await sb.from('clients').select('coach_email').eq('email', email).maybeOne()
   const senior = now.data?.coach_email ?? card.trainee.coach_email
   if (!senior) return false
-  const answer = await sb.from('pending_changes').insert({
+  const proposal = {
     senior_email: senior,
     deputy_email: panel.coachEmail,
     client_email: email,
@@ -38,7 +41,8 @@ export async function proposeChange(
     charges,
     summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
-  })
+  }
+  const answer = await once(proposal, (entry) => sb.from('pending_changes').insert({ ...proposal, entry }))
   if (silent) return !answer.error
   const isSent = succeeded(answer, 'שגיאה בשליחה')
   if (isSent) toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')
