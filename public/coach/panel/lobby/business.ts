@@ -8,7 +8,7 @@ import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
-import { panel } from '../../state.ts'
+import { knowsTrainees, panel } from '../../state.ts'
 
 /** This month's sales. What was read last stays until it is read anew. */
 export const sales = reading(({ coachEmail }: typeof panel) => {
@@ -34,10 +34,11 @@ function view(): TemplateResult {
   const account = accounts.of(panel)
   const statuses = [...(account?.packages.values() ?? [])].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (account ? shown : '—')
-  // A new coach has sold none yet: "0 active" beside one who trains would be wrong.
+  const hasNobody = knowsTrainees() && !panel.clients.length
+  // Who has sold no package yet: "0 active" beside one who trains would be wrong.
   const packages = (label: string, status: string, tone = '') => {
     const count = statuses.filter((other) => other === status).length
-    return figure(label, statuses.length ? known(count) : '—', count ? tone : 'zero')
+    return figure(label, statuses.length || hasNobody ? known(count) : '—', count ? tone : 'zero')
   }
   const debts = [...(account?.debts.values() ?? [])].filter((balance) => balance > 0)
   const hasFailed = factsFailed() || sales.failure(panel)
