@@ -35,11 +35,12 @@ const newThread = (coach: string): Thread => ({
 
 const listened = new WeakSet<Thread>()
 
-/** Reads it, and from the first time on hears what is written in it. */
+/** Reads it, and from the first time on hears what is written in it: then it is read once more, when the line stands. */
 export function readGroup(): void {
   const thread = groupThread()
   const read = () => messages.load(thread)
-  if (listened.has(thread)) return void read()
+  void read()
+  if (listened.has(thread)) return
   listened.add(thread)
   sb.listen(
     `coach-grp-${panel.coachEmail}`,
