@@ -152,6 +152,7 @@ export const list = (page: Page) => page.getByRole('complementary', { name: 'ה�
 export const trainee = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true })
 
 export async function openTrainee(page: Page, name: string): Promise<void> {
+  await page.locator('#page-head').waitFor() // drawn together with the bar below
   const bar = page.getByRole('navigation', { name: 'ניווט', exact: true }) // of a phone, where the list is a drawer
   if (await bar.isVisible()) await bar.getByRole('button', { name: 'מתאמנים' }).click()
   await trainee(page, name).click()
