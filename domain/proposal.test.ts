@@ -44,6 +44,21 @@ test('beside the plan that stands, a proposal tells what is new, changed or gone
   ])
 })
 
+test('a change that the line itself does not show is named', () => {
+  const plan = (kg: number, more: object) => [
+    {
+      day: 'A',
+      exercises: [{ name: 'סקוואט', sets: [{ reps_min: 8 }, { reps_min: 8, recommended_kg: kg }], ...more }],
+    },
+  ]
+  const lines = (after: unknown, before: unknown) => proposedParts('training_plan', after, before)[0]!.lines
+  const line = { name: 'סקוואט', amount: '2×8' }
+  expect(lines(plan(80, { rest_time: 90 }), plan(75, { rest_time: 120 }))).toEqual([
+    { ...line, is: 'changed', also: ['משקל', 'מנוחה'] },
+  ])
+  expect(lines(plan(75, { rest_time: 90, technique: null }), plan(75, {}))).toEqual([line])
+})
+
 test('a menu is compared with all its options, and a page that sends nonsense breaks nothing', () => {
   const menu = [
     { meal: 'ארוחת בוקר', items: [{ food: 'ביצה', quantity: '2' }], variants: [{ label: 'ב', items: [] }] },

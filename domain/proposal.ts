@@ -2,13 +2,15 @@
  * What a deputy proposes, told so that the senior sees what would change: days with exercises, or meals with foods.
  * It comes from another person's page: nothing of its shape is taken for granted.
  */
+import { setTypeOf } from './training/sets.ts'
 
-/** `was`: its amount in the plan that stands. */
+/** `was`: its amount in the plan that stands, where it is another one. `also`: what else is changed, in words. */
 export interface ProposedLine {
   name: string
   amount: string
   is?: 'new' | 'changed' | 'gone'
   was?: string
+  also?: string[]
 }
 
 export interface ProposedPart {
@@ -37,6 +39,53 @@ export function setsText(sets: unknown): string {
   return reps ? `${all.length}×${reps}` : `${all.length} סטים`
 }
 
+/** What a line does not show, and a change of it counts all the same. */
+const FIELDS = {
+  rest_time: 'מנוחה',
+  technique: 'טכניקה',
+  description: 'הערה',
+  linked_next: 'סופר-סט',
+  calories: 'קלוריות',
+  protein: 'חלבון',
+  carbs: 'פחמימה',
+  fat: 'שומן',
+}
+const SET_FIELDS = {
+  recommended_kg: 'משקל',
+  reps_min: 'חזרות',
+  reps_max: 'חזרות',
+  work_seconds: 'זמן',
+}
+
+/** The record behind each line. */
+const sources = new WeakMap<ProposedLine, Known>()
+function lineOf(source: Known, name: unknown, amount: string): ProposedLine {
+  const line = { name: text(name), amount }
+  sources.set(line, source)
+  return line
+}
+
+/** A field that one of them lacks is no change: older plans were written without it. */
+const differing = (after: Known, before: Known, fields: Readonly<Record<string, string>>): string[] =>
+  Object.keys(fields)
+    .filter((key) => after[key] !== undefined && before[key] !== undefined)
+    .filter((key) => String(after[key] ?? '') !== String(before[key] ?? ''))
+    .map((key) => fields[key]!)
+
+const typeOf = ({ set_type }: Known): string => setTypeOf({ set_type: text(set_type) })
+
+function changesBehind(after: ProposedLine, before: ProposedLine): string[] {
+  const [now, then] = [sources.get(after)!, sources.get(before)!]
+  const setsThen = list(then.sets)
+  const ofSets = list(now.sets)
+    .slice(0, setsThen.length)
+    .flatMap((set, place) => {
+      const [one, other] = [record(set), record(setsThen[place])]
+      return [...differing(one, other, SET_FIELDS), ...(typeOf(one) === typeOf(other) ? [] : ['סוג סט'])]
+    })
+  return [...new Set([...ofSets, ...differing(now, then, FIELDS)])]
+}
+
 const daysOf = (plan: unknown): ProposedPart[] =>
   list(Array.isArray(plan) ? plan : record(plan).active).map((day) => {
     const { name, day: title, exercises } = record(day)
@@ -44,7 +93,7 @@ const daysOf = (plan: unknown): ProposedPart[] =>
       title: text(name) || text(title),
       lines: list(exercises).map((exercise) => {
         const { name, sets, sets_reps } = record(exercise)
-        return { name: text(name), amount: setsText(sets ?? sets_reps) }
+        return lineOf(record(exercise), name, setsText(sets ?? sets_reps))
       }),
     }
   })
@@ -55,10 +104,7 @@ const mealsOf = (menu: unknown): ProposedPart[] =>
     const { meal: title, items, variants } = record(meal)
     const part = (title: string, items: unknown) => ({
       title,
-      lines: list(items).map((item) => ({
-        name: text(record(item).food),
-        amount: text(record(item).quantity),
-      })),
+      lines: list(items).map((item) => lineOf(record(item), record(item).food, text(record(item).quantity))),
     })
     return [
       part(text(title), items),
@@ -105,7 +151,10 @@ function compared(after: readonly ProposedLine[], before: readonly ProposedLine[
       take(left, ({ name, amount }) => name === line.name && amount === line.amount) ??
       take(left, ({ name }) => name === line.name)
     if (!same) return { ...line, is: 'new' }
-    return same.amount === line.amount ? line : { ...line, is: 'changed', was: same.amount }
+    // Another amount of a food has other values by itself.
+    if (same.amount !== line.amount) return { ...line, is: 'changed', was: same.amount }
+    const also = changesBehind(line, same)
+    return also.length ? { ...line, is: 'changed', also } : line
   })
   return [...lines, ...left.map((line) => ({ ...line, is: 'gone' as const }))]
 }

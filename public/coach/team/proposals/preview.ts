@@ -49,8 +49,9 @@ const tones = { new: 'good', changed: 'warn', gone: 'bad' }
 const mark = (is: keyof typeof words): TemplateResult =>
   html` <span class=${`chip ${tones[is]}`}>${words[is]}</span>`
 
-const lineView = ({ name, amount, is, was }: ProposedLine): TemplateResult => html`
+const lineView = ({ name, amount, is, was, also }: ProposedLine): TemplateResult => html`
   <li class=${is ?? ''}>
     · <bdi>${name}</bdi>${amount ? html` — <bdi dir="auto">${amount}</bdi>` : nothing}
-    ${is === 'changed' ? html`<del class="quiet"><bdi dir="auto">${was || 'ללא'}</bdi></del>` : nothing}${is ? mark(is) : nothing}
+    ${was === undefined ? nothing : html`<del class="quiet"><bdi dir="auto">${was || 'ללא'}</bdi></del>`}${is ? mark(is) : nothing}
+    ${also ? html`<small class="quiet">${also.join(', ')}</small>` : nothing}
   </li>`
