@@ -203,7 +203,7 @@ test('a session that was ended elsewhere covers the panel; what he was writing w
   await cover.getByLabel('סיסמה').fill('לא זאת')
   await panel.keyboard.press('Enter')
   await expect(cover.getByText('הסיסמה שגויה')).toBeVisible()
-  await panel.keyboard.press('Escape')
+  for (let i = 0; i < 4; i++) await panel.keyboard.press('Escape') // a browser heeds a refusal only once
   await cover.getByLabel('סיסמה').fill(town.account('senior').password)
   await panel.keyboard.press('Enter')
   await expect(cover).toBeHidden()

@@ -41,13 +41,16 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     if (element.open && mayClose && !(await mayClose())) return false
     await close()
   }
+  let isLet = false
   const close = async () => {
+    isLet = true
     if (element.open) element.close()
     return closed
   }
 
   element.addEventListener('cancel', (event) => {
     if (event.target !== element) return // a file picker in it was cancelled
+    if (!event.cancelable) return // the browser closes it in any case, and `close` follows
     event.preventDefault()
     leave()
   })
@@ -65,6 +68,11 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   wanted?.focus()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
+    // Some browsers take no for an answer only once: another Escape closes the window unasked.
+    if (!isLet) {
+      element.showModal()
+      return leave()
+    }
     element.ariaHidden = 'true' // it only fades from here on
     rest()
     await release()
