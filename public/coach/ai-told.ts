@@ -1,5 +1,4 @@
 /** How a build ended is told to the coach where he asked for it, wherever he works by then. */
-
 import { nameOf } from '../../domain/address.ts'
 import { type AiRequestBox, type Told, tellIn } from '../shared/ai/request-box.ts'
 import { toast } from '../ui/toast.ts'

@@ -1,5 +1,4 @@
 /** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
-
 import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { refusal } from '../../session/answers.ts'

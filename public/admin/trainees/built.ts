@@ -1,5 +1,4 @@
 /** What the AI has built for a trainee finds his card, also when that was left meanwhile. */
-
 import { nameOf } from '../../../domain/address.ts'
 import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'

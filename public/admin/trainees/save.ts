@@ -1,5 +1,4 @@
 /** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
-
 import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'

@@ -1,5 +1,4 @@
 /** A meal or a whole menu, copied on one trainee's card and pasted there or on another's. They last as long as the page. */
-
 import { html, nothing } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'

@@ -1,5 +1,4 @@
 /** The trainee's replaced plans: blocks that can be looked up, brought back or deleted. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   archived,

@@ -1,5 +1,4 @@
 /** A day or a whole plan, copied on one trainee's card and pasted there or on another's. */
-
 import { html, nothing } from 'lit-html'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'

@@ -1,5 +1,4 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
-
 import { nameOf } from '../../../../domain/address.ts'
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'

@@ -1,6 +1,7 @@
 /** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { nameOf } from '../../../../domain/address.ts'
 import { debtStatusColor } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
 import { pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
@@ -30,7 +31,6 @@ import { openChurnModal } from '../churn/churn.ts'
 import { accounts } from './accounts.ts'
 import { healthOf } from './health.ts'
 import './sidebar.css'
-import { nameOf } from '../../../../domain/address.ts'
 import { loadClients } from './trainees.ts'
 import { unreadOf } from './unread.ts'
 

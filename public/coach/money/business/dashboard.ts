@@ -12,10 +12,10 @@ import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { churn } from '../../list/churn/alerts.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
 import './business.css'
-import { accounts } from '../../list/trainees/accounts.ts'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 
 const sources = reading((_window: object) =>

@@ -1,5 +1,4 @@
 /** The receipts of a trainee, newest first: issued, printed again, cancelled. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'

@@ -1,5 +1,4 @@
 /** Trainees who left some weeks ago: one press, and they have an offer to come back. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'

@@ -1,5 +1,4 @@
 /** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
-
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'

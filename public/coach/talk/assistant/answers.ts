@@ -2,7 +2,6 @@
  * What the assistant answers, from what the panel knows. An answer is written anew whenever the page is drawn: so it
  * follows what is read and changed meanwhile.
  */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'

@@ -1,5 +1,4 @@
 /** After an at sign the trainees' names are offered. A mention is plain text, and notifies nobody. */
-
 import { nameOf } from '../../../../domain/address.ts'
 import { draftOf, type Thread } from '../../../shared/chat/thread.ts'
 import { redraw } from '../../../ui/draw.ts'

@@ -1,5 +1,4 @@
 /** A deputy's change of a plan or menu goes to the trainee's senior coach, who decides. */
-
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'

@@ -2,7 +2,6 @@
  * A plan from photos: sent to the server function, and paid for once it is there. So what it costs, and whether that
  * much is left, is read right before.
  */
-
 import { nameOf } from '../../../../domain/address.ts'
 import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
 import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'

@@ -4,7 +4,6 @@
  * A builder takes the card at the press and keeps it. `mayTakeDays(card)` says whether there is a plan to replace:
  * one that could not be read takes none. The finished days go to `handOverDays(card, days)`.
  */
-
 import { nameOf } from '../../../../domain/address.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'

@@ -1,5 +1,4 @@
 /** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'

@@ -1,5 +1,4 @@
 /** What he reads of his cycle: status, goal, week, protocol, and what his coach wrote; then his past ones. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { dayOf, daysBetween } from '../../../../domain/calendar.ts'

@@ -1,5 +1,4 @@
 /** The check-in as his coach reads it in a message. */
-
 import { date } from '../../../ui/dates.ts'
 import { counted } from '../../../ui/numbers.ts'
 import type { Checkin } from './week.ts'

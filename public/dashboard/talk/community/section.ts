@@ -1,5 +1,4 @@
 /** The community of all who train with his coach: what they write, and a place to write to them. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { postView } from '../../../shared/community/post.ts'

@@ -1,5 +1,4 @@
 /** The history tab: his strength over time, and the journal of his newest workouts. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
