@@ -8,7 +8,7 @@ vi.mock('../device/line.ts', () => ({
 }))
 vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {} }))
 
-test('code that did not come is fetched again when the line is back and somebody looks', async () => {
+test('code that did not come is fetched again once when the line is back', async () => {
   const load = vi.fn(async () => () => 'here')
   load.mockRejectedValueOnce(new Error('no line'))
   const view = later(load)
@@ -18,7 +18,6 @@ test('code that did not come is fetched again when the line is back and somebody
   view()
   expect(load).toHaveBeenCalledTimes(1)
   for (const run of back) run()
-  expect(load).toHaveBeenCalledTimes(1)
   view()
   await settled()
   expect(view()).toBe('here')

@@ -14,6 +14,58 @@ globalThis.addEventListener?.('unhandledrejection', ({ reason }) => {
     toast('החלק הזה לא נטען. בדוק את החיבור לאינטרנט ונסה שוב.', 'err', { seconds: 4 })
 })
 
+/** In seconds. */
+const PATIENCE = 30
+
+/** Code that is fetched when it is first asked for, and again when the line is back. */
+export function comingCode<Found>(load: () => Promise<Found>) {
+  let found: Found | undefined
+  let fetching: Promise<void> | null = null
+  let hasFailed = false
+
+  async function arrive(): Promise<void> {
+    const arriving = load().then(
+      (code) => {
+        found = code
+        changed()
+        return true
+      },
+      () => false,
+    )
+    hasFailed = !(await within(PATIENCE, arriving)) // one that hangs may still come
+    if (hasFailed) whenLineIsBack(again)
+    changed()
+  }
+
+  /** Once: after a failure, the line or a press asks again. */
+  function fetch(): Promise<void> {
+    fetching ??= arrive()
+    return fetching
+  }
+
+  function again(): Promise<void> {
+    if (!found) fetching = arrive()
+    return fetch()
+  }
+
+  /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
+  async function retry(): Promise<void> {
+    await again()
+    if (!found && (await isReachable())) location.reload()
+  }
+
+  return {
+    fetch,
+    /** Undefined until it has come. */
+    found: () => found,
+    /** What stands in its place until then. Whoever looks has asked for it. */
+    waiting(): unknown {
+      void fetch()
+      return hasFailed ? loadFailed(retry, 'החלק הזה לא נטען') : loading()
+    },
+  }
+}
+
 interface Later<Of extends unknown[]> {
   /** Says that it loads, or that it did not, until the part is there to draw itself. */
   (...of: Of): unknown
@@ -21,49 +73,11 @@ interface Later<Of extends unknown[]> {
   ahead(): void
 }
 
-/** In seconds. */
-const PATIENCE = 30
-
 export function later<Of extends unknown[]>(load: () => Promise<(...of: Of) => unknown>): Later<Of> {
-  let view: ((...of: Of) => unknown) | undefined
-  /** At first, and again when the line is back: fetched as soon as somebody looks. */
-  let isDue = true
-  let hasFailed = false
-
-  async function fetch(): Promise<void> {
-    isDue = false
-    const arriving = load().then(
-      (found) => {
-        view = found
-        changed()
-        return true
-      },
-      () => false,
-    )
-    hasFailed = !(await within(PATIENCE, arriving)) // one that hangs may still come
-    if (hasFailed)
-      whenLineIsBack(() => {
-        isDue = true
-        changed()
-      })
-    changed()
-  }
-
-  /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
-  async function retry(): Promise<void> {
-    await fetch()
-    if (!view && (await isReachable())) location.reload()
-  }
-
+  const code = comingCode(load)
   const shown = (...of: Of): unknown => {
-    if (view) return view(...of)
-    if (isDue) void fetch()
-    return hasFailed ? loadFailed(retry) : loading()
+    const view = code.found()
+    return view ? view(...of) : code.waiting()
   }
-
-  return Object.assign(shown, {
-    ahead: () => {
-      if (isDue) void fetch()
-    },
-  })
+  return Object.assign(shown, { ahead: () => void code.fetch() })
 }
