@@ -215,6 +215,17 @@ test('two tabs show one workout, and what one has finished the other does not ke
   ).toEqual([])
 })
 
+test('the end of a workout brings along nothing of the coach’s panel', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 0, '20', '5')
+  await finish(page)
+  await expect(report(page)).toBeVisible()
+  const files = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(files.filter((name) => /\/assets\/panel-(?!lent-)/.test(name))).toEqual([])
+})
+
 test('a workout that ended without a line goes out after the phone was restarted, and stands in no other’s way', async ({
   pageOf,
   sql,
