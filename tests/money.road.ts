@@ -42,10 +42,14 @@ test('a month is marked paid, taken back and marked again: balance, schedule, re
     on conflict do nothing`
   await newMonth(sql)
   const before = await sums(sql, adi)
+  const asked: string[] = []
+  panel.on('request', (request) => request.url().includes('rpc/client_money') && asked.push(request.url()))
   await openTrainee(panel, 'עדי שלום')
   // Two presses from the closed line.
   await unfold(panel, 'לוח תשלומים')
   const mark = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
+  await expect(mark).toBeVisible()
+  expect(asked).toHaveLength(1) // brings the money of all lines
   const months = () => line(panel, 'payments').getByRole('button', { name: '✓ שולם' })
   const paidBefore = await months().count()
 

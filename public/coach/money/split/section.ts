@@ -20,7 +20,6 @@ type Split = Pick<Tables['coaching_splits']['row'], 'deputy_email' | 'deputy_pct
 
 export const splitSection: Section<Card> = {
   id: 'split',
-  load: money.load,
   view(card) {
     const read = money.of(card)
     if (card.isDeputy) return read ? mine(card, read) : nothing
