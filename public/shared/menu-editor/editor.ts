@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
 import { plusIcon } from '../../ui/icons.ts'
+import { inTwoSteps } from '../../ui/in-two-steps.ts'
 import { empty } from '../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
@@ -34,9 +35,12 @@ const wholeMenu = (menu: EditedMenu): MenuItem[] => [
 ]
 
 export const menuEditor = (menu: EditedMenu): unknown =>
-  storedMenus.view(menu, 'התפריט לא נטען', () => meals(menu), 4)
+  storedMenus.view(menu, 'התפריט לא נטען', () => inTwoSteps((isWhole) => meals(menu, isWhole)), 4)
 
-function meals(menu: EditedMenu): unknown {
+/** So many meals fill a phone's screen. */
+const IN_SIGHT = 4
+
+function meals(menu: EditedMenu, isWhole: boolean): unknown {
   const { plan } = menu.now
   const mayEdit = menu.page.mayEdit()
   if (!plan.length)
@@ -49,9 +53,9 @@ function meals(menu: EditedMenu): unknown {
     menuSums(menu),
     mayEdit ? mergeBar(menu) : nothing,
     dayTargetsBar(menu),
-    repeat(plan, keyOf, (meal) => mealLine(menu, meal)),
-    mayEdit ? end(menu) : nothing,
-    renderNutriArchive(menu),
+    repeat(isWhole ? plan : plan.slice(0, IN_SIGHT), keyOf, (meal) => mealLine(menu, meal)),
+    isWhole && mayEdit ? end(menu) : nothing,
+    isWhole ? renderNutriArchive(menu) : nothing,
     mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
   ]
 }
