@@ -52,7 +52,7 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   await expect(panel.locator('#plan-ai')).toContainText('Claude חושב')
   expect(await balanceOf(sql)).toBe(before - 100)
   // A page that ends may just have the time to give the credits back. Here it has not.
-  await panel.route('**/rpc/refund_own_tokens', (route) => route.abort())
+  await sql`revoke execute on function refund_own_tokens from signed_in`
   panel.on('dialog', (dialog) => dialog.accept()) // asked where something would be lost
   const end = async () => {
     await panel.reload()
