@@ -1,5 +1,5 @@
 /** Who presses twice where once was enough loses nothing. */
-import { expect, openPlan, openTrainee, test } from './road.ts'
+import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 test('a double click opens a question and does not answer it', async ({ panel, sql }) => {
   await openTrainee(panel, 'ליאת ממן')
@@ -26,4 +26,24 @@ test('a double click removes one set, not also the next, which slides under the 
   await expect(removal).toHaveCount(before - 1)
   await removal.first().click()
   await expect(removal).toHaveCount(before - 2)
+})
+
+test('who types no number over a number does not send the former one with the same press', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  const window = panel.getByRole('dialog')
+  await window.getByLabel('תיאור השירות').fill('ליווי')
+  const amount = window.getByLabel('סכום')
+  await amount.fill('500')
+  await amount.fill('3o0')
+  await window.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await notice(panel, 'זה לא מספר: 3o0')
+  await amount.fill('3000000000000')
+  await panel.keyboard.press('Enter')
+  await expect(window.getByText('המספר גדול מדי')).toBeVisible()
+  expect(await sql`select from receipts where description = 'ליווי'`).toHaveLength(0)
 })

@@ -153,22 +153,15 @@ async function form<Value>(
   field: (error: string | null, redraw: () => void) => TemplateResult,
 ): Promise<Value | null> {
   let given: Value | null = null
-  // Kept apart: a field that is left shows its last number again, which must not pass for the answer.
-  let unread = ''
-  const typing = (event: Event) => {
-    const input = event.target as HTMLInputElement
-    unread = input.validity.customError ? input.validationMessage : ''
-  }
   const submit = (event: Event) => {
     event.preventDefault()
-    const error = unread || check()
-    unread = ''
+    const error = check()
     if (error) return dialog.draw(view(error))
     given = value()
     dialog.close()
   }
   const view = (error: string | null): TemplateResult => html`
-    <form class="stack" novalidate @input=${typing} @submit=${submit}>
+    <form class="stack" novalidate @submit=${submit}>
       ${words(text)}
       ${field(error, () => dialog.draw(view(null)))}
       <div class="buttons">

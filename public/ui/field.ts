@@ -9,6 +9,7 @@ import { type DateField, dateInput } from './date-input.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
 import { readNumber } from './numbers.ts'
+import { toast } from './toast.ts'
 
 interface Field<Value> {
   label: string
@@ -103,7 +104,7 @@ export const numberInput = (field: NumberField): TemplateResult => html`
     <input
       class="input num" type="text" inputmode=${field.whole ? 'numeric' : 'decimal'} dir="ltr" autocomplete="off"
       name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
-      aria-invalid=${!!field.error} aria-description=${field.error || nothing}
+      data-least=${field.min ?? nothing} aria-invalid=${!!field.error} aria-description=${field.error || nothing}
       ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
       .value=${numberShown(field.value, field.whole)} @focus=${selectAll}
       @input=${tellNumber(field, field.input)} @change=${tellNumber(field, field.change)}
@@ -153,13 +154,45 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   const input = event.currentTarget as HTMLInputElement
   const value = readNumber(input.value, field.whole)
   const readable = !Number.isNaN(value)
-  if (!readable && event.type === 'change' && field.value !== undefined)
+  if (!readable && event.type === 'change' && field.value !== undefined) {
+    unread = { input, typed: input.value }
     input.value = String(field.value ?? '')
+  }
   const wrong = Number.isNaN(readNumber(input.value, field.whole))
   input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
   input.classList.toggle('wrong', wrong)
   if (readable) hear?.(value)
 }
+
+/** What was typed in a field that shows its former number again, until the next press: he has not seen that yet. */
+let unread: { input: HTMLInputElement; typed: string } | null = null
+
+for (const press of ['pointerdown', 'keydown'])
+  globalThis.addEventListener?.(
+    press,
+    () => {
+      unread = null
+    },
+    true,
+  )
+
+/** No form is sent with a number other than the one that was typed, nor with a minus where there is none. */
+globalThis.addEventListener?.(
+  'submit',
+  (event) => {
+    const form = event.target as HTMLFormElement
+    const below = [...form.querySelectorAll<HTMLInputElement>('[data-least]')].find(
+      ({ value, dataset }) => (readNumber(value) ?? 0) < 0 && Number(dataset.least) >= 0,
+    )
+    const wrong = unread?.input.form === form ? unread.input : below
+    if (!wrong) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    wrong.focus()
+    toast(wrong === below ? `לפחות ${below.dataset.least}` : `זה לא מספר: ${unread!.typed}`, 'err')
+  },
+  true,
+)
 
 /** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */
 const labelled = (

@@ -66,7 +66,13 @@ const recipes: Library<Recipe, Draft> = {
   }),
   fields(draft, type, row) {
     const figure = (label: string, name: Figure) =>
-      numberField({ label, whole: true, value: draft[name], input: (value) => type({ [name]: value }) })
+      numberField({
+        label,
+        whole: true,
+        min: 0,
+        value: draft[name],
+        input: (value) => type({ [name]: value }),
+      })
     return html`
       ${selectField({
         label: 'קטגוריה',

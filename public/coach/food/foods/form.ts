@@ -53,6 +53,7 @@ function view(form: Form): TemplateResult {
     numberField({
       label,
       placeholder,
+      min: 0,
       value: form.typed[field],
       input: (typed) => draw(form, { typed: { ...form.typed, [field]: typed } }),
     })

@@ -79,6 +79,7 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
       label,
       placeholder,
       whole: true,
+      min: 0,
       value: values[field],
       input: (value) => type({ [field]: value }),
     })
