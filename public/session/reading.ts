@@ -12,7 +12,7 @@
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
-import { whenLineIsBack } from '../device/line.ts'
+import { lineIsBack, whenLineIsBack } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, skeleton } from '../ui/loading.ts'
 import { recordOf } from '../ui/sections.ts'
@@ -103,7 +103,7 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
         if (asked) continue
         if (data !== undefined) return data
         if (failure && !isPassing(failure)) return undefined
-        if (failure) await new Promise<void>((back) => whenLineIsBack(back))
+        if (failure) await lineIsBack()
       }
     },
 

@@ -25,10 +25,14 @@ export function goToSignIn(): void {
 
 /** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
 export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
+  await end(options)
+  goToSignIn()
+}
+
+async function end(options?: { thisDevice?: boolean }): Promise<void> {
   await forgetNotices()
   remember(LEFT, '1')
   await sb.auth.signOut(options)
-  goToSignIn()
 }
 
 /** He may have registered on another device since: then the row is that one's, and stays. */
@@ -43,9 +47,7 @@ async function forgetNotices(): Promise<void> {
 
 /** Signing in anew, where loading again would not help: the bad token would stay. */
 export async function zvRelogin(): Promise<void> {
-  await forgetNotices()
-  remember(LEFT, '1')
-  await sb.auth.signOut({ thisDevice: true })
+  await end({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
   } catch {

@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { made, reading } from '../../../session/reading.ts'
 import { panel, seniors } from '../../state.ts'
-import { myThreadCoaches } from '../../team/deputies/threads.ts'
+import { myThreadCoaches } from '../../talk/chat/thread-coach.ts'
 import { countUnread } from './unread-count.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`

@@ -17,6 +17,7 @@ import { knowsTrainees, panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
 import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
+import { tile, tileWords } from './tile.ts'
 
 const sources = reading((_window: object) =>
   together({
@@ -33,73 +34,55 @@ export function openBizDash(): void {
   const window = {}
   void sources.load(window)
   const sheet: Dialog = openSheet({ title: 'דשבורד עסקי' }, () =>
-    sources.view(
-      window,
-      'שגיאה בטעינת הנתונים',
-      ({ receipts, packages }) => {
-        const today = todayStr()
-        const first = `${today.slice(0, 7)}-01`
-        const month = new Date().toLocaleDateString('he-IL', { month: 'long' })
-        const balances = accounts.of(panel)?.debts
-        const debts = sumOf(
-          [...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })),
-        )
-        const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
-        const atRisk = churn.of(panel)?.size
-        return html`
-          ${leads({
-            value: shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))),
-            label: `💰 הכנסות ${month}`,
-            giant: true,
-          })}
-          <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
-          <div class="figures">
-            ${way('🏦', 'סה"כ הכנסות', shekels(sumOf(receipts)), () => openReceipts('סה"כ הכנסות'))}
-            ${tile('👥', 'מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
-          </div>
-          <div class="figures">
-            ${
-              balances
-                ? way(
-                    '⏳',
-                    'חובות פתוחים',
-                    shekels(debts),
-                    () => openDebts('חובות פתוחים', sheet),
-                    debts ? 'bad' : '',
-                  )
-                : tile('⏳', 'חובות פתוחים', '—')
-            }
-            ${way(
-              '📄',
-              'יתרת חבילות לגבייה',
-              shekels(due),
-              () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
-              due ? 'warn' : '',
-            )}
-          </div>
-          <div class="figures">
-            ${tile('🚨', 'בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
-            ${tile('✨', `חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
-            ${tile('🪙', 'טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
-          </div>
-          <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>`
-      },
-      5,
-    ),
+    sources.view(window, 'שגיאה בטעינת הנתונים', (read) => figures(read, sheet), 5),
   )
+}
+
+type Sources = NonNullable<ReturnType<typeof sources.of>>
+
+/** `sheet`: the window they stand in. */
+function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult {
+  const today = todayStr()
+  const first = `${today.slice(0, 7)}-01`
+  const month = new Date().toLocaleDateString('he-IL', { month: 'long' })
+  const balances = accounts.of(panel)?.debts
+  const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
+  const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
+  const atRisk = churn.of(panel)?.size
+  return html`
+    ${leads({
+      value: shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))),
+      label: `💰 הכנסות ${month}`,
+      giant: true,
+    })}
+    <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
+    <div class="figures">
+      ${way('🏦 סה"כ הכנסות', shekels(sumOf(receipts)), () => openReceipts('סה"כ הכנסות'))}
+      ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
+    </div>
+    <div class="figures">
+      ${
+        balances
+          ? way('⏳ חובות פתוחים', shekels(debts), () => openDebts('חובות פתוחים', sheet), debts ? 'bad' : '')
+          : tile('⏳ חובות פתוחים', '—')
+      }
+      ${way(
+        '📄 יתרת חבילות לגבייה',
+        shekels(due),
+        () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
+        due ? 'warn' : '',
+      )}
+    </div>
+    <div class="figures">
+      ${tile('🚨 בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
+      ${tile(`✨ חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
+      ${tile('🪙 טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
+    </div>
+    <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>`
 }
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 
 /** A figure that opens to its rows. */
-const way = (
-  icon: string,
-  label: string,
-  value: unknown,
-  open: () => void,
-  tone = '',
-): TemplateResult => html`
-  <button class="tile to-rows" @click=${open}><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${icon} ${label} ${onIcon}</span></button>`
-
-const tile = (icon: string, label: string, value: unknown, tone = ''): TemplateResult => html`
-  <div class="tile"><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${icon} ${label}</span></div>`
+const way = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
+  <button class="tile to-rows" @click=${open}>${tileWords(html`${label} ${onIcon}`, value, tone)}</button>`

@@ -12,6 +12,7 @@ import { everybody } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
+import { tile } from './tile.ts'
 
 const revenues = reading(async (_window: object) => {
   const { data, error } = await together({
@@ -86,9 +87,6 @@ function report({
         : html`<p>—</p>`
     }`
 }
-
-const tile = (label: string, value: unknown, tone = ''): TemplateResult => html`
-  <div class="tile"><b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${label}</span></div>`
 
 const MOST_DOTS = 10
 

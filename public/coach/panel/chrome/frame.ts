@@ -6,7 +6,6 @@ import { empty } from '../../../ui/loading.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { sidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
-import { proposalsForMe } from '../../team/deputies/deputies.ts'
 import { goHome } from '../card/home.ts'
 import { lobbyView } from '../lobby/lobby.ts'
 import { bottomNav } from './bottom-bar.ts'
@@ -41,7 +40,7 @@ function mainArea(): unknown {
 
 /** In sight wherever he is: a deputy's work waits for him. */
 function proposals(): unknown {
-  const { length } = proposalsForMe()
+  const { length } = panel.pendingForMe
   return length
     ? html`<button class="proposals" @click=${openApprovals}>📝 ${length === 1 ? 'שינוי אחד ממתין' : `${length} שינויים ממתינים`} לאישורך</button>`
     : nothing

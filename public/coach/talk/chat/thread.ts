@@ -7,8 +7,8 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { changed } from '../../../ui/draw.ts'
 import { isDeputyFor, panel } from '../../state.ts'
-import { threadCoach } from '../../team/deputies/threads.ts'
 import { missingRight } from './missing-right.ts'
+import { threadCoach } from './thread-coach.ts'
 
 interface PrivateThread extends Thread {
   readonly client: string

@@ -3,7 +3,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { panel } from '../../state.ts'
-import { threadCoach } from '../../team/deputies/threads.ts'
+import { threadCoach } from './thread-coach.ts'
 
 const onceFor = new Map<string, ReturnType<typeof sendOnce>>()
 

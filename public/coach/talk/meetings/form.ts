@@ -50,17 +50,16 @@ interface Form {
 const TOPICS = ['ניתוח התקדמות', 'בדיקת גוף וצילומים', 'עדכון תוכנית', 'שיחת היכרות']
 const MINUTES = [15, 20, 30, 45, 60, 90]
 
-export const formOf = recordOf(
-  (_card: Card): Form => ({
-    typed: null,
-    meeting: null,
-    isTouched: false,
-    isSaving: false,
-    hasFailed: false,
-    cleared: '',
-    once: sendOnce(),
-  }),
-)
+const CLOSED = {
+  typed: null,
+  meeting: null,
+  isTouched: false,
+  isSaving: false,
+  hasFailed: false,
+  cleared: '',
+} satisfies Partial<Form>
+
+export const formOf = recordOf((_card: Card): Form => ({ ...CLOSED, once: sendOnce() }))
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).isTouched })
 
@@ -68,11 +67,8 @@ export function openForm(card: Card, meeting?: Meeting): void {
   if (!requireEdit()) return
   const begins = meeting && new Date(meeting.starts_at)
   Object.assign(formOf(card), {
+    ...CLOSED,
     meeting: meeting ?? null,
-    isTouched: false,
-    isSaving: false,
-    hasFailed: false,
-    cleared: '',
     typed: {
       date: begins ? dayOf(begins) : addDays(todayStr(), 1),
       time: begins ? time(begins) : '18:00',
@@ -88,13 +84,7 @@ export function openForm(card: Card, meeting?: Meeting): void {
 }
 
 function close(card: Card): void {
-  Object.assign(formOf(card), {
-    typed: null,
-    meeting: null,
-    isTouched: false,
-    isSaving: false,
-    hasFailed: false,
-  })
+  Object.assign(formOf(card), CLOSED)
   changed()
 }
 

@@ -11,7 +11,6 @@ import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { chooseFiles } from '../../../ui/choose-file.ts'
 import { changed } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -20,8 +19,9 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { composeIcon, FRAME, pictureOf, renderIconBlob } from './icon.ts'
+import { composeIcon, FRAME, pictureOf } from './icon.ts'
 import { isPersonTouched, personalDetails } from './personal.ts'
+import { chooser, type Pictures, upload, uploadIcon } from './pictures.ts'
 import './branding.css'
 
 const COLUMNS =
@@ -63,15 +63,7 @@ const FRAMES = [
   ['#166534', 'ירוק'],
 ] as const
 
-/** A picture: stored, chosen and not stored yet, or none. */
-interface Picture {
-  address: string | null
-  file?: File
-}
-
-type Kind = 'logo' | 'cover' | 'icon'
-
-interface Brand extends Record<Kind, Picture> {
+interface Brand extends Pictures {
   color: string
   frame: string
   tagline: string
@@ -220,66 +212,7 @@ const preview = ({ logo, cover, color, tagline }: Brand, name: string): Template
   </section>
   <p class="quiet">הצבע שהמתאמן יראה · האייקון מעוצב בסקשן "📱 אייקון האפליקציה"</p>`
 
-const MEGABYTE = 1024 * 1024
-const RULES: Readonly<
-  Record<
-    Kind,
-    { accept: string; most: number; tooLarge: string; words: string; note: string; remove: string }
-  >
-> = {
-  logo: {
-    accept: 'image/png,image/svg+xml,image/jpeg,image/webp',
-    most: 2,
-    tooLarge: 'קובץ גדול מדי — מקסימום 2MB',
-    words: 'לחץ להעלאת לוגו',
-    note: 'PNG / SVG / JPG / WebP · עד 2MB',
-    remove: '✕ הסר לוגו',
-  },
-  cover: {
-    accept: 'image/png,image/jpeg,image/webp',
-    most: 5,
-    tooLarge: 'קובץ גדול מדי — מקסימום 5MB',
-    words: 'לחץ להעלאת תמונת רקע',
-    note: 'PNG / JPG / WebP · עד 5MB · מומלץ 1920×1080',
-    remove: '✕ הסר רקע',
-  },
-  icon: {
-    accept: 'image/png,image/jpeg,image/webp,image/svg+xml',
-    most: 3,
-    tooLarge: 'קובץ גדול מדי (עד 3MB)',
-    words: '🖼️ בחר תמונה לאייקון',
-    note: '',
-    remove: '✕ הסר תמונת אייקון',
-  },
-}
-
 type Typing = (change: Partial<Brand>) => void
-
-function chooser(brand: Brand, kind: Kind, type: Typing): TemplateResult {
-  const { address, file } = brand[kind]
-  const { words, note, remove } = RULES[kind]
-  return html`
-    <div class="row wrap">
-      <button class="button grow" @click=${() => choose(brand, kind, type)}>
-        <span>${file ? html`✓ <bdi>${file.name}</bdi>` : words}${note ? html`<br><small class="quiet">${note}</small>` : nothing}</span>
-      </button>
-      ${address ? html`<button class="button bare danger" @click=${() => put(brand, kind, { address: null }, type)}>${remove}</button>` : nothing}
-    </div>`
-}
-
-async function choose(brand: Brand, kind: Kind, type: Typing): Promise<void> {
-  const { accept, most, tooLarge } = RULES[kind]
-  const [file] = await chooseFiles({ accept })
-  if (!file) return
-  if (file.size > most * MEGABYTE) return toast(tooLarge, 'err')
-  put(brand, kind, { address: URL.createObjectURL(file), file }, type)
-}
-
-/** What lay in this device's memory is given back. */
-function put(brand: Brand, kind: Kind, picture: Picture, type: Typing): void {
-  if (brand[kind].file) URL.revokeObjectURL(brand[kind].address!)
-  type({ [kind]: picture })
-}
 
 const iconEditor = (brand: Brand, picture: HTMLImageElement | null, type: Typing): TemplateResult => html`
   <div class="stack">
@@ -339,31 +272,4 @@ async function saveBranding(window: object, row: Stored): Promise<void> {
   } catch (error) {
     toast(`שגיאה: ${(error as Error).message}`, 'err')
   }
-}
-
-/** Each upload has a place of its own: a receipt goes on showing the logo that it was issued with. */
-async function upload(brand: Brand, kind: Kind): Promise<string | null> {
-  const { address, file } = brand[kind]
-  if (!file) return address
-  const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
-  const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
-  if (brand[kind].file !== file) return link // he has chosen another one meanwhile
-  URL.revokeObjectURL(address!)
-  brand[kind] = { address: link }
-  return link
-}
-
-async function uploadIcon(source: string, frame: string): Promise<string> {
-  const picture = await pictureOf(source)
-  const icon = picture && (await renderIconBlob(frame, picture))
-  if (!icon) throw new Error('תמונת האייקון לא נטענה. בחר תמונה אחרת.')
-  return store(`app-icon-${Date.now()}.png`, icon)
-}
-
-async function store(name: string, file: Blob): Promise<string> {
-  const bucket = sb.storage('coach-assets')
-  const path = `${panel.coachEmail}/${name}`
-  const { error } = await bucket.upload(path, file, { contentType: file.type, overwrite: true })
-  if (error) throw new Error(error.message)
-  return bucket.publicLink(path)
 }

@@ -1,5 +1,5 @@
 /** Who is whose deputy, and the trainees whom seniors show. */
-import { type Proposal, panel, seniors, team } from '../../state.ts'
+import { panel, seniors, team } from '../../state.ts'
 
 /** Never fails: what can't be read leaves what was known, and at the start deputy mode off. */
 export async function loadDeputyState(): Promise<void> {
@@ -8,9 +8,6 @@ export async function loadDeputyState(): Promise<void> {
 
 /** Trainees of others may be missing in his list. It is always in sight, and so completes itself when the line is back. */
 export const exposedAreMissing = (): boolean => !!seniors.failure(panel)
-
-/** What his deputies proposed, for the bar that is always in sight. */
-export const proposalsForMe = (): readonly Proposal[] => panel.pendingForMe
 
 export const deputiesOf = (email: string): readonly string[] => team.of(panel)?.deputiesOf.get(email) ?? []
 

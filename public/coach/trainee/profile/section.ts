@@ -47,6 +47,7 @@ const genders = [
   ['male', '♂ גבר'],
   ['female', '♀ אישה'],
 ] as const
+
 function profileCard(card: Card): TemplateResult {
   const form = formOf(card)
   return fold({

@@ -1,0 +1,8 @@
+/** A figure of the business, with its colour where it wants something. */
+import { html, type TemplateResult } from 'lit-html'
+
+export const tile = (label: string, value: unknown, tone?: string): TemplateResult =>
+  html`<div class="tile">${tileWords(label, value, tone)}</div>`
+
+export const tileWords = (label: unknown, value: unknown, tone?: string): TemplateResult =>
+  html`<b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${label}</span>`

@@ -1,0 +1,106 @@
+/** The pictures of a brand: chosen on this device, looked at, and stored with the rest. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { chooseFiles } from '../../../ui/choose-file.ts'
+import { toast } from '../../../ui/toast.ts'
+import { panel } from '../../state.ts'
+import { pictureOf, renderIconBlob } from './icon.ts'
+
+/** A picture: stored, chosen and not stored yet, or none. */
+interface Picture {
+  address: string | null
+  file?: File
+}
+
+type Kind = 'logo' | 'cover' | 'icon'
+export type Pictures = Record<Kind, Picture>
+
+const MEGABYTE = 1024 * 1024
+const RULES: Readonly<
+  Record<
+    Kind,
+    { accept: string; most: number; tooLarge: string; words: string; note: string; remove: string }
+  >
+> = {
+  logo: {
+    accept: 'image/png,image/svg+xml,image/jpeg,image/webp',
+    most: 2,
+    tooLarge: 'קובץ גדול מדי — מקסימום 2MB',
+    words: 'לחץ להעלאת לוגו',
+    note: 'PNG / SVG / JPG / WebP · עד 2MB',
+    remove: '✕ הסר לוגו',
+  },
+  cover: {
+    accept: 'image/png,image/jpeg,image/webp',
+    most: 5,
+    tooLarge: 'קובץ גדול מדי — מקסימום 5MB',
+    words: 'לחץ להעלאת תמונת רקע',
+    note: 'PNG / JPG / WebP · עד 5MB · מומלץ 1920×1080',
+    remove: '✕ הסר רקע',
+  },
+  icon: {
+    accept: 'image/png,image/jpeg,image/webp,image/svg+xml',
+    most: 3,
+    tooLarge: 'קובץ גדול מדי (עד 3MB)',
+    words: '🖼️ בחר תמונה לאייקון',
+    note: '',
+    remove: '✕ הסר תמונת אייקון',
+  },
+}
+
+/** Puts others in their place. */
+type Change = (change: Partial<Pictures>) => void
+
+export function chooser(pictures: Pictures, kind: Kind, change: Change): TemplateResult {
+  const { address, file } = pictures[kind]
+  const { words, note, remove } = RULES[kind]
+  return html`
+    <div class="row wrap">
+      <button class="button grow" @click=${() => choose(pictures, kind, change)}>
+        <span>${file ? html`✓ <bdi>${file.name}</bdi>` : words}${note ? html`<br><small class="quiet">${note}</small>` : nothing}</span>
+      </button>
+      ${address ? html`<button class="button bare danger" @click=${() => put(pictures, kind, { address: null }, change)}>${remove}</button>` : nothing}
+    </div>`
+}
+
+async function choose(pictures: Pictures, kind: Kind, change: Change): Promise<void> {
+  const { accept, most, tooLarge } = RULES[kind]
+  const [file] = await chooseFiles({ accept })
+  if (!file) return
+  if (file.size > most * MEGABYTE) return toast(tooLarge, 'err')
+  put(pictures, kind, { address: URL.createObjectURL(file), file }, change)
+}
+
+/** What lay in this device's memory is given back. */
+function put(pictures: Pictures, kind: Kind, picture: Picture, change: Change): void {
+  if (pictures[kind].file) URL.revokeObjectURL(pictures[kind].address!)
+  change({ [kind]: picture })
+}
+
+/** Each upload has a place of its own: a receipt goes on showing the logo that it was issued with. */
+export async function upload(pictures: Pictures, kind: Kind): Promise<string | null> {
+  const { address, file } = pictures[kind]
+  if (!file) return address
+  const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
+  const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
+  if (pictures[kind].file !== file) return link // he has chosen another one meanwhile
+  URL.revokeObjectURL(address!)
+  pictures[kind] = { address: link }
+  return link
+}
+
+/** The app's icon, made of the picture that he chose for it. */
+export async function uploadIcon(source: string, frame: string): Promise<string> {
+  const picture = await pictureOf(source)
+  const icon = picture && (await renderIconBlob(frame, picture))
+  if (!icon) throw new Error('תמונת האייקון לא נטענה. בחר תמונה אחרת.')
+  return store(`app-icon-${Date.now()}.png`, icon)
+}
+
+async function store(name: string, file: Blob): Promise<string> {
+  const bucket = sb.storage('coach-assets')
+  const path = `${panel.coachEmail}/${name}`
+  const { error } = await bucket.upload(path, file, { contentType: file.type, overwrite: true })
+  if (error) throw new Error(error.message)
+  return bucket.publicLink(path)
+}
