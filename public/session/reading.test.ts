@@ -4,7 +4,10 @@ import { sendOnce } from './once.ts'
 import { reading } from './reading.ts'
 
 const back: (() => unknown)[] = []
-vi.mock('../device/line.ts', () => ({ whenLineIsBack: (run: () => unknown) => back.push(run) }))
+vi.mock('../device/line.ts', () => ({
+  whenLineIsBack: (run: () => unknown) => back.push(run),
+  lineIsBack: () => new Promise<void>((run) => back.push(run)),
+}))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 beforeEach(() => {
   back.length = 0

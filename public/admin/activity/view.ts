@@ -3,12 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../session/reading.ts'
-import { press } from '../../ui/button.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { again } from '../again.ts'
 import { roleName } from '../coaches/roles.ts'
 import './activity.css'
 
@@ -48,7 +48,7 @@ export function activityView(opening: object): TemplateResult {
   begun(opening)
   return html`
     <section class="card stack" id="activity">
-      <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2><button class="button bare small" @click=${press(() => activity.load(opening))}>רענן</button></header>
+      <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${again(() => activity.load(opening))}</header>
       <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
       ${activity.view(opening, 'הפעילות לא נטענה', ({ flagged, coaches, feed }) => {
         const { shown, more } = firstFew(feed, feed, 20, (left) => `עוד ${left}`)

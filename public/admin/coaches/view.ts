@@ -10,6 +10,7 @@ import { lineTable } from '../../ui/line-table.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { again } from '../again.ts'
 import { listFailed } from '../list-failed.ts'
 import { type Coach, coaches, coachList, countOf, desk, findCoaches } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
@@ -44,8 +45,8 @@ export function coachesView(opening: object): TemplateResult {
     <div class="stack" id="coaches">
       ${pending()}
       <div class="surface">
-        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(tokenRequests), body: () => tokenRequestRows('coach', !hasPending) })}
-        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(freelancers), body: freelancerCards })}
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(() => tokenRequests.load(desk)), body: () => tokenRequestRows('coach', !hasPending) })}
+        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(() => freelancers.load(desk)), body: freelancerCards })}
       </div>
       <section class="card">
         <header class="head"><h2>👥 ניהול מאמנים</h2><button class="button small" @click=${openAddCoachModal}>+ הוסף מאמן</button></header>
@@ -53,9 +54,6 @@ export function coachesView(opening: object): TemplateResult {
       </section>
     </div>`
 }
-
-const again = ({ load }: { load(of: typeof desk): unknown }): TemplateResult =>
-  html`<button class="button bare small" @click=${press(() => load(desk))}>רענן</button>`
 
 function pending(): unknown {
   const waiting = coachList().filter(({ role }) => role === 'pending')

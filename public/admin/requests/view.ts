@@ -1,7 +1,7 @@
 /** All that waits for the owner's word: who wants to train without a coach, and who asks for credits. */
 import { html, type TemplateResult } from 'lit-html'
-import { press } from '../../ui/button.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { again } from '../again.ts'
 import { desk } from '../people.ts'
 import { freelancerCards } from './freelancers.ts'
 import { requestCount, tokenRequestRows } from './tokens.ts'
@@ -28,6 +28,6 @@ const section = (
   content: unknown,
 ): TemplateResult => html`
   <section class="card">
-    <header class="head"><h2>${title}</h2><button class="button bare small" @click=${press(() => load(desk))}>רענן</button></header>
+    <header class="head"><h2>${title}</h2>${again(() => load(desk))}</header>
     ${content}
   </section>`

@@ -2,8 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { reading } from '../../session/reading.ts'
-import { press } from '../../ui/button.ts'
 import { money } from '../../ui/numbers.ts'
+import { again } from '../again.ts'
 import { desk } from '../people.ts'
 
 export const commissions = reading((_: typeof desk) => sb.from('v_presenter_commissions').select())
@@ -12,7 +12,7 @@ export const commissionsCard = (): TemplateResult => html`
   <section class="card">
     <header class="head">
       <h2>💰 עמלות שנצברו</h2>
-      <button class="button bare small" @click=${press(() => commissions.load(desk))}>רענן</button>
+      ${again(() => commissions.load(desk))}
     </header>
     ${commissions.view(desk, 'אין נתונים עדיין', (rows) =>
       rows.length

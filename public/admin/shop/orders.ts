@@ -16,6 +16,7 @@ import { menuButton } from '../../ui/menu.ts'
 import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
+import { again } from '../again.ts'
 import { desk } from '../people.ts'
 import { commissions } from './commissions.ts'
 import { isOpen, type Order, openOrders } from './open-orders.ts'
@@ -79,7 +80,7 @@ export const openOrdersCard = (opening: object): TemplateResult => html`
   <section class="card orders">
     <header class="head">
       <h2>🛒 הזמנות</h2>
-      <button class="button bare small" @click=${press(() => openOrders.load(desk))}>רענן</button>
+      ${again(() => openOrders.load(desk))}
     </header>
     ${openOrders.view(desk, 'ההזמנות לא נטענו', (rows) => {
       if (!rows.length) return html`<p class="quiet">אין הזמנות שממתינות לתשלום או למשלוח.</p>`

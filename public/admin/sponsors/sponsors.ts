@@ -1,6 +1,7 @@
 /** What sponsors brought: people, and the money that came in from each of them. */
-import type { Tables } from '../../../backend/client/client.ts'
+import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
+import { succeeded } from '../../session/answers.ts'
 import { reading } from '../../session/reading.ts'
 import { desk } from '../people.ts'
 
@@ -22,3 +23,7 @@ export const broughtOnce = (): readonly Person[] => {
   if (!brought.of(desk) && !brought.failure(desk)) void brought.load(desk)
   return brought.of(desk) ?? []
 }
+
+/** Says why it failed; true when it was done. */
+export const isDone = async (answer: PromiseLike<Answer<unknown>>): Promise<boolean> =>
+  succeeded(await answer, 'הרשומה כבר לא קיימת')

@@ -74,11 +74,12 @@ function list(): unknown {
 
 function matching(): unknown {
   const { count, first } = findTrainees(find, isScrolled ? MOST : Math.min(inSight(), MOST))
-  const coaches = find.trim() ? findCoaches(find).slice(0, MOST_COACHES) : []
-  if (!count && !coaches.length) return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
+  const coachesFound = find.trim() ? findCoaches(find).slice(0, MOST_COACHES) : []
+  if (!count && !coachesFound.length)
+    return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
   const left = count - first.length
   return html`
-    <ul class="list">${coaches.map(coachRow)}${first.map(row)}</ul>
+    <ul class="list">${coachesFound.map(coachRow)}${first.map(row)}</ul>
     ${left ? keyed(isScrolled, html`<p class="quiet" ${ref(drawRest)}>ועוד ${number(left)} — חפש כדי למצוא</p>`) : nothing}`
 }
 

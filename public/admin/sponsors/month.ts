@@ -1,0 +1,25 @@
+/** The month for which sponsors are reckoned, and those that can be chosen. */
+import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { desk } from '../people.ts'
+import { type Payment, payments } from './sponsors.ts'
+
+/** "2026-12"; kept as long as the page is. */
+export const reckoned = { month: todayStr().slice(0, 7) }
+
+/** The last two years, and whatever else was paid for; the newest first. */
+export const months = (): string[] => {
+  const found: string[] = []
+  for (
+    let day = `${todayStr().slice(0, 7)}-01`;
+    found.length < 24;
+    day = `${addDays(day, -1).slice(0, 7)}-01`
+  )
+    found.push(day.slice(0, 7))
+  const paid = (payments.of(desk) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
+  return [...new Set([...found, ...paid])].sort().reverse()
+}
+
+/** "03.26" */
+export const monthText = (day: string): string => `${day.slice(5, 7)}.${day.slice(2, 4)}`
+
+export const inMonth = ({ pay_month }: Payment): boolean => pay_month.startsWith(reckoned.month)

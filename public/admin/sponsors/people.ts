@@ -1,0 +1,188 @@
+/** Whom a sponsor brought, and what came in from each of them. */
+import { html, type TemplateResult } from 'lit-html'
+import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { rewardOf } from '../../../domain/sponsors.ts'
+import { sb } from '../../backend.ts'
+import { sendOnce } from '../../session/once.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { entry } from '../../ui/entry.ts'
+import { numberField, selectField, textField } from '../../ui/field.ts'
+import { fold } from '../../ui/fold.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { number } from '../../ui/numbers.ts'
+import { toast } from '../../ui/toast.ts'
+import { type Coach, desk } from '../people.ts'
+import { inMonth, months, monthText, reckoned } from './month.ts'
+import { brought, isDone, type Payment, type Person, payments } from './sponsors.ts'
+import { draftOf } from './typed.ts'
+
+export const peopleList = (sponsor: Coach, people: readonly Person[], paid: readonly Payment[]): unknown => [
+  people.length
+    ? people.map((person) => personBlock(sponsor, person, paid))
+    : html`<p class="quiet">עדיין לא נרשמו אנשים שהובאו.</p>`,
+  newPerson(sponsor),
+]
+
+/** A line for each: his payments, and the fields for one more, stand in it. */
+function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
+  const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
+  const came = html`נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b>`
+  const email = html`<bdi dir="ltr">${person.referred_email}</bdi>`
+  return fold({
+    id: `sponsor-person-${person.id}`,
+    level: 4,
+    title: html`<bdi>${person.referred_name || '—'}</bdi> <small class="quiet only-desk">${email}</small>`,
+    summary: came,
+    tools: came,
+    body: () => [
+      html`<small class="quiet only-phone">${email}</small>`,
+      paymentList(sponsor, his),
+      newPayment(sponsor, person),
+    ],
+  })
+}
+
+const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
+  his.length
+    ? html`<ul class="list">${his.map((payment) => {
+        const { amount, inTokens } = rewardOf(sponsor, payment)
+        return entry({
+          title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
+          // From left to right, as its arrow points.
+          value: html`<bdi dir="ltr">${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,
+          actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
+        })
+      })}</ul>`
+    : html`<p class="quiet">אין תשלומים עדיין</p>`
+
+function newPayment(sponsor: Coach, person: Person): TemplateResult {
+  const draft = paymentOf(person)
+  return html`
+    <form class="grid payment" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
+      ${numberField({
+        label: 'סכום ₪',
+        value: draft.amount,
+        input(amount) {
+          draft.amount = amount
+        },
+      })}
+      ${selectField({
+        label: 'חודש',
+        value: draft.month ?? reckoned.month,
+        choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
+        change(chosen) {
+          draft.month = chosen
+        },
+      })}
+      ${selectField({
+        label: 'סוג',
+        value: draft.kind,
+        choices: [
+          ['first', 'חבילה ראשונה'],
+          ['recurring', 'חודש המשך'],
+        ],
+        change(kind) {
+          draft.kind = kind
+        },
+      })}
+      <button class="button">+ תשלום</button>
+    </form>
+    <button class="button bare small danger" @click=${press(() => deletePresenterReferral(person))}>🗑 הסר איש קשר</button>`
+}
+
+const paymentOf = ({ id }: Person) =>
+  draftOf(`payment ${id}`, () => ({
+    amount: null as number | null,
+    kind: 'first',
+    month: null as string | null,
+    once: sendOnce(),
+  }))
+
+async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void> {
+  const draft = paymentOf(person)
+  const { amount, kind, once } = draft
+  if (!amount || !(amount > 0)) return toast('הזן סכום', 'err')
+  const row = {
+    presenter_email: sponsor.email,
+    referred_email: person.referred_email,
+    amount,
+    kind,
+    pay_month: `${draft.month ?? reckoned.month}-01`,
+  }
+  const stored = once(row, (entry) =>
+    sb
+      .from('presenter_payments')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!(await isDone(stored))) return
+  draft.amount = null
+  await payments.load(desk)
+}
+
+async function deletePresenterPayment(payment: Payment): Promise<void> {
+  const { id, created_at: _, entry: _entry, ...row } = payment
+  if (!(await isDone(sb.from('presenter_payments').delete().eq('id', id).returning('id')))) return
+  payments.change(desk, (rows) => rows.filter((other) => other.id !== id))
+  const back = async () => {
+    if (await isDone(sb.from('presenter_payments').insert(row).returning('id'))) await payments.load(desk)
+  }
+  toast('התשלום נמחק', 'info', { action: { label: 'החזר', run: () => void back() } })
+}
+
+async function deletePresenterReferral({ id }: Person): Promise<void> {
+  if (!(await ask('להסיר את איש הקשר וכל התשלומים שלו?', { yes: 'הסר', no: 'השאר', danger: true }))) return
+  const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === null) toast('הוא כבר הוסר', 'info')
+  await Promise.all([brought.load(desk), payments.load(desk)])
+}
+
+const personDraft = ({ id }: Coach) =>
+  draftOf(`person ${id}`, () => ({ name: '', email: '', once: sendOnce() }))
+
+function newPerson(sponsor: Coach): TemplateResult {
+  const draft = personDraft(sponsor)
+  return html`
+    <form class="grid person" novalidate @submit=${press(() => addPresenterReferral(sponsor))}>
+      ${textField({
+        label: 'שם',
+        maxLength: 80,
+        value: draft.name,
+        input(name) {
+          draft.name = name
+        },
+      })}
+      ${textField({
+        label: 'אימייל',
+        type: 'email',
+        maxLength: 120,
+        value: draft.email,
+        input(email) {
+          draft.email = email
+        },
+      })}
+      <button class="button">+ הוסף איש קשר</button>
+    </form>`
+}
+
+async function addPresenterReferral(sponsor: Coach): Promise<void> {
+  const draft = personDraft(sponsor)
+  const email = storedAddress(draft.email)
+  if (!isAddress(email)) return toast('הזן אימייל', 'err')
+  const row = {
+    presenter_email: sponsor.email,
+    referred_name: draft.name.trim() || null,
+    referred_email: email,
+  }
+  const stored = draft.once(row, (entry) =>
+    sb
+      .from('presenter_referrals')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
+  if (!(await isDone(stored))) return
+  Object.assign(draft, { name: '', email: '' })
+  await brought.load(desk)
+}
