@@ -6,7 +6,7 @@ vi.mock('../device/line.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
   within: (_seconds: number, work: unknown) => work,
 }))
-vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {} }))
+vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {}, painted: async () => {} }))
 
 test('code that did not come is fetched again once when the line is back', async () => {
   const load = vi.fn(async () => () => 'here')

@@ -1,6 +1,6 @@
 /** A part of the page whose code comes later: most visits don't need it, or not before the rest is on screen. */
 import { isReachable, whenLineIsBack, within } from '../device/line.ts'
-import { changed } from './draw.ts'
+import { changed, painted } from './draw.ts'
 import { loadFailed, loading } from './loading.ts'
 import { toast } from './toast.ts'
 
@@ -58,9 +58,9 @@ export function comingCode<Found>(load: () => Promise<Found>) {
     fetch,
     /** Undefined until it has come. */
     found: () => found,
-    /** What stands in its place until then. Whoever looks has asked for it. */
+    /** What stands in its place until then. Whoever looks has asked for it, and sees that it comes before it is fetched. */
     waiting(): unknown {
-      void fetch()
+      if (!fetching) void painted().then(fetch)
       return hasFailed ? loadFailed(retry, 'החלק הזה לא נטען') : loading()
     },
   }
