@@ -20,8 +20,11 @@ create index if not exists idx_packages_client on client_packages (client_email,
 create index if not exists idx_packages_coach on client_packages (coach_email);
 alter table client_packages add column if not exists entry uuid;
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
+alter table client_packages add column if not exists updated_at timestamptz not null default now();
 alter table client_packages enable row level security;
 call private.people_write('client_packages');
+create or replace trigger trg_written_state before update on client_packages
+  for each row execute function private.written_now();
 
 /* A package's status follows from its dates and payments. The nightly renewals touch the rows that only the
    calendar changes. */

@@ -69,8 +69,11 @@ create unique index if not exists uq_slot_recurring_date
   on studio_slots (recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
 alter table studio_slots add column if not exists entry uuid;
 create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
+alter table studio_slots add column if not exists updated_at timestamptz not null default now();
 alter table studio_slots enable row level security;
 call private.people_write('studio_slots', but => 'booked_count');
+create or replace trigger trg_written_state before update on studio_slots
+  for each row execute function private.written_now();
 
 -- A studio coach asks to teach a class.
 create table if not exists studio_coach_bookings (

@@ -47,8 +47,11 @@ create table if not exists progress_entries (
   created_at   timestamptz default now(),
   unique (client_email, date)
 );
+alter table progress_entries add column if not exists updated_at timestamptz not null default now();
 alter table progress_entries enable row level security;
 call private.people_write('progress_entries');
+create or replace trigger trg_written_state before update on progress_entries
+  for each row execute function private.written_now();
 
 drop policy if exists pe_own on progress_entries;
 create policy pe_own on progress_entries for all to signed_in using (
@@ -122,8 +125,11 @@ create table if not exists body_measurements (
   hips            numeric,                             -- of women
   unique (client_email, date)
 );
+alter table body_measurements add column if not exists updated_at timestamptz not null default now();
 alter table body_measurements enable row level security;
 call private.people_write('body_measurements');
+create or replace trigger trg_written_state before update on body_measurements
+  for each row execute function private.written_now();
 
 drop policy if exists bm_own_sel on body_measurements;
 create policy bm_own_sel on body_measurements for select to signed_in using (

@@ -91,6 +91,19 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   expect(await stored()).toEqual([{ water: false, sleep: true, height: expect.anything() }])
 
   await page.getByRole('navigation', { name: 'ניווט' }).getByRole('button', { name: 'בית' }).click()
+  await page.locator('#hl-weigh').click()
+  const weigh = async (kilograms: number) => {
+    await page.getByRole('textbox', { name: 'משקל היום' }).fill(String(kilograms))
+    await page.keyboard.press('Enter')
+  }
+  late = await holdUp(page, '**/rest/v1/progress_entries/*', () => weigh(80))
+  await weigh(81)
+  await notice(page, 'נשמר ✓ 81 ק"ג')
+  await late()
+  const weighed =
+    await sql`select weight from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+  expect(weighed).toEqual([{ weight: '81.00' }])
+
   const [{ height: before }] = (await stored()) as unknown as [{ height: number }]
   const open = () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
   const save = async (height: number) => {

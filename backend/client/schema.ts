@@ -79,6 +79,7 @@ export interface Tables {
       left_ham: number | null
       waist: number | null
       hips: number | null
+      updated_at: string
     }
     needed: 'client_email' | 'date'
   }
@@ -192,6 +193,7 @@ export interface Tables {
       status: string | null
       created_at: string
       entry: string | null
+      updated_at: string
     }
     needed: 'client_email' | 'coach_email'
   }
@@ -469,6 +471,7 @@ export interface Tables {
       collector: string
       active: boolean
       created_at: string
+      updated_at: string
     }
     needed: 'client_email' | 'senior_email' | 'deputy_email'
   }
@@ -826,6 +829,7 @@ export interface Tables {
       measurements: unknown
       entry_type: string | null
       created_at: string | null
+      updated_at: string
     }
     needed: 'client_email' | 'coach_email' | 'date'
   }
@@ -1132,6 +1136,7 @@ export interface Tables {
       booked_count: number
       created_at: string
       entry: string | null
+      updated_at: string
     }
     needed: 'owner_email' | 'slot_start'
   }

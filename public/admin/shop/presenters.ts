@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
+import { storeRow } from '../../session/latest.ts'
 import { reading } from '../../session/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { avatar } from '../../ui/avatar.ts'
@@ -105,7 +106,7 @@ function presEdit(presenter?: Presenter): void {
     const isStored = await save(draft, (change) => {
       const row = 'pct' in change ? { ...change, pct } : change
       return presenter
-        ? sb.from('presenters').update(row).eq('id', presenter.id).returning('id')
+        ? storeRow('presenters', { id: presenter.id }, row, { follows: presenter })
         : sb
             .from('presenters')
             .insert({ ...draft.stored, ...(row as Presenter), entry: draft.entry })

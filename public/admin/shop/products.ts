@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
+import { storeRow } from '../../session/latest.ts'
 import { newEntry } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
 import { settings } from '../../settings.ts'
@@ -163,7 +164,7 @@ export function editProduct(product?: Product): void {
     }
     const isStored = await save(draft, (change) =>
       product
-        ? sb.from('shop_products').update(change).eq('id', product.id).returning('id')
+        ? storeRow('shop_products', { id: product.id }, change, { follows: product })
         : sb
             .from('shop_products')
             .insert({ ...draft.stored, ...(change as Product), entry: draft.entry })

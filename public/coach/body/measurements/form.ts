@@ -1,7 +1,7 @@
 /** One measurement in a sheet: a new one, or one to correct. */
 import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { sb } from '../../../backend.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -13,13 +13,13 @@ import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { type Girths, getMeasCols, MEAS_COLS, type Measurement } from './girths.ts'
-import { holdMeasurement } from './measurements.ts'
+import { holdMeasurement, measuredOn } from './measurements.ts'
 
 interface Form {
   sheet?: Dialog
   card: Card
-  /** The row that is corrected. */
-  id?: number
+  /** The one that is corrected. */
+  row?: Measurement
   date: string
   notes: string
   girths: Girths
@@ -30,7 +30,7 @@ export function openMeasModal(card: Card, row?: Measurement): void {
   if (!requireChange(card.email)) return
   const form: Form = {
     card,
-    id: row?.id,
+    row,
     date: row?.date ?? todayStr(),
     notes: row?.notes ?? '',
     girths: Object.fromEntries(MEAS_COLS.map(([girth]) => [girth, row?.[girth] ?? null])),
@@ -91,22 +91,23 @@ function view(form: Form): TemplateResult {
 
 /** A new one takes the place of whatever its day held. */
 async function saveMeasurement(form: Form): Promise<void> {
-  const { card, id, date, notes, girths } = form
+  const { card, row, date, notes, girths } = form
   if (!requireChange(card.email)) return
   if (!date) return toast('יש לבחור תאריך', 'err')
   const hasHips = card.trainee.gender === 'female'
-  const row = {
-    client_email: card.email,
+  const typed = {
     coach_email: panel.coachEmail,
     date,
     notes: notes.trim() || null,
     ...girths,
     hips: hasHips ? girths.hips : null,
   }
-  const table = sb.from('body_measurements')
-  const write =
-    id === undefined ? table.upsert(row, ['client_email', 'date']) : table.update(row).eq('id', id)
-  const answer = await write.returning()
+  const answer = row
+    ? await storeRow('body_measurements', { id: row.id }, typed, { follows: row })
+    : await storeRow('body_measurements', { client_email: card.email, date }, typed, {
+        follows: measuredOn(card, date),
+        first: {},
+      })
   if (!succeeded(answer)) return
   holdMeasurement(card, answer.data[0]!)
   void form.sheet?.close()

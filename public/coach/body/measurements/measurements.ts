@@ -10,6 +10,9 @@ export const measured = reading((card: Card) =>
   sb.from('body_measurements').select().eq('client_email', card.email).order('date', 'desc'),
 )
 
+export const measuredOn = (card: Card, day: string): Measurement | undefined =>
+  measured.of(card)?.find(({ date }) => date === day)
+
 /** A row as it is stored now; its day may have changed. */
 export const holdMeasurement = (card: Card, row: Measurement): void =>
   measured.change(card, (rows) =>

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
-import { storeLatest } from '../../../session/latest.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -147,26 +147,15 @@ async function savePeakWeekPlan(card: Card, days: PwDay[]): Promise<void> {
   const shown = weekOf(card)
   const dates = datesOf(card)
   shown.isUnsaved = false // what is typed from here on is not in this save
-  const row = {
-    client_email: card.email,
+  const week = {
     coach_email: panel.coachEmail,
     peak_week_start: dates.start,
     stage_date: dates.stage,
     days: labelled(days, dates),
     updated_at: new Date().toISOString(),
   }
-  const rows = sb.from('peak_week_plans')
-  const answer = await storeLatest(plans.of(card)?.updated_at ?? null, {
-    look: () => rows.select('updated_at').eq('client_email', card.email).maybeOne(),
-    write: (follows) =>
-      follows
-        ? rows
-            .update(row)
-            .eq('client_email', card.email)
-            .eq('updated_at', follows)
-            .returning('days,updated_at')
-        : rows.insert(row).returning('days,updated_at'),
-  })
+  const follows = plans.of(card)
+  const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, first: {} })
   if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) {
     plans.change(card, () => answer.data[0]!)
     toast('✓ תוכנית פייק וויק נשמרה')

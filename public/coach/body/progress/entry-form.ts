@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { sb } from '../../../backend.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'
@@ -15,8 +15,8 @@ import { refusal, requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
-import { holdMeasurement } from '../measurements/measurements.ts'
-import { type EntryType, followWeight, holdEntry, TYPE_WORDS } from './entries.ts'
+import { holdMeasurement, measuredOn } from '../measurements/measurements.ts'
+import { type EntryType, followWeight, holdEntry, progress, TYPE_WORDS } from './entries.ts'
 
 interface Typed {
   date: string
@@ -119,20 +119,20 @@ async function saveProgressEntry(card: Card): Promise<void> {
   if (!date || !(weight || fat)) return toast('יש להזין תאריך ולפחות משקל או % שומן', 'err')
   if (weight && !isWeight(weight)) return toast('משקל לא תקין', 'err')
   if (fat && !isBodyFat(fat)) return toast('% שומן לא תקין', 'err')
-  const about = { client_email: card.email, coach_email: panel.coachEmail, date }
   const given = {
+    coach_email: panel.coachEmail,
+    entry_type: type,
     ...(weight ? { weight } : {}),
     ...(fat ? { body_fat_pct: fat } : {}),
     ...(notes.trim() ? { notes: notes.trim() } : {}),
   }
-  const entries = sb.from('progress_entries')
-  const answer = await entries
-    .upsert({ ...about, entry_type: type, ...given }, ['client_email', 'date'])
-    .returning()
+  const follows = progress.of(card)?.find((entry) => entry.date === date)
+  const key = { client_email: card.email, date }
+  const answer = await storeRow('progress_entries', key, given, { follows, first: {} })
   if (!succeeded(answer)) return
   const [entry] = answer.data
   if (weight) await followWeight(card)
-  const measured = type === 'meeting' ? await saveGirths(card, about, girths) : { words: '', isSaved: true }
+  const measured = type === 'meeting' ? await saveGirths(card, date, girths) : { words: '', isSaved: true }
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
   holdEntry(card, entry!)
   const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
@@ -140,11 +140,13 @@ async function saveProgressEntry(card: Card): Promise<void> {
 }
 
 /** Into the day's measurement; what was not taken this time stays as it is. */
-async function saveGirths(card: Card, about: { client_email: string; date: string }, girths: Girths) {
+async function saveGirths(card: Card, date: string, girths: Girths) {
   const taken = Object.entries(girths).filter(([, value]) => value && value > 0)
   if (!taken.length) return { words: '', isSaved: true }
-  const row = { ...about, ...Object.fromEntries(taken) }
-  const answer = await sb.from('body_measurements').upsert(row, ['client_email', 'date']).returning()
+  const row = { coach_email: panel.coachEmail, ...Object.fromEntries(taken) }
+  const key = { client_email: card.email, date }
+  const follows = measuredOn(card, date)
+  const answer = await storeRow('body_measurements', key, row, { follows, first: {} })
   const why = refusal(answer)
   if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
   holdMeasurement(card, answer.data![0]!)

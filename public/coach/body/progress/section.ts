@@ -1,7 +1,7 @@
 /** How the trainee's body went: what he weighs, how much of it is fat, and when he was at his best. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, latestWeighed, leanMass } from '../../../../domain/body.ts'
-import { sb } from '../../../backend.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { askNumber, tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
@@ -130,8 +130,8 @@ async function quickAddBF(card: Card, entry: Entry): Promise<void> {
   const fat = await askNumber(`הזן % שומן לתאריך ${date(entry.date)}:${weight}`, { unit: '%' })
   if (fat === null) return
   if (!isBodyFat(fat)) return tell('% שומן לא תקין')
-  const update = sb.from('progress_entries').update({ body_fat_pct: fat }).eq('id', entry.id)
-  const answer = await update.returning()
+  const change = { body_fat_pct: fat }
+  const answer = await storeRow('progress_entries', { id: entry.id }, change, { follows: entry })
   if (!succeeded(answer)) return
   holdEntry(card, answer.data[0]!)
   toast('% שומן נשמר ✓')

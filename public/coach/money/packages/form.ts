@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { entryAbout } from '../../../session/once.ts'
 import { changedFields } from '../../../shared/profile/profile.ts'
 import { press } from '../../../ui/button.ts'
@@ -128,8 +129,9 @@ async function saveClientPackage(card: Card, bought: Package | null): Promise<vo
   const row = whole({ ...stored(bought), ...fields })
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
   const change = changesOf(card, bought)
+  if (bought && !Object.keys(change).length) return toast('✓ חבילה נשמרה!')
   const answer = await (bought
-    ? sb.from('client_packages').update(change).eq('id', bought.id).returning()
+    ? storeRow('client_packages', { id: bought.id }, change, { follows: bought })
     : create(card, row))
   if (!succeeded(answer)) return
   const saved = answer.data[0]!

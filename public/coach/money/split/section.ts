@@ -1,8 +1,8 @@
 /** What part of a trainee's payments a deputy gets. The senior sets it; the deputy reads his own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../session/last-choice.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField } from '../../../ui/field.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -95,15 +95,11 @@ function editor(card: Card, stored: Split): TemplateResult {
 /** Each field is stored at once, one after the other, and the last choice stays. */
 const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Split }) => {
   const { deputy_email, deputy_pct, collector, active } = split
-  const row = {
-    client_email: card.email,
-    senior_email: panel.coachEmail,
-    deputy_email,
-    deputy_pct,
-    collector,
-    active,
-  }
-  const answer = await sb.from('coaching_splits').upsert(row, ['client_email', 'deputy_email']).returning()
+  const share = { senior_email: panel.coachEmail, deputy_pct, collector, active }
+  const answer = await storeRow('coaching_splits', { client_email: card.email, deputy_email }, share, {
+    follows: money.of(card)?.splits.find((stored) => stored.deputy_email === deputy_email),
+    first: {},
+  })
   if (!succeeded(answer)) return
   const [stored] = answer.data
   changeMoney(card, ({ splits }) => ({ splits: [...splits.filter(({ id }) => id !== stored!.id), stored!] }))

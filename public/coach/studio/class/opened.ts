@@ -2,6 +2,7 @@
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../session/answers.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { isPassing } from '../../../session/once.ts'
 import { made, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -84,12 +85,10 @@ export async function changeClass(
   of: Opened,
   values: Partial<Pick<Slot, 'coach_email' | 'max_trainees' | 'status' | 'visible'>>,
 ): Promise<boolean> {
-  const answer = await sb
-    .from('studio_slots')
-    .update(values)
-    .eq('id', of.id)
-    .neq('status', 'cancelled')
-    .returning()
+  const answer = await storeRow('studio_slots', { id: of.id }, values, {
+    follows: classOf(of),
+    isStill: ({ status }) => status !== 'cancelled',
+  })
   if (!succeeded(answer, GONE)) return false
   change(of, (one) => ({ ...one, ...answer.data[0] }))
   return true

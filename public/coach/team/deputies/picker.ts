@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../session/last-choice.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberInput } from '../../../ui/field.ts'
@@ -117,19 +118,11 @@ interface Share {
 
 /** Stored at once, one after the other: the percentage typed last stays. */
 const shares = lastChoice(async function setClientPct(key, { picker, percent }: Share) {
-  const email = key.split(' ')[1]!
-  const split = {
-    client_email: email,
-    deputy_email: picker.deputy_email,
-    senior_email: panel.coachEmail,
-    deputy_pct: percent,
-    active: percent > 0,
-  }
-  const answer = await sb
-    .from('coaching_splits')
-    .upsert(split, ['client_email', 'deputy_email'])
-    .returning('id')
+  const { deputy_email } = picker
+  const client_email = key.split(' ')[1]!
+  const share = { senior_email: panel.coachEmail, deputy_pct: percent, active: percent > 0 }
+  const answer = await storeRow('coaching_splits', { client_email, deputy_email }, share, { first: {} })
   if (!succeeded(answer)) return
-  percents.change(picker, (known) => new Map(known).set(email, percent))
+  percents.change(picker, (known) => new Map(known).set(client_email, percent))
   toast(percent ? `נקבע ${percent}% לסגן` : 'החלוקה בוטלה למתאמן הזה')
 })

@@ -6,7 +6,8 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready, refusal } from '../../../session/answers.ts'
+import { refusal } from '../../../session/answers.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { type App, app, asHim } from '../../state.ts'
@@ -14,11 +15,14 @@ import { type App, app, asHim } from '../../state.ts'
 /** Centimetres, by the names in `girths.ts`. */
 export type Girths = Record<string, number>
 
-export type Entry = Pick<Tables['progress_entries']['row'], 'date' | 'weight' | 'body_fat_pct'> & {
+export type Entry = Pick<
+  Tables['progress_entries']['row'],
+  'date' | 'weight' | 'body_fat_pct' | 'updated_at'
+> & {
   measurements: Girths | null
 }
 
-const COLUMNS = 'date,weight,body_fat_pct,measurements'
+const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
 /** His newest, newest first. */
@@ -61,21 +65,11 @@ export async function weighIn(kilograms: number): Promise<string | null> {
 }
 
 async function store(change: Partial<Entry>, date: string): Promise<Answer<Entry[]>> {
-  const client_email = app.currentEmail
-  const update = () =>
-    sb
-      .from('progress_entries')
-      .update(change)
-      .eq('client_email', client_email)
-      .eq('date', date)
-      .returning(COLUMNS) as PromiseLike<Answer<Entry[]>>
-  let answer = await update()
-  if (!answer.error && !answer.data.length) {
-    const row = { client_email, coach_email: app.clientData?.coach_email ?? '', date, ...change }
-    answer = (await sb.from('progress_entries').insert(row).returning(COLUMNS)) as Answer<Entry[]>
-    // His coach, or his other device, was quicker by a moment.
-    if (isThereAlready(answer.error)) answer = await update()
-  }
+  const key = { client_email: app.currentEmail, date }
+  const answer = (await storeRow('progress_entries', key, change, {
+    follows: entries().find((entry) => entry.date === date),
+    first: { coach_email: app.clientData?.coach_email ?? '' },
+  })) as Answer<Entry[]>
   if (answer.data?.[0]) hold(answer.data[0])
   return answer
 }
