@@ -1,7 +1,7 @@
 /** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
-import { adminCall } from '../../session/session.ts'
+import { adminCall } from '../../session/admin-call.ts'
 import { toast } from '../../ui/toast.ts'
 import { type ProfileForm, type } from './form.ts'
 import { isTooShort } from './profile.ts'

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { aiFetch } from '../../../session/session.ts'
+import { type AiRequest, askAi } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
 import { press } from '../../../ui/button.ts'
@@ -22,6 +22,9 @@ interface Message {
   /** Its answer is still to come. */
   waiting?: true
 }
+
+/** In seconds. */
+const PATIENCE = 90
 
 /** As long as the page is open. */
 let aiChatHistory: readonly Message[] = []
@@ -90,15 +93,15 @@ function sendAiMsg(): void {
 async function askForMeal(): Promise<void> {
   const turns = aiChatHistory
     .filter(({ waiting }) => !waiting)
-    .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
+    .map(({ role, text }) => ({ role: role === 'bot' ? ('assistant' as const) : role, content: text }))
   await loadLibraries()
-  const body = {
+  const request: AiRequest = {
     max_tokens: 900,
     system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
     // The service may refuse a conversation that the assistant begins, as the greeting does.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
-  answer(await ask(body, 'שגיאה בקבלת תשובה', 'שגיאה בחיבור לסוכן. נסה שוב.'))
+  answer(await askAi(request, PATIENCE).catch(() => 'שגיאה בחיבור לסוכן. נסה שוב.'))
 }
 
 async function choosePhoto(): Promise<void> {
@@ -116,25 +119,10 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
     { type: 'image', source },
     { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
   ]
-  const body = {
+  const request: AiRequest = {
     max_tokens: 500,
     system: photoSystem(remaining()),
     messages: [{ role: 'user', content }],
   }
-  answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
-}
-
-/** In seconds. */
-const PATIENCE = 90
-
-/** The answer's text, `empty` where it has none, `failed` where none came. */
-async function ask(request: object, empty: string, failed: string): Promise<string> {
-  try {
-    const body = JSON.stringify({ model: 'claude-sonnet-4-6', ...request })
-    const response = await aiFetch('', { body, seconds: PATIENCE })
-    const reply: { content?: { text?: string }[] } = await response.json()
-    return reply.content?.[0]?.text || empty
-  } catch {
-    return failed
-  }
+  answer(await askAi(request, PATIENCE).catch(() => failed))
 }
