@@ -1,4 +1,5 @@
 /** The three buckets, and what is asked of a path and a type before they reach the database. */
+import { MB } from '../body.ts'
 
 interface Bucket {
   /** Anybody who has a file's link may read it; else links are signed, one person and one hour at a time. */
@@ -6,8 +7,6 @@ interface Bucket {
   /** The largest file, in bytes. */
   limit: number
 }
-
-const MB = 1024 * 1024
 
 export const buckets: Record<string, Bucket> = {
   'body-photos': { open: false, limit: 50 * MB },

@@ -2,6 +2,7 @@
  * The branding of this device's coach, kept for the pages that open before anybody has signed in. The trainee
  * app writes it at each launch; the splash and the sign-in page paint it on their first frame.
  */
+import { isWebAddress } from '../../domain/web-address.ts'
 import { remember, remembered } from '../device/memory.ts'
 
 const KEY = 'zv_brand_cache'
@@ -57,9 +58,7 @@ export function cachedBrand(): Brand | null {
   }
 }
 
-/** A picture comes from the web; any other scheme could do more than show one. */
-export const webAddress = (address: unknown): string | null =>
-  typeof address === 'string' && /^https?:\/\//i.test(address) ? address : null
+export const webAddress = (address: unknown): string | null => (isWebAddress(address) ? address : null)
 
 /** As his branding screen writes it: hex, with 3 or 6 digits. */
 export const colour = (value: unknown): string | null =>

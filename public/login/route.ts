@@ -1,6 +1,7 @@
 /** Where a person belongs once he has signed in. */
 import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
+import { within } from '../device/line.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { settings } from '../settings.ts'
 
@@ -8,12 +9,13 @@ const OWNER_CONSOLE = '/admin/'
 const COACH_PANEL = '/coach/'
 const TRAINEE_APP = '/dashboard/'
 
-const ROUTE_TIMEOUT_MS = 4000
+/** In seconds. */
+const PATIENCE = 4
 const ROUTE = 'zv_route'
 
 export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
-  const place = await Promise.race([placeOf(email), later(ROUTE_TIMEOUT_MS)])
+  const place = await within(PATIENCE, placeOf(email))
   if (!place) return location.assign(lastRoute())
   // His session may turn out to be over only when it is used: then he signs in again, here.
   if (!(await sb.auth.session())) return
@@ -39,8 +41,6 @@ async function placeOf(email: string): Promise<string | null> {
 
 /** A refusal counts as no row. Where no answer came at all, the last route is the better guess. */
 const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 0
-
-const later = (ms: number) => new Promise<null>((done) => setTimeout(done, ms, null))
 
 /** The panel he was last led to; the trainee app when this device knows of none. */
 export function lastRoute(): string {

@@ -34,6 +34,8 @@ export const weekdayLetter = style({ weekday: 'narrow' })
 export const weekdayDate = style({ weekday: 'short', day: two, month: two })
 /** דצמבר 2026 */
 export const monthYear = style({ month: 'long', year: 'numeric' })
+/** דצמבר */
+export const monthName = style({ month: 'long' })
 /** דצמ׳ */
 export const shortMonth = style({ month: 'short' })
 /** 18:05 */

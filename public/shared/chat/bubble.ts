@@ -1,11 +1,12 @@
 /** A message as it is drawn: a bubble on its writer's side, or a card of the records' board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../domain/address.ts'
+import { isWebAddress } from '../../../domain/web-address.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { film, voiceNote } from '../../ui/player.ts'
 import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
-import { avatarColor, fileKind, isWebAddress, type Message, partsOf, RECORDS_BOARD } from './message.ts'
+import { avatarColor, fileKind, type Message, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
 
 interface Look {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { avatarColor, fileKind, isBoard, isWebAddress, partsOf } from './message.ts'
+import { avatarColor, fileKind, isBoard, partsOf } from './message.ts'
 
 test.each([
   ['1.JPG', 'א.jpg', 'image'],
@@ -14,11 +14,6 @@ test.each([
   ['1.jpg.exe', null, 'other'],
 ])('%s, called %s, is shown as %s', (address, name, kind) => {
   expect(fileKind(`https://files.example/messages/a/${address}`, name)).toBe(kind)
-})
-
-test('only the web is linked to', () => {
-  const links = ['https://a', 'HTTP://a', 'javascript:alert(1)', '//a', ' https://a', 'data:text/html,a']
-  expect(links.filter(isWebAddress)).toEqual(['https://a', 'HTTP://a'])
 })
 
 test('an address in a text ends where the sentence goes on', () => {

@@ -35,9 +35,6 @@ export function fileKind(url: string, name: string | null): FileKind {
   return endsIn('mp4|mov|m4v|webm|avi|3gp|mkv|quicktime') ? 'video' : 'other'
 }
 
-/** Only such an address becomes a link or a source. */
-export const isWebAddress = (url: string): boolean => /^https?:\/\//i.test(url)
-
 /** Words and web addresses by turns. What ends the sentence belongs to no address. */
 export const partsOf = (text: string): string[] => text.split(/(https?:\/\/\S*[^\s.,;:!?'")\]}׳״])/i)
 

@@ -1,8 +1,8 @@
 /** A post, as coach and trainees see it. What one may do with it is the page's say. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isWebAddress } from '../../../domain/web-address.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
-import { isWebAddress } from '../chat/message.ts'
 import './community.css'
 import { authorOf, type Post } from './posts.ts'
 

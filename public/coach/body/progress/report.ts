@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { webAddress } from '../../../brand/brand.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -56,9 +57,7 @@ export async function openWeighReport(card: Card): Promise<void> {
     card,
     coachName: data?.name ?? '',
     app: data?.app_name || 'Zorvane',
-    logo: /^https?:\/\//i.test(data?.logo_url ?? '')
-      ? data!.logo_url!
-      : new URL('/icons/icon-512.png', location.href).href,
+    logo: webAddress(data?.logo_url) ?? new URL('/icons/icon-512.png', location.href).href,
     brand,
     color: brand,
     days: 0,

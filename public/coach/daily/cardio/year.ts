@@ -1,5 +1,6 @@
 /** A trainee's year, day by day: when he trained, and when he did his cardio. */
 import { dayOf } from '../../../../domain/calendar.ts'
+import { monthName } from '../../../ui/dates.ts'
 
 export interface YearLog {
   /** Days on which he did any cardio, days on which he trained, and all minutes of cardio together. */
@@ -26,8 +27,6 @@ export interface WorkoutRow {
   log_date: string
   day_name: string | null
 }
-
-const monthNames = 'ינואר פברואר מרץ אפריל מאי יוני יולי אוגוסט ספטמבר אוקטובר נובמבר דצמבר'.split(' ')
 
 /** Without a target, 0, any cardio meets it. */
 export function yearLog(
@@ -61,8 +60,8 @@ export function yearLog(
     cardioDays: [...minutesOn.values()].filter((minutes) => minutes > 0).length,
     workoutDays: workoutsOn.size,
     minutes: [...minutesOn.values()].reduce((sum, minutes) => sum + minutes, 0),
-    months: monthNames.map((name, month) => ({
-      name,
+    months: Array.from({ length: 12 }, (_, month) => ({
+      name: monthName(new Date(year, month)),
       emptyCells: new Date(year, month, 1).getDay(),
       days: Array.from({ length: new Date(year, month + 1, 0).getDate() }, (_, index) =>
         day(dayOf(new Date(year, month, index + 1, 12))),

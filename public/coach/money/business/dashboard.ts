@@ -6,6 +6,7 @@ import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../session/reading.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
+import { monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
@@ -44,7 +45,7 @@ type Sources = NonNullable<ReturnType<typeof sources.of>>
 function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult {
   const today = todayStr()
   const first = `${today.slice(0, 7)}-01`
-  const month = new Date().toLocaleDateString('he-IL', { month: 'long' })
+  const month = monthName(today)
   const balances = accounts.of(panel)?.debts
   const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
   const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))

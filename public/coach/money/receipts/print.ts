@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { vatOf } from '../../../../domain/receipts.ts'
+import { isWebAddress } from '../../../../domain/web-address.ts'
 import { date } from '../../../ui/dates.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
 import paper from './paper.css?inline'
@@ -74,9 +75,9 @@ function document(receipt: Receipt): TemplateResult {
     </nav>`
 }
 
-/** Only what lies on the web; without a picture the name stands in its place. */
+/** Without a picture the name stands in its place. */
 const logo = ({ coach_logo_url: address, business_name, coach_name }: Receipt): TemplateResult =>
-  /^https?:\/\//i.test(address ?? '')
+  isWebAddress(address)
     ? html`<img src=${address} alt="">`
     : html`<p class="name">${business_name || coach_name || 'ZV'}</p>`
 

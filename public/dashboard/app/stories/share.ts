@@ -1,6 +1,7 @@
 /** Hands a story picture to the apps of the phone, or to its downloads where there is no way to them. */
 import { settings } from '../../../settings.ts'
 import { copyText } from '../../../ui/copy.ts'
+import { saveFile } from '../../../ui/save-file.ts'
 import { type ToastKind, toast } from '../../../ui/toast.ts'
 
 interface Shared {
@@ -23,7 +24,7 @@ export async function shareStory(
     const isCopied = await copyTagHandle()
     const outcome = await shareSheet({ files: [file], title, text: `${text}${zvTag}`.trim() })
     if (outcome === 'none') {
-      download(file)
+      saveFile(file, fileName)
       say(
         isCopied
           ? `✓ התמונה נשמרה · 📋 ${zvTag} הועתק — הדבק בסטורי ותייג אותנו 🎁`
@@ -55,14 +56,6 @@ async function shareSheet(content: ShareData): Promise<'shared' | 'cancelled' | 
     if (name === 'NotAllowedError') return 'none'
     throw error
   }
-}
-
-function download(file: File): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(file)
-  link.download = file.name
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 5000)
 }
 
 /** The maker's handle, ready to be pasted. False when it was not copied, or there is none. */

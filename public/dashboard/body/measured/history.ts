@@ -1,7 +1,8 @@
 /** The days on which he was weighed or measured, newest first: the end of his history. */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
@@ -23,7 +24,6 @@ export const measuredDays: Place = {
 }
 
 const IN_SIGHT = 10
-let showsAll = false
 /** The one that is open. */
 let openDay: string | null = null
 
@@ -33,14 +33,13 @@ function list(entries: readonly Entry[]): unknown {
       weight || body_fat_pct || Object.keys(measurements ?? {}).length,
   )
   if (!days.length) return html`<p class="card quiet">עדיין לא נשמרו מדידות</p>`
-  const shown = showsAll || days.length <= IN_SIGHT + 1 ? days : days.slice(0, IN_SIGHT)
-  const showAll = () => {
-    showsAll = true
-    changed()
-  }
-  return html`
-    <div class="surface">${shown.map(day)}</div>
-    ${shown.length < days.length ? html`<button class="button bare" @click=${showAll}>עוד ${counted(days.length - shown.length, 'יום אחד', 'ימים')}</button>` : nothing}`
+  const { shown, more } = firstFew(
+    measuredDays,
+    days,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'יום אחד', 'ימים')}`,
+  )
+  return [html`<div class="surface">${shown.map(day)}</div>`, more]
 }
 
 const day = (entry: Entry): TemplateResult =>

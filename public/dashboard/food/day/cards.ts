@@ -2,6 +2,7 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { type EatenMeal, nbdGroups } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
+import { isWebAddress } from '../../../../domain/web-address.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -125,8 +126,8 @@ let brokenLogo = ''
 
 /** His logo; the product's letters where he has none, or it can't be had. */
 function coachMark(): TemplateResult {
-  const logo = myCoach()?.logo_url ?? ''
-  if (!/^https?:\/\//i.test(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
+  const logo = myCoach()?.logo_url
+  if (!isWebAddress(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
   const forget = () => {
     brokenLogo = logo
     changed()

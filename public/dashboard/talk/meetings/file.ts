@@ -1,17 +1,12 @@
 /** A meeting as a calendar file: for browsers, which reach no calendar. */
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
-
-const RELEASED = 4000
+import { saveFile } from '../../../ui/save-file.ts'
 
 export function downloadIcs(meeting: Meeting): void {
   const file = new Blob([icsOf(meeting, location.hostname, Date.now())], {
     type: 'text/calendar;charset=utf-8',
   })
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(file)
-  link.download = 'zorvane-meeting.ics'
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), RELEASED)
+  saveFile(file, 'zorvane-meeting.ics')
 }
 
 export function icsOf(meeting: Meeting, domain: string, now: number): string {

@@ -1,5 +1,5 @@
 /** The history tab: his strength over time, and the journal of his newest workouts. */
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../session/answers.ts'
@@ -8,6 +8,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
@@ -18,7 +19,6 @@ import { strengthChart } from './strength.ts'
 export const historySection: Place = { id: 'history-section', view }
 
 const IN_SIGHT = 10
-let showsAll = false
 /** The workouts that he has opened. */
 const open = new Set<number>()
 
@@ -35,15 +35,14 @@ const history = (workouts: readonly WorkoutLog[]): TemplateResult => html`
       : html`<p class="quiet">עדיין לא תועד אימון — לחץ "▶ החל אימון" על כל יום אימון</p>`
   }`
 
-function journal(workouts: readonly WorkoutLog[]): TemplateResult {
-  const shown = showsAll || workouts.length <= IN_SIGHT + 1 ? workouts : workouts.slice(0, IN_SIGHT)
-  const showAll = () => {
-    showsAll = true
-    changed()
-  }
-  return html`
-    <div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>
-    ${shown.length < workouts.length ? html`<button class="button bare" @click=${showAll}>עוד ${counted(workouts.length - shown.length, 'אימון אחד', 'אימונים')}</button>` : nothing}`
+function journal(workouts: readonly WorkoutLog[]): unknown {
+  const { shown, more } = firstFew(
+    historySection,
+    workouts,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'אימון אחד', 'אימונים')}`,
+  )
+  return [html`<div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>`, more]
 }
 
 const workout = (log: WorkoutLog): TemplateResult =>

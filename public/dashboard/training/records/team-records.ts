@@ -2,12 +2,11 @@
 import { shownName } from '../../../../domain/address.ts'
 import { type MatesRecord, teamRecords } from '../../../../domain/training/team-records.ts'
 import { sb } from '../../../backend.ts'
+import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import type { LoggedWorkout } from '../workout/save.ts'
 import { whoTrains } from '../workout/who-trains.ts'
-
-const SENDER = 'טבלת השיאים'
 
 /**
  * The new workout is among the best sets already: of these only the others' count, and his own come from before it.
@@ -23,7 +22,7 @@ export async function checkAndPostTeamRecords({ records, log, earlier }: LoggedW
   const sender_email = app.currentEmail
   const trainee = shownName({ name, email: sender_email })
   for (const content of teamRecords(trainee, records, log.exercises, earlier, mates)) {
-    const row = { coach_email, sender_email, sender_name: SENDER, content }
+    const row = { coach_email, sender_email, sender_name: RECORDS_BOARD, content }
     const sent = await sb.from('group_messages').insert(row).returning('id')
     if (sent.data?.length) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')
   }
