@@ -1,10 +1,9 @@
 /** Accounts: addresses that can sign in. Always in lower case, as everywhere in the database. */
 import type { ISql } from 'postgres'
 import { storedAddress } from '../../domain/address.ts'
+import { isTooShort, SHORTEST_PASSWORD } from '../../domain/password.ts'
 import { Refusal } from '../data/refusal.ts'
 import { hashPassword } from './passwords.ts'
-
-const SHORTEST_PASSWORD = 6
 
 export async function findAccount(sql: ISql, email: string): Promise<{ email: string } | null> {
   const [account] = await sql<
@@ -77,7 +76,7 @@ export function plain(email: unknown): string {
 }
 
 function hashOf(password: unknown): Promise<string> {
-  if (typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
+  if (typeof password !== 'string' || isTooShort(password)) {
     throw new Refusal(400, 'short_password', `סיסמה קצרה מדי — לפחות ${SHORTEST_PASSWORD} תווים`)
   }
   return hashPassword(password)

@@ -4,6 +4,7 @@
  */
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
+import { isTooShort } from '../../domain/password.ts'
 import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 
 interface Work {
@@ -14,7 +15,6 @@ interface Work {
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
 const HAS_PAST = 'המתאמן היה אצל מאמן אחר. בפעם הראשונה הוא נכנס בקישור למייל, ואז אפשר לקבוע לו סיסמה'
-const SHORTEST_PASSWORD = 6
 
 export default {
   admits: 'signed-in',
@@ -37,7 +37,7 @@ const address = (value: unknown) => storedAddress(text(value))
 
 async function setPassword({ sb, caller }: Work, email: string, password: unknown) {
   await mustManage(sb, caller)
-  if (!email || typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
+  if (!email || typeof password !== 'string' || isTooShort(password)) {
     throw new Refusal(400, 'bad input')
   }
   const right = await rightTo(sb, caller, email)

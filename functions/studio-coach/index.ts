@@ -4,6 +4,7 @@
  */
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
+import { isTooShort } from '../../domain/password.ts'
 import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 import { read } from '../jobs/read.ts'
 
@@ -14,8 +15,6 @@ interface Work {
   email: string
   password: string
 }
-
-const SHORTEST_PASSWORD = 6
 
 export default {
   admits: 'signed-in',
@@ -68,7 +67,7 @@ async function remove({ sb, caller, email }: Work) {
 }
 
 function mustBeLong(password: string): void {
-  if (password.length < SHORTEST_PASSWORD) throw new Refusal(400, 'סיסמה חייבת 6 תווים לפחות')
+  if (isTooShort(password)) throw new Refusal(400, 'סיסמה חייבת 6 תווים לפחות')
 }
 
 async function mustWorkHere({ sb, caller, email }: Omit<Work, 'password'>): Promise<void> {

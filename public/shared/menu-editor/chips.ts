@@ -7,7 +7,7 @@ import { ROLE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { formatChipQty } from '../../../domain/nutrition/units.ts'
 import { keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { inPlace } from './in-place.ts'
+import { inPlace } from '../../ui/under-thumb.ts'
 import { changeItem, type EditedMenu, setOpen } from './menu.ts'
 
 interface Chip {

@@ -20,9 +20,8 @@ import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { alternativesPart } from './alternatives.ts'
-import { placeOf } from './in-place.ts'
 import { removeItem, toggleFields } from './meal-changes.ts'
-import { changeItem, type EditedMenu, idOf, isOpen, setOpen } from './menu.ts'
+import { changeItem, type EditedMenu, idOf, isOpen, placeOf, setOpen } from './menu.ts'
 import './item.css'
 
 const values: readonly [value: keyof Values, name: string, placeholder: string][] = [

@@ -3,18 +3,20 @@ import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutr
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { inPlace, placeOf } from './in-place.ts'
-import { changeMeal, changePlan, type EditedMenu, isOpen, latest, setOpen } from './menu.ts'
+import { inPlace } from '../../ui/under-thumb.ts'
+import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, placeOf, setOpen } from './menu.ts'
 
 /** One at a time: opening a meal closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
-  inPlace(meal, () =>
+  inPlace(`#${idOf(meal)}`, () =>
     setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0, option: 0, role: null }),
   )
 
 /** Opens the fields of a food, or those of the meal itself. */
 export const toggleFields = (menu: EditedMenu, record: Meal | MealItem): void =>
-  inPlace(record, () => setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }))
+  inPlace(`#${idOf(record)}`, () =>
+    setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }),
+  )
 
 export function addMeal(menu: EditedMenu): void {
   const meal = newMeal()

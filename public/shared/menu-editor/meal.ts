@@ -18,10 +18,10 @@ import { editIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
+import { inPlace } from '../../ui/under-thumb.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { chipRows } from './chips.ts'
 import { copyMeal } from './clipboards.ts'
-import { inPlace } from './in-place.ts'
 import { isFoldedFood, itemRow } from './item.ts'
 import { addItem, endMeal, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
 import { changeMeal, type EditedMenu, idOf, isOpen, itemsOf } from './menu.ts'
@@ -180,7 +180,8 @@ const about = (menu: EditedMenu, meal: Meal) => html`
         value: dayKindOf(meal),
         choices: dayKinds,
         // The line with the days' targets may come or go above.
-        change: (kind) => inPlace(meal, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
+        change: (kind) =>
+          inPlace(`#${idOf(meal)}`, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
       })}
     </div>
   </div>`

@@ -230,6 +230,8 @@ export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexO
 /** Where it stands on the page. */
 export const idOf = (record: object): string => `menu-${keyOf(record)}`
 
+export const placeOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))
+
 export const isOpen = ({ open }: EditedMenu, record: object): boolean =>
   [open.meal, open.fields].includes(keyOf(record))
 

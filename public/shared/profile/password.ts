@@ -1,10 +1,10 @@
 /** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
+import { isTooShort } from '../../../domain/password.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
 import { adminCall } from '../../session/admin-call.ts'
 import { toast } from '../../ui/toast.ts'
 import { type ProfileForm, type } from './form.ts'
-import { isTooShort } from './profile.ts'
 
 /** `email`: under which he signs in, not what is typed into the form. */
 export async function setClientPassword(form: ProfileForm, email: string): Promise<void> {

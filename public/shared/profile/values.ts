@@ -4,7 +4,7 @@ import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
-import { changedFields } from './profile.ts'
+import { changedFields } from './changed-fields.ts'
 
 /** The fields, named like the columns that they show. No page shows all of them. */
 const FIELDS = [

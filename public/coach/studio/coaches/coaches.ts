@@ -1,9 +1,9 @@
 /** The coaches of the studio: their accounts, and how much each of them teaches this month. */
 import type { Failure } from '../../../../backend/client/client.ts'
+import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../session/reading.ts'
-import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'

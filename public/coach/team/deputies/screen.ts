@@ -1,11 +1,11 @@
 /** The senior's deputies: who they are, whom each of them sees, and a new one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
+import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { adminCall } from '../../../session/admin-call.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
-import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'

@@ -1,5 +1,5 @@
 /** What the trainee tells of himself: the columns of his row, and the choices that they have. */
-import { changedFields } from '../../../shared/profile/profile.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import type { Trainee } from '../../state.ts'
 
 type Choices = readonly (readonly [value: string, label: string])[]

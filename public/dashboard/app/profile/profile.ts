@@ -1,9 +1,9 @@
 /** His own details: the more exact they are, the better fit the plan and the menu that are built for him. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { changePerson } from '../../../session/latest.ts'
-import { isTooShort } from '../../../shared/profile/profile.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'

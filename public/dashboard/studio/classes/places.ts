@@ -7,8 +7,8 @@ import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
-import { redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
+import { inPlace } from '../../../ui/under-thumb.ts'
 import { app, type Today } from '../../state.ts'
 import { syncCalendar } from '../../talk/meetings/sync.ts'
 import { type Booking, classes, type Slot } from './classes.ts'
@@ -109,8 +109,5 @@ const words = (error: Failure, known: string, other: string): string =>
 /** His places stand above the days: one more or less of them leaves the days under his thumb. */
 async function show(today: Today): Promise<void> {
   await classes.load(today)
-  const top = () => document.querySelector('#studio-section .day-strip')?.getBoundingClientRect().top ?? 0
-  const before = top()
-  redraw()
-  if (scrollY > 0) scrollBy({ top: top() - before, behavior: 'instant' })
+  if (scrollY > 0) inPlace('#studio-section .day-strip')
 }

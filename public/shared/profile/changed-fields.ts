@@ -1,6 +1,6 @@
 /**
- * What the profile forms share: a save writes the fields that differ from what was painted, and no others.
- * Whatever else changed meanwhile, in another tab or overnight, stays as it is.
+ * A save writes the fields that differ from what was painted, and no others: whatever else changed meanwhile, in
+ * another tab or overnight, stays as it is.
  */
 
 /** Of `fields`, those that differ, with their new values. */
@@ -12,7 +12,3 @@ export const changedFields = <Row extends object, Field extends keyof Row>(
   Object.fromEntries(
     fields.filter((field) => after[field] !== before[field]).map((field) => [field, after[field]]),
   ) as Partial<Pick<Row, Field>>
-
-const SHORTEST_PASSWORD = 6
-
-export const isTooShort = (password: string): boolean => password.length < SHORTEST_PASSWORD
