@@ -93,7 +93,6 @@ export function connect({
      * already `read` reads: it is called when from then on each row is told, at the beginning and after each gap.
      */
     listen: <T extends TableName>(
-      _channel: string,
       table: T,
       filter: Partial<Tables[T]['row']>,
       onRow: (row: Tables[T]['row']) => void,

@@ -67,7 +67,6 @@ function setupGlobalMsgRealtime(): void {
   heardAs = panel.coachEmail
   const leaveFormer = leave
   leave = sb.listen(
-    'coach-all-msgs',
     'messages',
     { coach_email: panel.coachEmail },
     (message) => {

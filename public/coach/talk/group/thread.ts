@@ -42,13 +42,7 @@ export function readGroup(): void {
   void read()
   if (listened.has(thread)) return
   listened.add(thread)
-  sb.listen(
-    `coach-grp-${panel.coachEmail}`,
-    'group_messages',
-    { coach_email: groupCoach() },
-    (row) => arrived(thread, row),
-    read,
-  )
+  sb.listen('group_messages', { coach_email: groupCoach() }, (row) => arrived(thread, row), read)
 }
 
 /** Nothing counts before he has opened it once. */
