@@ -66,7 +66,7 @@ export function connect({
   }
   const connection: Connection = {
     fetch: fetchAsHim,
-    ask: (path, question = {}) => send(path, question, fetchAsHim),
+    ask: (path, question = {}) => send(path, question, fetchAsHim, () => sessions.away),
   }
   const listening = new Listening(connection)
   const account = <T = null>(action: string, body: object) =>

@@ -54,6 +54,8 @@ export async function send<T>(
   address: string,
   question: Question,
   by: (address: string, request: PlainRequest) => Promise<Response> = fetch,
+  /** While the asker must sign in again his question waits for him, and loses no patience. */
+  away: () => Promise<void> | null = () => null,
 ): Promise<Answer<T>> {
   const {
     body,
@@ -64,7 +66,13 @@ export async function send<T>(
   } = question
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
   const patience = new AbortController()
-  const timer = setTimeout(() => patience.abort(), seconds * 1000)
+  const run = async () => {
+    const back = away()
+    if (!back) return patience.abort()
+    await back
+    timer = setTimeout(run, seconds * 1000)
+  }
+  let timer = setTimeout(run, seconds * 1000)
   const end = new Promise<never>((_, fail) => patience.signal.addEventListener('abort', fail))
   try {
     const answering = by(address, {

@@ -135,6 +135,8 @@ test('where he is asked to sign in again his questions wait, and go out in his n
   const late = tab.rpc('caller_email')
   await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'))
   const later = tab.rpc('caller_email')
+  const patient = tab.call('none-such', {}, 0.2)
+  await new Promise((done) => setTimeout(done, 300)) // looking for a password takes longer than any answer
   asked.length = 0
   const next = 'after-her@example.test'
   await createAccount(db.sql, next, password)
@@ -142,6 +144,7 @@ test('where he is asked to sign in again his questions wait, and go out in his n
   expect(asked).toEqual(['/auth/v1/sign-in'])
   await tab.auth.signIn(dana, password)
   expect([(await late).data, (await later).data]).toEqual([dana, dana])
+  expect((await patient).error?.status).toBe(404)
   openBrowser(window.localStorage as unknown as Storage)
   expect(await openTab().auth.session()).toBeNull() // as she had wanted it
 })

@@ -42,6 +42,8 @@ export class Sessions {
   /** While a one-time link is exchanged, no page may conclude that nobody is signed in. */
   private ready: Promise<void>
   private isArriving = true
+  /** Until he who is waited for has come back. */
+  away: Promise<void> | null = null
   /** Whoever was here last had not ticked "stay signed in". */
   private wasBrief = false
 
@@ -121,13 +123,15 @@ export class Sessions {
    * nobody's name they would come back empty.
    */
   waitFor(email: string): void {
-    this.ready = new Promise((done) => {
+    this.away = new Promise((done) => {
       const end = this.onChange((_event, session) => {
         if (session?.email !== email) return
         end()
+        this.away = null
         done()
       })
     })
+    this.ready = this.away
   }
 
   /** Where he is waited for: his new session, once he is back. */
