@@ -1,7 +1,19 @@
 /** A coach opens his panel and sees how everyone is doing; whoever may not work in it is told why. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, hang, list, notice, openTrainee, signedIn, test, trainee, unfold, workOf } from './road.ts'
+import {
+  expect,
+  hang,
+  list,
+  notice,
+  openTrainee,
+  screens,
+  signedIn,
+  test,
+  trainee,
+  unfold,
+  workOf,
+} from './road.ts'
 
 const roni = 'roni@example.test'
 
@@ -252,7 +264,7 @@ test('a start that fails says so, and never sends a coach away as a stranger', a
 })
 
 test.describe('on a phone', () => {
-  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+  test.use(screens.phone)
 
   test('a thumb opens the list, Back closes it, and the bar can be put away', async ({ panel }) => {
     const bar = panel.getByRole('navigation', { name: 'ניווט' })

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, screens, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -27,11 +27,6 @@ const menuOf = async (sql: Sql, email: string) =>
 /** What the menu replaced last. */
 const beforeIt = async (sql: Sql, email: string) =>
   (await sql`select archive->-1->'plan' as plan from nutrition_plans where client_email = ${email}`)[0]!.plan
-
-const screens = {
-  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
-  desk: { viewport: { width: 1280, height: 800 } },
-}
 
 for (const [name, screen] of Object.entries(screens))
   test.describe(`on a ${name}`, () => {

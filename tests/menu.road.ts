@@ -1,7 +1,7 @@
 /** A coach writes menus with his hands, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
-import { expect, notice, openTrainee, test } from './road.ts'
+import { expect, notice, openTrainee, screens, test } from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
@@ -12,11 +12,6 @@ async function openMenu(page: Page, meal?: string): Promise<void> {
   const line = menu(page).locator(':scope > header button').first()
   if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
   if (meal) await press(menu(page), meal)
-}
-
-const screens = {
-  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
-  desk: { viewport: { width: 1280, height: 800 } },
 }
 
 for (const [name, screen] of Object.entries(screens)) {

@@ -63,6 +63,12 @@ export const test = base.extend<Road>({
   panel: async ({ panelOf }, use) => use(await panelOf('senior')),
 })
 
+/** What people hold or sit at, for `test.use`. */
+export const screens = {
+  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
+  desk: { viewport: { width: 1280, height: 800 } },
+}
+
 /** On the first page of a browser, before its own scripts. Whoever signs out there later stays so. */
 function remember(kept: Record<string, string>) {
   if (document.cookie.includes('remembered')) return

@@ -5,7 +5,7 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type { Page } from '@playwright/test'
-import { expect, test, trainee } from './road.ts'
+import { expect, screens, test, trainee } from './road.ts'
 
 /** By name, how one gets there from the screen before it. */
 type Screens = Record<string, (page: Page) => Promise<unknown>>
@@ -193,9 +193,7 @@ const inWorkout = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name }).first().click()
 
 test.use({
-  viewport: { width: 390, height: 844 },
-  hasTouch: true,
-  isMobile: true,
+  ...screens.phone,
   contextOptions: { reducedMotion: 'reduce' }, // nothing is asked about while it still moves in
 })
 

@@ -7,6 +7,7 @@ import {
   notice,
   openPlan,
   openTrainee,
+  screens,
   secondTab,
   test,
   trainee,
@@ -36,11 +37,6 @@ async function written(plan: Locator) {
   const open = plan.getByRole('button', { name: 'סגור את התרגיל' })
   if (await open.isVisible()) await open.click()
   return plan.locator('.training-day').allInnerTexts()
-}
-
-const screens = {
-  phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
-  desk: { viewport: { width: 1280, height: 800 } },
 }
 
 for (const [name, screen] of Object.entries(screens)) {
