@@ -28,7 +28,7 @@ test('a double click removes one set, not also the next, which slides under the 
   await expect(removal).toHaveCount(before - 2)
 })
 
-test('who types no number over a number does not send the former one with the same press', async ({
+test('who types no number or no day over one does not send the former one with the same press', async ({
   panel,
   sql,
 }) => {
@@ -42,6 +42,9 @@ test('who types no number over a number does not send the former one with the sa
   await amount.fill('3o0')
   await window.getByRole('button', { name: 'הנפק והדפס' }).click()
   await notice(panel, 'זה לא מספר: 3o0')
+  await window.getByLabel('תאריך').fill('31.2.2026')
+  await window.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await notice(panel, 'התאריך לא מתאים: 31.2.2026')
   await amount.fill('3000000000000')
   await panel.keyboard.press('Enter')
   await expect(window.getByText('המספר גדול מדי')).toBeVisible()

@@ -6,6 +6,7 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
 import { live } from 'lit-html/directives/live.js'
 import { date, readDate } from './dates.ts'
+import { holdForm } from './hold-form.ts'
 import { calendarIcon } from './icons.ts'
 
 export interface DateField {
@@ -49,6 +50,7 @@ const typed = (field: DateField) => (event: Event) => {
   const isLeft = event.type === 'change'
   const day = readDate(input.value, isLeft)
   const isDay = day !== null && !(day && ((field.min && day < field.min) || (field.max && day > field.max)))
+  if (isLeft && !isDay) holdForm(input, `התאריך לא מתאים: ${input.value}`)
   if (isLeft) input.value = written(isDay ? day : field.value)
   const isWrong = !isDay && !isLeft
   input.setCustomValidity(isWrong ? 'תאריך לא תקין' : '')

@@ -48,7 +48,7 @@ export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'ח
 
 /**
  * Reads a typed day: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28; once it is finished, "28.12.26" too.
- * An empty text when nothing was typed, null when it is no day.
+ * An empty text when nothing was typed, null when it is no day, or one that nobody here means: "1.1.0226".
  */
 export function readDate(text: string, isFinished = false): string | null {
   const typed = withoutMarks(text).trim()
@@ -65,7 +65,8 @@ export function readDate(text: string, isFinished = false): string | null {
     : `${year?.length === 2 ? `20${year}` : year}-${two(month)}-${two(day)}`
   // The 31st of February is no day, though a calendar would run it over into March.
   const moment = new Date(`${found}T12:00:00Z`)
-  return Number.isNaN(moment.getTime()) || !moment.toISOString().startsWith(found) ? null : found
+  const isDay = !Number.isNaN(moment.getTime()) && moment.toISOString().startsWith(found)
+  return isDay && found >= '1900' && found < '2100' ? found : null
 }
 
 /** How long ago: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", and from two weeks on the date. */

@@ -6,10 +6,10 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { type DateField, dateInput } from './date-input.ts'
+import { holdForm } from './hold-form.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
 import { readNumber } from './numbers.ts'
-import { toast } from './toast.ts'
 
 interface Field<Value> {
   label: string
@@ -155,7 +155,7 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   const value = readNumber(input.value, field.whole)
   const readable = !Number.isNaN(value)
   if (!readable && event.type === 'change' && field.value !== undefined) {
-    unread = { input, typed: input.value }
+    holdForm(input, `זה לא מספר: ${input.value}`)
     input.value = String(field.value ?? '')
   }
   const wrong = Number.isNaN(readNumber(input.value, field.whole))
@@ -163,36 +163,6 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   input.classList.toggle('wrong', wrong)
   if (readable) hear?.(value)
 }
-
-/** What was typed in a field that shows its former number again, until the next press: he has not seen that yet. */
-let unread: { input: HTMLInputElement; typed: string } | null = null
-
-for (const press of ['pointerdown', 'keydown'])
-  globalThis.addEventListener?.(
-    press,
-    () => {
-      unread = null
-    },
-    true,
-  )
-
-/** No form is sent with a number other than the one that was typed, nor with a minus where there is none. */
-globalThis.addEventListener?.(
-  'submit',
-  (event) => {
-    const form = event.target as HTMLFormElement
-    const below = [...form.querySelectorAll<HTMLInputElement>('[data-least]')].find(
-      ({ value, dataset }) => (readNumber(value) ?? 0) < 0 && Number(dataset.least) >= 0,
-    )
-    const wrong = unread?.input.form === form ? unread.input : below
-    if (!wrong) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    wrong.focus()
-    toast(wrong === below ? `לפחות ${below.dataset.least}` : `זה לא מספר: ${unread!.typed}`, 'err')
-  },
-  true,
-)
 
 /** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */
 const labelled = (
