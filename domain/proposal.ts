@@ -3,7 +3,6 @@
  * It comes from another person's page: nothing of its shape is taken for granted.
  */
 import { setTypeOf } from './training/sets.ts'
-import { setsText } from './training/sets-notation.ts'
 
 /** `was`: its amount in the plan that stands, where it is another one. `also`: what else is changed, in words. */
 export interface ProposedLine {
@@ -26,6 +25,19 @@ const record = (value: unknown): Known => (value && typeof value === 'object' ? 
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const text = (value: unknown): string =>
   typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : ''
+
+/** In short: "3×12", "3×45שנ׳", "4 סטים". */
+export function setsText(sets: unknown): string {
+  if (typeof sets === 'string') return sets.trim()
+  if (typeof sets === 'number') return `${sets} סטים`
+  const all = list(sets)
+  if (!all.length) return ''
+  const first = record(all[0])
+  if ((first.set_type ?? first.type) === 'timed')
+    return `${all.length}×${Math.trunc(Number(first.work_seconds)) || 60}שנ׳`
+  const reps = text(first.reps_min) || text(first.reps_max) || text(first.reps)
+  return reps ? `${all.length}×${reps}` : `${all.length} סטים`
+}
 
 /** What a line does not show, and a change of it counts all the same. */
 const FIELDS = {

@@ -91,8 +91,10 @@ export function connect({
     /**
      * Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. What there is
      * already `read` reads: it is called when from then on each row is told, at the beginning and after each gap.
+     * The channel's name tells who listens, and chooses nothing.
      */
     listen: <T extends TableName>(
+      _channel: string,
       table: T,
       filter: Partial<Tables[T]['row']>,
       onRow: (row: Tables[T]['row']) => void,

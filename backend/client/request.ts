@@ -86,22 +86,14 @@ export async function send<T>(
     const text = await Promise.race([response.text(), end])
     const content = parsed(text)
     if (response.ok) return { data: (content ?? null) as T, error: null }
-    const { code, message, error } = (content ?? {}) as Refused
+    const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     const words = /[א-ת]/.test(message ?? '') ? message : (wordsOf[code ?? ''] ?? message)
-    const told = typeof error === 'string' ? error : error?.message
-    return failure(code ?? '', words ?? told ?? `HTTP ${response.status}`, response.status)
+    return failure(code ?? '', words ?? error ?? `HTTP ${response.status}`, response.status)
   } catch {
     return failure('', NO_ANSWER)
   } finally {
     clearTimeout(timer)
   }
-}
-
-/** A part of the backend says why in `message`, a server function in `error`, an outside service in a record there. */
-interface Refused {
-  code?: string
-  message?: string
-  error?: string | { message?: string }
 }
 
 function parsed(text: string): unknown {

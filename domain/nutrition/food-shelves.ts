@@ -2,7 +2,6 @@
  * The food library as people browse it: every food of the packaged file, on shelves of its own. These are not the
  * shelves of the platform's list (`food-category.ts`), and go by the Hebrew name alone.
  */
-import { valuesIn as macrosIn } from './amounts.ts'
 import { type Food, type FoodFileRecord, tenths } from './foods.ts'
 import type { Values } from './menu.ts'
 
@@ -95,9 +94,14 @@ export function foodsOn(foods: readonly LibraryFood[], shelf: Shelf | null, sear
 
 /** What so many grams hold, as it is shown and logged: whole calories and milligrams, tenths of a gram. */
 export function valuesIn(food: LibraryFood, grams: number) {
+  const part = (value: number) => (value * grams) / 100
+  const tenth = (value: number) => Math.round(part(value) * 10) / 10
   return {
-    ...macrosIn(food, grams),
-    fiber: Math.round((food.fiber * grams) / 10) / 10,
-    sodium: Math.round((food.sodium * grams) / 100),
+    calories: Math.round(part(food.calories)),
+    protein: tenth(food.protein),
+    carbs: tenth(food.carbs),
+    fat: tenth(food.fat),
+    fiber: tenth(food.fiber),
+    sodium: Math.round(part(food.sodium)),
   }
 }

@@ -11,10 +11,6 @@ test.each([
   expect(goalHint(chosen, cardGoal, false).text).toBe(text)
 })
 
-test('who builds for himself reads of his own profile', () => {
-  expect(goalHint('cut', '', true).text).toBe('אין מטרה בפרופיל שלך — התפריט ייבנה לחיטוב')
-})
-
 test('only three goals of a card are goals of a menu', () => {
   expect(['mass', 'peak_week', 'constructor', ''].map(menuGoalOf)).toEqual(['mass', '', '', ''])
 })

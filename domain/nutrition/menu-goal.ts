@@ -28,13 +28,12 @@ interface GoalHint {
 
 /** `isOwn`: a trainee without a coach builds for himself, by his own profile. */
 export function goalHint(chosen: string, cardGoal: string, isOwn: boolean): GoalHint {
-  const [place, source, inSource] = isOwn
-    ? ['בפרופיל', 'הפרופיל שלך', 'בפרופיל שלך']
-    : ['בכרטיס', 'כרטיס הלקוח', 'בכרטיס הלקוח']
+  const place = isOwn ? 'פרופיל' : 'כרטיס'
+  const source = isOwn ? 'הפרופיל שלך' : 'כרטיס הלקוח'
   const onCard = nameOf(cardGoal)
   if (chosen && chosen === cardGoal) return { text: `✓ לפי ${source}`, tone: 'good' }
   if (chosen && onCard)
-    return { text: `⚠️ ${place}: ${onCard} · התפריט הזה ייבנה ל${nameOf(chosen)}`, tone: 'warn' }
-  if (chosen) return { text: `אין מטרה ${inSource} — התפריט ייבנה ל${nameOf(chosen)}`, tone: 'quiet' }
-  return { text: onCard ? `${inSource}: ${onCard} — בחר מטרה לתפריט` : 'בחר מטרה לתפריט', tone: 'quiet' }
+    return { text: `⚠️ ב${place}: ${onCard} · התפריט הזה ייבנה ל${nameOf(chosen)}`, tone: 'warn' }
+  if (chosen) return { text: `אין מטרה ב${source} — התפריט ייבנה ל${nameOf(chosen)}`, tone: 'quiet' }
+  return { text: onCard ? `ב${source}: ${onCard} — בחר מטרה לתפריט` : 'בחר מטרה לתפריט', tone: 'quiet' }
 }

@@ -2,7 +2,7 @@
  * The short text in which a coach or the AI writes an exercise's sets: "4x8-12", "2 חימום + 3x10",
  * "5×20/15/12/10/8". Reading never fails: text that says nothing gives the default sets.
  */
-import { DEFAULT_SETS, repsSet, type SetRecord, secondsOf, setTypeOf } from './sets.ts'
+import { DEFAULT_SETS, repsSet, type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 const MAX_SETS = 12
 const MAX_WARM_UPS = 5
@@ -78,18 +78,7 @@ export function setsInShort(sets: readonly SetRecord[]): string {
 }
 
 function pieceOf(set: SetRecord): string {
-  if (setTypeOf(set) === 'timed') return `${secondsOf(set)}″`
+  if (setTypeOf(set) === 'timed') return `${set.work_seconds || WORK_SECONDS}″`
   const { reps_min = 8, reps_max = 12 } = set
   return reps_min === reps_max ? String(reps_min) : `${reps_min}-${reps_max}`
-}
-
-/** Sets as a plan has stored them, in whichever form: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. */
-export function setsText(stored: unknown): string {
-  if (typeof stored === 'string') return stored.trim()
-  const count = Array.isArray(stored) ? stored.length : typeof stored === 'number' ? stored : 0
-  const first: SetRecord & { reps?: number | string } = (Array.isArray(stored) && stored[0]) || {}
-  if (setTypeOf(first) === 'timed') return `${count}×${secondsOf(first)}שנ׳`
-  const reps = first.reps_min || first.reps_max || first.reps
-  if (reps) return `${count}×${reps}`
-  return count ? `${count} סטים` : ''
 }

@@ -2,6 +2,7 @@
  * The monthly league of a coach's team, worked out anew from what its members logged. They get the sums alone, never
  * each other's rows.
  */
+import type { Answer } from '../../backend/client/client.ts'
 import { daysOfMonth, type LeagueSummary, leagueRows, type MonthRows, monthOf } from '../../domain/league.ts'
 import { type Call, Refusal, type ServerFunction } from '../function.ts'
 import { read } from '../jobs/read.ts'
@@ -65,7 +66,7 @@ async function readMonth(
   until: string,
 ): Promise<MonthRows> {
   const [workouts, meals, checkins, notices, steps] = await Promise.all([
-    read(
+    rowsOf(
       sb
         .from('workout_logs')
         .select('client_email,log_date,total_volume')
@@ -73,7 +74,7 @@ async function readMonth(
         .gte('log_date', from)
         .lt('log_date', until),
     ),
-    read(
+    rowsOf(
       sb
         .from('food_logs')
         .select('client_email,log_date')
@@ -81,7 +82,7 @@ async function readMonth(
         .gte('log_date', from)
         .lt('log_date', until),
     ),
-    read(
+    rowsOf(
       sb
         .from('checkins')
         .select('client_email')
@@ -89,7 +90,7 @@ async function readMonth(
         .gte('week_date', from)
         .lt('week_date', until),
     ),
-    read(
+    rowsOf(
       sb
         .from('coach_notifications')
         .select('client_email,data')
@@ -98,7 +99,7 @@ async function readMonth(
         .gte('created_at', from)
         .lt('created_at', until),
     ),
-    read(
+    rowsOf(
       sb
         .from('daily_steps')
         .select('client_email,steps')
@@ -108,4 +109,12 @@ async function readMonth(
     ),
   ])
   return { workouts, meals, checkins, notices, steps }
+}
+
+/** What an older database has no table for was logged by nobody. Any other failure would lower the points unseen. */
+async function rowsOf<Row>(question: PromiseLike<Answer<Row[]>>): Promise<Row[]> {
+  const answer = await question
+  return answer.error && ['42P01', 'PGRST205'].includes(answer.error.code ?? '')
+    ? []
+    : read(Promise.resolve(answer))
 }

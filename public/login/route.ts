@@ -9,13 +9,12 @@ const OWNER_CONSOLE = '/admin/'
 const COACH_PANEL = '/coach/'
 const TRAINEE_APP = '/dashboard/'
 
-/** In seconds. */
-const PATIENCE = 4
+const ROUTE_TIMEOUT_MS = 4000
 const ROUTE = 'zv_route'
 
 export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
-  const place = await within(PATIENCE, placeOf(email))
+  const place = await within(ROUTE_TIMEOUT_MS / 1000, placeOf(email))
   if (!place) return location.assign(lastRoute())
   // His session may turn out to be over only when it is used: then he signs in again, here.
   if (!(await sb.auth.session())) return

@@ -1,8 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { issueToken } from '../../backend/identity/tokens.ts'
 import { tokenLine } from './token-line.ts'
-
-vi.mock('../backend.ts', () => ({}))
 
 test('the line tells signing and times, and nothing that opens anything', () => {
   const token = issueToken('secret', 'uri+ä@example.test', 'phone')

@@ -1,9 +1,4 @@
 /** A sign-in token told in one line: how it was signed, and its times against this device's clock. */
-import { sb } from '../backend.ts'
-
-/** Of this page's token, for start-up error screens. Holds nothing that opens anything. */
-export const zvTokenDiag = async (): Promise<string> =>
-  tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
 
 export function tokenLine(token: string | undefined, now: number): string {
   if (!token) return 'no-session'

@@ -1,5 +1,5 @@
 /** What coach and trainee say alike of a meeting. */
-import type { Tables } from '../../../backend/client/client.ts'
+import type { Failure, Tables } from '../../../backend/client/client.ts'
 import { addDays, dayOf, todayStr } from '../../../domain/calendar.ts'
 import { time, weekdayDate } from '../../ui/dates.ts'
 
@@ -33,3 +33,7 @@ export const whenLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
   `${dayLabel(starts_at)} · ${time(starts_at)}`
 
 export const isLink = (place: string | null): place is string => /^https?:\/\/\S+$/i.test(place?.trim() ?? '')
+
+/** The database has no meetings yet. */
+export const missingTable = ({ code, message }: Failure): boolean =>
+  ['42P01', 'PGRST205'].includes(code) || /coach_meetings.*(exist|find|schema)/i.test(message)

@@ -2,7 +2,7 @@
 import { isTooShort } from '../../../domain/password.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
-import { adminCall } from '../../session/admin-call.ts'
+import { adminCall } from '../../session/session.ts'
 import { toast } from '../../ui/toast.ts'
 import { type ProfileForm, type } from './form.ts'
 

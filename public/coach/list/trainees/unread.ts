@@ -67,6 +67,7 @@ function setupGlobalMsgRealtime(): void {
   heardAs = panel.coachEmail
   const leaveFormer = leave
   leave = sb.listen(
+    'coach-all-msgs',
     'messages',
     { coach_email: panel.coachEmail },
     (message) => {

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { planMonths } from '../../../../domain/prices.ts'
 import { inOrder, scheduleSums } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth, monthName } from '../../../ui/dates.ts'
+import { date, dayMonth } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { number, money as shekels } from '../../../ui/numbers.ts'
@@ -66,11 +66,15 @@ function schedule(card: Card, read: Money): TemplateResult {
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
 }
 
+/** As the receipt of a month writes them. */
+const HEB_MONTHS = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
+const monthOf = ({ period_start }: Payment): string => HEB_MONTHS[Number(period_start.slice(5, 7)) - 1]!
+
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
   return [
     entry({
-      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${monthName(month.period_start)}</span>`,
+      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${monthOf(month)}</span>`,
       note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paid && paid_at ? ` · שולם ${dayMonth(paid_at)}` : nothing}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),

@@ -1,9 +1,9 @@
 /** The coaches of the studio: their accounts, and how much each of them teaches this month. */
-import type { Failure } from '../../../../backend/client/client.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../session/reading.ts'
+import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -47,15 +47,6 @@ export function type(values: Partial<typeof adding.form>): void {
 
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
-type Work =
-  | { action: 'create'; email: string; name: string; password: string }
-  | { action: 'set_password'; email: string; password: string }
-  | { action: 'remove'; email: string }
-
-/** By the server function `studio-coach`, in seconds. */
-const PATIENCE = 60
-const onAccount = (work: Work) => sb.call('studio-coach', work, PATIENCE)
-
 /** Addresses whose creation was not answered: he may be there already, and only his password is uncertain. */
 const unanswered = new Set<string>()
 
@@ -67,10 +58,10 @@ export async function createStudioCoach(): Promise<void> {
   if (!name) return toast('הזן שם מאמן', 'err')
   if (!email.includes('@')) return toast('מייל לא תקין', 'err')
   if (isTooShort(password)) return toast(TOO_SHORT, 'err')
-  let { error } = await onAccount({ action: 'create', name, email, password })
-  if (error && !error.status) unanswered.add(email)
+  let { error } = await studioCoachCall({ action: 'create', name, email, password })
+  if (error === 'network') unanswered.add(email)
   else if (error && unanswered.has(email))
-    error = (await onAccount({ action: 'set_password', email, password })).error
+    error = (await studioCoachCall({ action: 'set_password', email, password })).error
   if (error) return tellWhy(error)
   unanswered.delete(email)
   adding.form = blank()
@@ -84,7 +75,7 @@ export async function setStudioCoachPassword(email: string): Promise<void> {
   const password = await askText(question, { type: 'password', autocomplete: 'new-password', yes: 'שמור' })
   if (!password) return
   if (isTooShort(password)) return toast(TOO_SHORT, 'err')
-  const { error } = await onAccount({ action: 'set_password', email, password })
+  const { error } = await studioCoachCall({ action: 'set_password', email, password })
   if (error) return tellWhy(error)
   toast('הסיסמה עודכנה ✓')
 }
@@ -93,11 +84,14 @@ export async function removeStudioCoach(email: string): Promise<void> {
   if (!requireEdit()) return
   const question = `להסיר את ${email} מהסטודיו?\nאי אפשר ליצור אותו שוב. השיעורים שלו נשארים על שמו.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const { error } = await onAccount({ action: 'remove', email })
+  const { error } = await studioCoachCall({ action: 'remove', email })
   if (error) tellWhy(error)
   await loadCoachesTab()
   if (!error) toast('המאמן הוסר')
 }
 
-const tellWhy = ({ message }: Failure): void =>
-  toast(message === 'forbidden' ? 'אין לך הרשאה לחשבון הזה' : message, 'err', { seconds: 4 })
+const WORDS: Readonly<Record<string, string>> = {
+  network: 'אין חיבור לשרת. נסה שוב.',
+  forbidden: 'אין לך הרשאה לחשבון הזה',
+}
+const tellWhy = (error: string): void => toast(WORDS[error] ?? error, 'err', { seconds: 4 })

@@ -59,6 +59,7 @@ export function openThread(client: string): void {
   const leaveFormer = leave
   // The line is there already: the panel hears all that is written to its own coach.
   leave = sb.listen(
+    `coach-chat-${client}`,
     'messages',
     { coach_email: thread.coach },
     (row) => row.client_email === client && arrived(thread, row),

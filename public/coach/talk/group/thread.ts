@@ -42,7 +42,13 @@ export function readGroup(): void {
   void read()
   if (listened.has(thread)) return
   listened.add(thread)
-  sb.listen('group_messages', { coach_email: groupCoach() }, (row) => arrived(thread, row), read)
+  sb.listen(
+    `coach-grp-${panel.coachEmail}`,
+    'group_messages',
+    { coach_email: groupCoach() },
+    (row) => arrived(thread, row),
+    read,
+  )
 }
 
 /** Nothing counts before he has opened it once. */

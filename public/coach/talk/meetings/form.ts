@@ -6,7 +6,7 @@ import { addDays, dayOf, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
-import { endOf, KIND, type Kind, type Meeting } from '../../../shared/meetings/meeting.ts'
+import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { time } from '../../../ui/dates.ts'
@@ -182,7 +182,8 @@ async function save(card: Card): Promise<void> {
     form.hasFailed = true
     changed()
     if (!answer.error) void meetings.load(card)
-    return toast(`שמירה נכשלה: ${why}`, 'err')
+    const isMissing = answer.error && missingTable(answer.error)
+    return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')
   }
   const stored = answer.data![0]!
   if (typed.tells) await writeToTrainee(card.email, notice(stored, meeting))

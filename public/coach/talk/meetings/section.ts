@@ -1,7 +1,7 @@
 /** Meetings on a trainee's card: what is ahead, the form for a new one, and what was. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { isLink, kindOf, type Meeting, missingTable, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import { entry } from '../../../ui/entry.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -24,10 +24,17 @@ export const meetingsSection: Section<Card> = {
       icon: '📅',
       title: 'פגישות',
       summary: meetings.failure(card) ? 'לא נטען' : next ? whenLabel(next) : rows && 'אין פגישות קרובות.',
-      body: () => meetings.view(card, 'שגיאה בטעינת הפגישות — נסה שוב.', (rows) => view(card, rows)),
+      body: () => meetings.view(card, whyNotLoaded(card), (rows) => view(card, rows)),
     })
   },
   load: meetings.load,
+}
+
+function whyNotLoaded(card: Card): string {
+  const failure = meetings.failure(card)
+  return failure && missingTable(failure)
+    ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים.'
+    : 'שגיאה בטעינת הפגישות — נסה שוב.'
 }
 
 function view(card: Card, rows: readonly Meeting[]): unknown {

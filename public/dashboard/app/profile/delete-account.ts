@@ -1,7 +1,7 @@
 /** The trainee deletes his account, with all that is kept of him. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { adminCall } from '../../../session/admin-call.ts'
+import { adminCall } from '../../../session/session.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -73,8 +73,9 @@ const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונ�
 /** Null: it is gone. */
 async function deleteAccount(): Promise<string | null> {
   if (!(await sb.auth.session())) return SIGNED_OUT
-  const { error } = await adminCall({ action: 'delete_account', email: app.currentEmail })
-  return error && (REASONS[error] ?? error)
+  const { ok, error } = await adminCall({ action: 'delete_account', email: app.currentEmail })
+  if (ok) return null
+  return REASONS[error ?? ''] ?? error ?? 'שגיאת שרת'
 }
 
 /** The server's reasons that are not written for people. */

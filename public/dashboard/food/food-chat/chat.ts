@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { type AiRequest, askAi } from '../../../shared/ai/ask-ai.ts'
+import { aiFetch } from '../../../session/session.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
 import { press } from '../../../ui/button.ts'
@@ -22,9 +22,6 @@ interface Message {
   /** Its answer is still to come. */
   waiting?: true
 }
-
-/** In seconds. */
-const PATIENCE = 90
 
 /** As long as the page is open. */
 let aiChatHistory: readonly Message[] = []
@@ -93,15 +90,15 @@ function sendAiMsg(): void {
 async function askForMeal(): Promise<void> {
   const turns = aiChatHistory
     .filter(({ waiting }) => !waiting)
-    .map(({ role, text }) => ({ role: role === 'bot' ? ('assistant' as const) : role, content: text }))
+    .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
   await loadLibraries()
-  const request: AiRequest = {
+  const body = {
     max_tokens: 900,
     system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
     // The service may refuse a conversation that the assistant begins, as the greeting does.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
-  answer(await askAi(request, PATIENCE).catch(() => 'שגיאה בחיבור לסוכן. נסה שוב.'))
+  answer(await ask(body, 'שגיאה בקבלת תשובה', 'שגיאה בחיבור לסוכן. נסה שוב.'))
 }
 
 async function choosePhoto(): Promise<void> {
@@ -119,10 +116,25 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
     { type: 'image', source },
     { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
   ]
-  const request: AiRequest = {
+  const body = {
     max_tokens: 500,
     system: photoSystem(remaining()),
     messages: [{ role: 'user', content }],
   }
-  answer(await askAi(request, PATIENCE).catch(() => failed))
+  answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
+}
+
+/** In seconds. */
+const PATIENCE = 90
+
+/** The answer's text, `empty` where it has none, `failed` where none came. */
+async function ask(request: object, empty: string, failed: string): Promise<string> {
+  try {
+    const body = JSON.stringify({ model: 'claude-sonnet-4-6', ...request })
+    const response = await aiFetch('', { body, seconds: PATIENCE })
+    const reply: { content?: { text?: string }[] } = await response.json()
+    return reply.content?.[0]?.text || empty
+  } catch {
+    return failed
+  }
 }

@@ -59,12 +59,14 @@ export async function loadMessages(): Promise<void> {
   const coach = app.clientData!.coach_email!
   // Others may write to him as well: the owner of his studio, a former coach.
   const own = sb.listen(
+    `prv-${app.currentEmail}`,
     'messages',
     { client_email: app.currentEmail },
     (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
     () => messages.load(threads.private),
   )
   const ofAll = sb.listen(
+    `grp-${coach}`,
     'group_messages',
     { coach_email: coach },
     (row) => heard(threads.group, row, `👥 ${senderOf(row)}`, 'group'),

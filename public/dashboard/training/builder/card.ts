@@ -1,7 +1,6 @@
 /** The AI builds his training plan here, and his menu in the editor; both are paid from his own credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
-import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
 import { FL_PACK, flTermsVersion } from '../../../../domain/self-serve.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import {
@@ -25,7 +24,6 @@ import {
   wallet,
 } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries.ts'
-import { goalChoice } from '../../../shared/menu-builder/goal-choice.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { askNumber } from '../../../ui/ask.ts'
@@ -34,11 +32,17 @@ import { changed } from '../../../ui/draw.ts'
 import { selectField, textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
+import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { openRecommended } from './recommended.ts'
 
+const GOALS = { cut: '🔥 חיטוב', mass: '💪 מסה', recomp: '⚖️ ריקומפוזיציה' } as const
+const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
+type Goal = keyof typeof GOALS
+
+const isGoal = (goal: string | null | undefined): goal is Goal => !!goal && Object.hasOwn(GOALS, goal)
 const profileGoal = (): string => app.clientData?.goal ?? ''
 
 type Status = Parameters<typeof status>
@@ -48,7 +52,7 @@ const bench = {
   focus: '',
   workouts: recommendedWorkouts(app.clientData?.gender),
   /** Of the next menu; his profile stays as it is. */
-  goal: menuGoalOf(profileGoal()),
+  goal: isGoal(profileGoal()) ? (profileGoal() as Goal) : null,
   request: '',
   status: [''] as unknown as Status,
 }
@@ -100,12 +104,13 @@ export function builderCard(): TemplateResult {
           change: (workouts) => type({ workouts }),
         })}
       </div>
-      ${goalChoice({
+      ${choice<Goal>({
+        label: '🎯 מטרה לתפריט',
         chosen: bench.goal,
-        cardGoal: profileGoal(),
-        isOwn: true,
+        choices: Object.entries(GOALS) as [Goal, string][],
         choose: (goal) => type({ goal }),
       })}
+      ${goalHint()}
       ${textArea({
         label: 'משהו נוסף?',
         placeholder: 'משהו נוסף? פציעות, ציוד, העדפות מזון...',
@@ -126,6 +131,16 @@ export function builderCard(): TemplateResult {
         ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(flAskTokens)}>🎟️ בקש טוקנים</button>`}
       </div>
     </div>`
+}
+
+function goalHint(): TemplateResult {
+  const { goal } = bench
+  const inProfile = profileGoal()
+  if (!goal) return html`<small class="quiet">בחר מטרה לתפריט</small>`
+  if (goal === inProfile) return html`<small class="tone good">✓ לפי הפרופיל שלך</small>`
+  return isGoal(inProfile)
+    ? html`<small class="tone warn">⚠️ בפרופיל: ${GOAL_HE[inProfile]} · התפריט הזה ייבנה ל${GOAL_HE[goal]}</small>`
+    : html`<small class="quiet">התפריט ייבנה ל${GOAL_HE[goal]}</small>`
 }
 
 /** Whoever was let in before there were terms to sign signs them here. */

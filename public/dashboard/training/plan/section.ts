@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
 import { setTypeOf } from '../../../../domain/training/sets.ts'
-import { setsText } from '../../../../domain/training/sets-notation.ts'
 import { fmtRest } from '../../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
@@ -14,7 +13,7 @@ import { app } from '../../state.ts'
 import { exNoteBtn } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
-import { setLabel, setText } from './sets.ts'
+import { formatSetsDisplay, setLabel, setText } from './sets.ts'
 import { TECHNIQUES } from './techniques.ts'
 import { weekLine } from './week.ts'
 
@@ -49,7 +48,7 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
     <li class="stack">
       <div class="row">
         <h4 class="grow">${name} ${linked_next ? html`<span title="סופרסט עם התרגיל הבא">🔗</span>` : nothing}</h4>
-        <bdi class="quiet" dir="auto">${setsText(sets)}</bdi>
+        <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
         ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
         ${name ? exNoteBtn(name) : nothing}
       </div>
