@@ -37,7 +37,10 @@ export interface Connection {
 /** Each browser has words of its own for this. Pages know it by `status: 0`. */
 const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
 
-/** What the database says of a value in words of its own, for programmers. Those of a procedure are meant for people. */
+/**
+ * What the database says of a value in words of its own, for programmers: they read them in the log of a server
+ * function, people on a page read these. Those of a procedure are meant for people.
+ */
 const wordsOf: Readonly<Record<string, string>> = {
   '22003': 'המספר גדול מדי',
   '22008': 'אין תאריך כזה',
@@ -87,7 +90,8 @@ export async function send<T>(
     const content = parsed(text)
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
-    const words = /[א-ת]/.test(message ?? '') ? message : (wordsOf[code ?? ''] ?? message)
+    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(message ?? '')
+    const words = staysAsItIs ? message : (wordsOf[code ?? ''] ?? message)
     return failure(code ?? '', words ?? error ?? `HTTP ${response.status}`, response.status)
   } catch {
     return failure('', NO_ANSWER)
