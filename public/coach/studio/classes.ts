@@ -11,14 +11,10 @@ export type Slot = Tables['studio_slots']['row']
 export type ClassType = Tables['studio_class_types']['row']
 export type Template = Tables['studio_recurring_classes']['row']
 
-export interface Booking
-  extends Pick<
-    Tables['studio_bookings']['row'],
-    'id' | 'slot_id' | 'client_email' | 'workout' | 'punched' | 'attended'
-  > {
-  /** Which workout of his plan it is in this week, as the database works it out: "אימון 2: PULL". Empty without a plan. */
-  proposed: string
-}
+export type Booking = Pick<
+  Tables['studio_bookings']['row'],
+  'id' | 'slot_id' | 'client_email' | 'workout' | 'punched' | 'attended'
+>
 
 export interface StudioClass extends Slot {
   bookings: Booking[]
@@ -44,53 +40,36 @@ export const askTimetable = () =>
 export async function withPeople(slots: readonly Slot[]): Promise<Answer<StudioClass[]>> {
   if (!slots.length) return { data: [], error: null }
   const ids = slots.map(({ id }) => id)
-  const [found, proposed] = await Promise.all([
-    together({
-      bookings: sb
-        .from('studio_bookings')
-        .select('id,slot_id,client_email,workout,punched,attended')
-        .in('slot_id', ids)
-        .neq('status', 'cancelled')
-        .order('id'),
-      waiting: sb
-        .from('studio_waitlist')
-        .select('id,slot_id,client_email')
-        .in('slot_id', ids)
-        .order('created_at')
-        .order('id'),
-      requests: sb
-        .from('studio_coach_bookings')
-        .select('id,slot_id,coach_email,status')
-        .in('slot_id', ids)
-        .order('id'),
-    }),
-    proposedWorkouts(slots),
-    loadStudioPeople(),
-  ])
+  void loadStudioPeople() // nobody waits for names
+  const found = await together({
+    bookings: sb
+      .from('studio_bookings')
+      .select('id,slot_id,client_email,workout,punched,attended')
+      .in('slot_id', ids)
+      .neq('status', 'cancelled')
+      .order('id'),
+    waiting: sb
+      .from('studio_waitlist')
+      .select('id,slot_id,client_email')
+      .in('slot_id', ids)
+      .order('created_at')
+      .order('id'),
+    requests: sb
+      .from('studio_coach_bookings')
+      .select('id,slot_id,coach_email,status')
+      .in('slot_id', ids)
+      .order('id'),
+  })
   return made(found, ({ bookings, waiting, requests }) =>
     slots.map((slot) => {
       const ofSlot = ({ slot_id }: { slot_id: number }) => slot_id === slot.id
       return {
         ...slot,
-        bookings: bookings.filter(ofSlot).map((row) => ({ ...row, proposed: proposed.get(row.id) ?? '' })),
+        bookings: bookings.filter(ofSlot),
         waiting: waiting.filter(ofSlot),
         requests: requests.filter(ofSlot),
       }
     }),
-  )
-}
-
-/** By booking. A proposal more or less: without an answer there are none. */
-async function proposedWorkouts(slots: readonly Slot[]): Promise<Map<number, string>> {
-  const starts = slots.map(({ slot_start }) => Date.parse(slot_start))
-  const { data } = await sb.rpc('studio_week_workouts', {
-    p_from: new Date(Math.min(...starts)).toISOString(),
-    p_to: new Date(Math.max(...starts) + 1000).toISOString(),
-  })
-  return new Map(
-    (data ?? []).flatMap(({ booking_id, seq, label }) =>
-      label ? [[booking_id!, `אימון ${seq}: ${label}`] as const] : [],
-    ),
   )
 }
 

@@ -2,6 +2,8 @@
 import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
+import { whenLineIsBack } from '../../device/line.ts'
+import { isPassing } from '../../session/once.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
 
@@ -13,8 +15,9 @@ const people = new Map<string, Person>()
 
 /** The studio's members. Who can't be read now stays as he was known, or is called by his address. */
 export async function loadStudioPeople(): Promise<void> {
-  const { data } = await sb.rpc('studio_people')
+  const { data, error } = await sb.rpc('studio_people')
   if (data) knowPeople(data)
+  else if (error && isPassing(error)) whenLineIsBack(loadStudioPeople)
 }
 
 export function knowPeople(rows: readonly Person[]): void {

@@ -32,6 +32,7 @@ import {
   markAttendance,
   newOpened,
   type Opened,
+  proposals,
   readClass,
   saveWorkout,
 } from './opened.ts'
@@ -46,7 +47,7 @@ export const isOpenClass = (id: number): boolean => opened?.id === id
 const TICK = 20_000
 
 export function openSlotEditor(of: Week, one: StudioClass): void {
-  const here = newOpened(of, one.id)
+  const here = newOpened(of, one)
   const { name, color } = lookOf(week.of(of)?.types ?? [], one)
   opened = here
   sheet = openSheet(
@@ -214,18 +215,19 @@ function row(of: Opened, one: StudioClass, booking: Booking): TemplateResult {
           ? html`<small class="tone bad" role="alert">לא נשמר — נסה שוב</small>`
           : workoutIsOpen(one.slot_start)
             ? workoutField(of, booking)
-            : workoutText(booking)
+            : workoutText(of, booking)
       }
       ${hasBegun(one.slot_start) ? marks(of, booking, attended) : nothing}
     </li>`
 }
 
-const workoutText = ({ workout, proposed }: Booking) => html`
-  <small class=${workout ? 'tone good' : 'quiet'}>🏋️ ${workout || proposed || '—'}</small>`
+const workoutText = (of: Opened, { id, workout }: Booking) => html`
+  <small class=${workout ? 'tone good' : 'quiet'}>🏋️ ${workout || proposals.of(of)?.get(id) || '—'}</small>`
 
 /** The proposal is only a hint behind the field, and never stored. */
 function workoutField(of: Opened, booking: Booking): TemplateResult {
-  const { id, workout, proposed } = booking
+  const { id, workout } = booking
+  const proposed = proposals.of(of)?.get(id)
   return html`
     <form
       class=${`workout ${proposed && !workout ? 'proposed' : ''}`}

@@ -13,6 +13,7 @@ import { type Booking, type Slot, type StudioClass, withPeople } from '../classe
 export interface Opened {
   readonly week: Week
   readonly id: number
+  readonly start: string
   /** Coach and capacity, while their line is open. */
   typed: { coach: string | null; places: number | null } | null
   /** Workouts that are typed and not saved, by booking. */
@@ -25,9 +26,10 @@ export interface Opened {
   movedAt: number
 }
 
-export const newOpened = (of: Week, id: number): Opened => ({
+export const newOpened = (of: Week, { id, slot_start }: Slot): Opened => ({
   week: of,
   id,
+  start: slot_start,
   typed: null,
   workouts: new Map(),
   marks: new Map(),
@@ -42,6 +44,16 @@ export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioC
   return made(await withPeople([slot.data]), ([found]) => found ?? null)
 })
 
+/** Which workout of his plan it is for each in this week, by booking: "אימון 2: PULL". Nobody waits for it. */
+export const proposals = reading(async ({ start }: Opened) => {
+  const p_to = new Date(Date.parse(start) + 1000).toISOString()
+  return made(
+    await sb.rpc('studio_week_workouts', { p_from: start, p_to }),
+    (rows) =>
+      new Map(rows.map(({ booking_id, seq, label }) => [booking_id, label && `אימון ${seq}: ${label}`])),
+  )
+})
+
 /** What the week knew of it stands until it was read anew. */
 export function classOf(of: Opened): StudioClass | null {
   const fresh = freshClass.of(of)
@@ -50,6 +62,7 @@ export function classOf(of: Opened): StudioClass | null {
 
 /** This morning's list is wrong now. */
 export async function readClass(of: Opened): Promise<void> {
+  void proposals.load(of)
   const before = placesIn(classOf(of))
   await freshClass.load(of)
   const fresh = freshClass.of(of)

@@ -39,7 +39,8 @@ const view = (today: Today): TemplateResult => html`
         { icon: '🩹', label: 'דווח פציעה', run: reportInjury },
       ])}
     </header>
-    ${classes.view(today, 'השיעורים לא נטענו', (read) => [card(read), mine(today, read), timetable(today, read)], 6)}
+    ${card(classes.of(today))}
+    ${classes.view(today, 'השיעורים לא נטענו', (read) => [mine(today, read), timetable(today, read)], 6)}
   </section>`
 
 const reportInjury = opens(async () => {
@@ -53,16 +54,19 @@ const isOnIce = (): boolean => isFrozen(app.clientData?.frozen_until, studioDay(
 /** More of them than this say no more than their number. */
 const MOST_TICKETS = 12
 
-/** One ticket for each workout left, full where it has a class: so one sees why no more can be booked. */
-function card(read: Classes): unknown {
+/**
+ * One ticket for each workout left, full where it has a class: so one sees why no more can be booked. What is left is
+ * known before the classes are.
+ */
+function card(read: Classes | undefined): unknown {
   const left = balance()
-  const booked = toBePunched(read)
+  const booked = read ? toBePunched(read) : 0
   return html`
     <div class="punch-card">
       <p class="left"><small>נשארו</small><b class=${`num tone ${left <= 2 ? 'bad' : 'gold'}`}>${left}</b></p>
       <p class="booked">
         ${
-          left > 0 && left <= MOST_TICKETS
+          read && left > 0 && left <= MOST_TICKETS
             ? html`<span class="tickets" aria-hidden="true">${Array.from({ length: left }, (_, i) => html`<i class=${i < booked ? 'full' : ''}></i>`)}</span>`
             : nothing
         }
