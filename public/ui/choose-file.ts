@@ -33,12 +33,9 @@ export async function chooseFiles({ accept, several = false, byCamera }: Wanted)
 /** Whatever its name says. */
 async function isPicture(file: File): Promise<boolean> {
   const image = new Image()
-  image.src = URL.createObjectURL(file)
-  return image
-    .decode()
-    .then(
-      () => true,
-      () => false,
-    )
-    .finally(() => URL.revokeObjectURL(image.src))
+  return new Promise<boolean>((done) => {
+    image.onload = () => done(true)
+    image.onerror = () => done(false)
+    image.src = URL.createObjectURL(file)
+  }).finally(() => URL.revokeObjectURL(image.src))
 }
