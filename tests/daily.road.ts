@@ -107,7 +107,7 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   const [{ height: before }] = (await stored()) as unknown as [{ height: number }]
   const open = () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
   const save = async (height: number) => {
-    await page.getByLabel('גובה').fill(String(height))
+    await page.getByRole('textbox', { name: 'גובה' }).fill(String(height))
     await page.getByRole('button', { name: 'שמור', exact: true }).click()
   }
   await open()

@@ -205,9 +205,9 @@ test('the number on a card is told as a change, and who leaves the studio gives 
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect(page.getByRole('dialog')).toContainText(`${places} שיעורים שהוא משובץ אליהם`)
   await page.getByRole('button', { name: 'הוצא', exact: true }).click()
-  await notice(page, 'פרטים נשמרו ✓')
+  // The notice of the first save may still be on the screen.
+  const stored = () =>
+    sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
+  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
   expect(await coming()).toHaveLength(0)
-  const [row] =
-    await sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
-  expect({ ...row }).toEqual({ studio: null, sessions: shown + 9 })
 })

@@ -150,27 +150,32 @@ function decoded(part: string): string {
 /** Asks the rules before the file travels: a refused one would fill the line and the disk for nothing. */
 async function rehearse(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
   const allowed = new Error()
-  await asCaller(backend.sql, caller, async (sql) => {
-    await writeRow(sql, file, overwrite)
-    throw allowed // and nothing of it stays
-  }).catch((error) => {
+  const attempt = () =>
+    asCaller(backend.sql, caller, async (sql) => {
+      await writeRow(sql, file, overwrite)
+      throw allowed // and nothing of it stays
+    })
+  await orReplacing(overwrite, attempt).catch((error) => {
     if (error !== allowed) throw refusedRow(error)
   })
 }
 
 async function store(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
   try {
-    await write(backend, caller, file, overwrite).catch((error) => {
-      // Two saves at once may both have found the path free: the later one replaces the file after all.
-      if (overwrite && error.code === '23505') return write(backend, caller, file, overwrite)
-      throw error
-    })
+    await orReplacing(overwrite, () => write(backend, caller, file, overwrite))
   } catch (error) {
     await discard(backend.settings.dataDir, file.id)
     throw refusedRow(error)
   }
   if (overwrite) await clearRemoved(backend)
 }
+
+/** Two saves at once may both have found the path free: the later one replaces the file after all. */
+const orReplacing = (overwrite: boolean, attempt: () => Promise<unknown>): Promise<unknown> =>
+  attempt().catch((error) => {
+    if (overwrite && error.code === '23505') return attempt()
+    throw error
+  })
 
 /** Row and file appear together: the row is committed only once the file has its final name. */
 const write = ({ sql, settings }: Backend, caller: Caller, file: NewFile, overwrite: boolean) =>

@@ -77,10 +77,14 @@ export const team = reading(async ({ coachEmail }: Coach) =>
         .order('id', 'desc'),
     }),
     ({ deputies, shown, proposals }) => {
-      const deputiesOf = new Map<string, readonly string[]>()
+      const clientDeputyMap = new Map<string, readonly string[]>()
       for (const { client_email, deputy_email } of shown)
-        deputiesOf.set(client_email, [...(deputiesOf.get(client_email) ?? []), deputy_email])
-      return { deputies, deputiesOf: deputiesOf as ReadonlyMap<string, readonly string[]>, proposals }
+        clientDeputyMap.set(client_email, [...(clientDeputyMap.get(client_email) ?? []), deputy_email])
+      return {
+        deputies,
+        clientDeputyMap: clientDeputyMap as ReadonlyMap<string, readonly string[]>,
+        proposals,
+      }
     },
   ),
 )
@@ -116,6 +120,15 @@ export const panel = {
   /** His trainees and those shown to him, sorted by name. */
   get clients(): readonly Trainee[] {
     return inOneList(ownTrainees.of(panel) ?? NOBODY, seniors.of(panel)?.trainees ?? NOBODY)
+  },
+
+  /** Why the list could not be read, or not read anew. */
+  get clientsLoadError() {
+    return ownTrainees.trouble(panel)
+  },
+  /** Whom his seniors show him. */
+  get myAssignedClients(): readonly string[] {
+    return (seniors.of(panel)?.trainees ?? NOBODY).map(({ email }) => email)
   },
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */

@@ -16,6 +16,8 @@ export const studioRow = reading(async (_of: typeof studio) => {
   return sb.from('studios').insert({ owner_email, name }).returning().maybeOne()
 })
 
+export const loadStudio = (): Promise<unknown> => studioRow.load(studio)
+
 /** His coaches, in the order in which they came. Read each time the studio is opened; `load` after a change. */
 export const studioCoaches = reading((_of: typeof studio) =>
   sb.from('studio_coaches').select().eq('studio_owner_email', panel.coachEmail).order('created_at'),

@@ -9,16 +9,9 @@ export const intake = { showsAll: false }
 
 const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settings.adminEmail
 
-const shown = () => seniors.of(panel)?.trainees ?? []
-
 export const intakeForms = reading(({ showsAll }: typeof intake) => {
   const all = sb.from('intake_forms').select().order('created_at', 'desc').limit(30)
-  const newest = isStaff()
-    ? all
-    : all.in(
-        'email',
-        shown().map(({ email }) => email),
-      )
+  const newest = isStaff() ? all : all.in('email', panel.myAssignedClients)
   return showsAll
     ? newest
     : newest

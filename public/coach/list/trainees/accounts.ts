@@ -6,14 +6,16 @@ import { ownTrainees, type Package, panel } from '../../state.ts'
 
 interface Accounts {
   /** By trainee: his newest package, and the balance of his approved debts. */
-  packages: ReadonlyMap<string, Package>
-  debts: ReadonlyMap<string, number>
+  clientPackageMap: ReadonlyMap<string, Package>
+  clientDebtMap: ReadonlyMap<string, number>
 }
 
 export const accounts = reading(async (_: typeof panel) => {
   const list = await ownTrainees.answer(panel)
   return list.error ? list : accountsOf(list.data.map(({ email }) => email))
 })
+
+export const loadClientDecorations = (): Promise<unknown> => accounts.load(panel)
 
 const accountsOf = async (emails: readonly string[]) =>
   made(
@@ -32,21 +34,21 @@ const accountsOf = async (emails: readonly string[]) =>
         .in('client_email', emails),
     }),
     ({ packages, debts }): Accounts => ({
-      packages: new Map(packages.map((bought) => [bought.client_email, bought])),
-      debts: debtBalances(debts),
+      clientPackageMap: new Map(packages.map((bought) => [bought.client_email, bought])),
+      clientDebtMap: debtBalances(debts),
     }),
   )
 
 /** Of one trainee this is known now. */
 export const changeAccount = (email: string, bought: Package | null | undefined, debt: number): void =>
   accounts.change(panel, (known) => {
-    const packages = new Map(known.packages)
-    if (bought) packages.set(email, bought)
-    else packages.delete(email)
-    return { packages, debts: new Map(known.debts).set(email, debt) }
+    const clientPackageMap = new Map(known.clientPackageMap)
+    if (bought) clientPackageMap.set(email, bought)
+    else clientPackageMap.delete(email)
+    return { clientPackageMap, clientDebtMap: new Map(known.clientDebtMap).set(email, debt) }
   })
 
 export async function loadAccount(email: string): Promise<void> {
   const { data } = await accountsOf([email])
-  if (data) changeAccount(email, data.packages.get(email), data.debts.get(email) ?? 0)
+  if (data) changeAccount(email, data.clientPackageMap.get(email), data.clientDebtMap.get(email) ?? 0)
 }

@@ -3,7 +3,7 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
-import { accounts } from './accounts.ts'
+import { accounts, loadClientDecorations } from './accounts.ts'
 
 /** Null until all that counts is read: half of it would make a trainee at risk look well. */
 export function healthOf(trainee: Trainee): Health | null {
@@ -11,8 +11,8 @@ export function healthOf(trainee: Trainee): Health | null {
   if (!(known && churn.of(panel)) && !isFrozen(trainee.frozen_until)) return null
   return computeHealth(trainee, {
     risk: churnAlertOf(trainee.email)?.risk_score,
-    debt: known?.debts.get(trainee.email),
-    packageStatus: known?.packages.get(trainee.email)?.status,
+    debt: known?.clientDebtMap.get(trainee.email),
+    packageStatus: known?.clientPackageMap.get(trainee.email)?.status,
   })
 }
 
@@ -22,7 +22,7 @@ export const factsFailed = (): boolean => !!accounts.failure(panel) || !!churn.f
 /** Another try at what could not be read. */
 export async function readFactsAgain(): Promise<void> {
   await Promise.all([
-    accounts.failure(panel) && accounts.load(panel),
+    accounts.failure(panel) && loadClientDecorations(),
     churn.failure(panel) && churn.load(panel),
   ])
 }

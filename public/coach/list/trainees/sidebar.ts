@@ -16,14 +16,7 @@ import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
 import { countMark, drawer } from '../../../ui/nav.ts'
 import { number } from '../../../ui/numbers.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
-import {
-  type ChurnAlert,
-  knowsTrainees,
-  ownTrainees,
-  type Package,
-  panel,
-  type Trainee,
-} from '../../state.ts'
+import { type ChurnAlert, knowsTrainees, type Package, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing, loadDeputyState } from '../../team/deputies/deputies.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
@@ -104,7 +97,7 @@ function list(): unknown {
 /** The list could not be loaded, or has nobody in it yet: why, and the way on. */
 export function noList(): TemplateResult | typeof nothing {
   const { clients, canEdit } = panel
-  const error = ownTrainees.trouble(panel)
+  const error = panel.clientsLoadError
   if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
   if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
   if (!knowsTrainees()) return skeleton(6)
@@ -124,9 +117,9 @@ function row(trainee: Trainee, isFound: boolean): TemplateResult {
   const known = accounts.of(panel)
   const shown: Row = {
     trainee,
-    bought: known?.packages.get(email),
+    bought: known?.clientPackageMap.get(email),
     alert: churnAlertOf(email),
-    debt: known?.debts.get(email) ?? 0,
+    debt: known?.clientDebtMap.get(email) ?? 0,
     unread: unreadOf(email),
     isActive: email === panel.activeEmail,
   }

@@ -5,7 +5,7 @@ import { together } from '../../../session/reading.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { changeTrainee, ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
-import { accounts, loadAccount } from './accounts.ts'
+import { loadAccount, loadClientDecorations } from './accounts.ts'
 import { loadUnreadCounts } from './unread.ts'
 
 let readAt = 0
@@ -18,11 +18,11 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
     isDeputy && seniors.load(panel),
   ])
   redraw()
-  const error = ownTrainees.trouble(panel)
+  const error = panel.clientsLoadError
   if (error) toast(`רשימת המתאמנים לא נטענה: ${error.code || error.message}`, 'err')
   else readAt = Date.now()
   loadUnreadCounts()
-  void accounts.load(panel)
+  void loadClientDecorations()
 }
 
 /** For who goes on from all of them: his own and those shown to him are known, or why not. */
@@ -38,7 +38,7 @@ const FRESH = 5 * 60_000
  */
 export async function refreshClients(email: string | null): Promise<void> {
   const known = email && traineeOf(email)
-  if (!known || ownTrainees.trouble(panel) || Date.now() - readAt > FRESH) return loadClients()
+  if (!known || panel.clientsLoadError || Date.now() - readAt > FRESH) return loadClients()
   const { data } = await sb.from('clients').select().eq('email', email).maybeOne()
   if (data?.coach_email !== known.coach_email) return loadClients()
   changeTrainee(email, data)

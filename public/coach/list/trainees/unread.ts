@@ -22,7 +22,7 @@ function getChatSeen(): Record<string, string> {
 }
 
 /** By trainee: how many he has not seen. */
-const unread = reading(async (_: typeof panel) => {
+const clientUnread = reading(async (_: typeof panel) => {
   const shown = await seniors.answer(panel) // he reads in their threads, too
   if (shown.error) return shown
   return made(
@@ -36,10 +36,10 @@ const unread = reading(async (_: typeof panel) => {
   )
 })
 
-export const unreadOf = (email: string): number => unread.of(panel)?.get(email) ?? 0
+export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
 
 const count = (email: string, messages: number): void =>
-  unread.change(panel, (known) => new Map(known).set(email, messages))
+  clientUnread.change(panel, (known) => new Map(known).set(email, messages))
 
 /** Up to a message that stood in view, by the server's clock. Another tab may have shown a later one. */
 export function markChatSeen(email: string, upTo: string): void {
@@ -55,7 +55,7 @@ let leave = () => {}
 
 /** With each list of trainees that was read. */
 export function loadUnreadCounts(): void {
-  if (heardAs === panel.coachEmail) void unread.load(panel)
+  if (heardAs === panel.coachEmail) void clientUnread.load(panel)
   else setupGlobalMsgRealtime()
 }
 
@@ -75,7 +75,7 @@ function setupGlobalMsgRealtime(): void {
       if (message.sender_email !== trainee) return
       count(trainee, unreadOf(trainee) + 1)
     },
-    () => unread.load(panel),
+    () => clientUnread.load(panel),
   )
   leaveFormer()
 }

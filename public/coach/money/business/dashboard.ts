@@ -46,7 +46,7 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
   const today = todayStr()
   const first = `${today.slice(0, 7)}-01`
   const month = monthName(today)
-  const balances = accounts.of(panel)?.debts
+  const balances = accounts.of(panel)?.clientDebtMap
   const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
   const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
   const atRisk = churn.of(panel)?.size

@@ -84,7 +84,7 @@ function openTrainees(
 }
 
 export const openDebts = (title: string, above?: Dialog): void =>
-  openTrainees(title, 'debts', [...(accounts.of(panel)?.debts ?? [])], above)
+  openTrainees(title, 'debts', [...(accounts.of(panel)?.clientDebtMap ?? [])], above)
 
 export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
   const sums = new Map<string, number>()

@@ -37,7 +37,7 @@ const row = ({ email, tone, line }: Attention) => html`
 function needAttention(): Attention[] {
   const known = accounts.of(panel)
   if (!known) return []
-  const packages = [...known.packages.values()]
+  const packages = [...known.clientPackageMap.values()]
   const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
     packages
       .filter((found) => found.status === status)
@@ -46,7 +46,7 @@ function needAttention(): Attention[] {
     ...withStatus('expiring', 'warn', ({ end_date }) => `מסיים ב-${day(end_date)}`),
     ...withStatus('pending', 'accent', (found) => `חייב ${money(owed(found))}`),
     ...withStatus('expired', 'bad', ({ end_date }) => `פג תוקף — ${day(end_date)}`),
-    ...[...known.debts]
+    ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > 500)
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${money(balance)}` })),
   ]

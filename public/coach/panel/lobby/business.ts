@@ -32,7 +32,7 @@ export const businessSection: Section<object> = { id: 'business', view, load: ()
 function view(): TemplateResult {
   const revenue = revenueNow()
   const account = accounts.of(panel)
-  const statuses = [...(account?.packages.values() ?? [])].map(({ status }) => status)
+  const statuses = [...(account?.clientPackageMap.values() ?? [])].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (account ? shown : '—')
   const hasNobody = knowsTrainees() && !panel.clients.length
   // Who has sold no package yet: "0 active" beside one who trains would be wrong.
@@ -40,7 +40,7 @@ function view(): TemplateResult {
     const count = statuses.filter((other) => other === status).length
     return figure(label, statuses.length || hasNobody ? known(count) : '—', count ? tone : 'zero')
   }
-  const debts = [...(account?.debts.values() ?? [])].filter((balance) => balance > 0)
+  const debts = [...(account?.clientDebtMap.values() ?? [])].filter((balance) => balance > 0)
   const hasFailed = factsFailed() || sales.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">

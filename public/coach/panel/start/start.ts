@@ -20,8 +20,8 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
-import { membership } from '../../studio/coaches/membership.ts'
-import { studio, studioRow } from '../../studio/studio.ts'
+import { checkStudioMembership } from '../../studio/coaches/membership.ts'
+import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
@@ -83,7 +83,7 @@ export async function init(): Promise<void> {
   hideLoader()
   await painted()
   void queueLoad(loadTokens)
-  void (panel.isStudioOwner ? studioRow.load(studio) : membership.load(panel))
+  void (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
   void initOneSignal({ asks: true })
   await within(LONGEST, list)
 

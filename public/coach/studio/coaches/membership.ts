@@ -12,5 +12,7 @@ export const membership = reading(({ coachEmail }: typeof panel) =>
     .maybeOne(),
 )
 
+export const checkStudioMembership = (): Promise<unknown> => membership.load(panel)
+
 /** Its owner's address. Whoever teaches in two studios has no schedule here. */
 export const myStudioOwner = (): string | null => membership.of(panel)?.studio_owner_email ?? null

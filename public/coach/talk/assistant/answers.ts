@@ -205,7 +205,7 @@ const answers: Record<Question, () => Said> = {
 export function detailsOf(trainee: Trainee): Said {
   const { email, phone, goal, coaching_end, sessions_remaining, no_show_count } = trainee
   const health = healthOf(trainee)
-  const debt = accounts.of(panel)?.debts.get(email) ?? 0
+  const debt = accounts.of(panel)?.clientDebtMap.get(email) ?? 0
   const away = daysAway(trainee)
   return {
     markup: plain(html`
@@ -271,7 +271,7 @@ const earned = (): string => {
 
 const debtors = (): (readonly [Trainee, number])[] =>
   panel.clients
-    .map((trainee) => [trainee, accounts.of(panel)?.debts.get(trainee.email) ?? 0] as const)
+    .map((trainee) => [trainee, accounts.of(panel)?.clientDebtMap.get(trainee.email) ?? 0] as const)
     .filter(([, balance]) => balance > 0)
     .sort(([, one], [, other]) => other - one)
 

@@ -9,11 +9,15 @@ export async function loadDeputyState(): Promise<void> {
 /** Trainees of others may be missing in his list. It is always in sight, and so completes itself when the line is back. */
 export const exposedAreMissing = (): boolean => !!seniors.failure(panel)
 
-export const deputiesOf = (email: string): readonly string[] => team.of(panel)?.deputiesOf.get(email) ?? []
+export const deputiesOf = (email: string): readonly string[] =>
+  team.of(panel)?.clientDeputyMap.get(email) ?? []
 
 /** After a change was stored: they see him, and nobody else does. */
 export const changeDeputiesOf = (email: string, deputies: readonly string[]): void =>
-  team.change(panel, (known) => ({ ...known, deputiesOf: new Map(known.deputiesOf).set(email, deputies) }))
+  team.change(panel, (known) => ({
+    ...known,
+    clientDeputyMap: new Map(known.clientDeputyMap).set(email, deputies),
+  }))
 
 /** What a senior's screens show of his deputies, once it is known: nobody takes a dead line for an empty team. */
 export const teamView = (show: () => unknown): unknown => team.view(panel, 'הסגנים לא נטענו', show, 3)

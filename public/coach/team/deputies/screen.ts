@@ -85,7 +85,7 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
 }
 
 const countAssigned = (deputy: string): number =>
-  [...(team.of(panel)?.deputiesOf.values() ?? [])].filter((deputies) => deputies.includes(deputy)).length
+  [...(team.of(panel)?.clientDeputyMap.values() ?? [])].filter((deputies) => deputies.includes(deputy)).length
 
 const form = (draft: NewDeputy): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => addDeputy(draft))}>

@@ -15,6 +15,8 @@ export const coachRow = reading(async (_: App) => {
   return address ? sb.from('coaches').select().eq('email', address).maybeOne() : { data: null, error: null }
 })
 
+export const checkCoachApproval = (): Promise<unknown> => coachRow.load(app)
+
 /** He is a coach as well, and may change over to his panel. */
 export const ownCoachRow = reading((_: App) =>
   asHim((email) =>

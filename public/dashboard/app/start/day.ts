@@ -9,13 +9,13 @@ import { queueLoad } from '../../../session/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, loads, returns } from '../../places.ts'
 import { readPlans, readTrainee } from '../../read.ts'
-import { app, beginsDay } from '../../state.ts'
-import { coachRow } from '../coaching/coach.ts'
+import { beginsDay } from '../../state.ts'
+import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
 /** What needs only his row. Nothing waits for it. */
 export function beginEarly(): void {
-  void coachRow.load(app)
+  void checkCoachApproval()
   void sb.rpc('update_own_last_seen')
   for (const load of earlyLoads) void guarded(() => load(stage.today))
 }
