@@ -199,8 +199,11 @@ create table if not exists steps_logs (
   primary key (client_email, log_date)
 );
 create index if not exists idx_steps_logs_date on steps_logs (log_date);
+alter table steps_logs add column if not exists updated_at timestamptz not null default now();
 alter table steps_logs enable row level security;
 call private.people_write('steps_logs');
+create or replace trigger trg_written_state before update on steps_logs
+  for each row execute function private.written_now();
 
 drop policy if exists sl_own on steps_logs;
 create policy sl_own on steps_logs for all to signed_in using (

@@ -1001,6 +1001,7 @@ export interface Tables {
       client_email: string
       log_date: string
       steps: number | null
+      updated_at: string
     }
     needed: 'client_email' | 'log_date'
   }

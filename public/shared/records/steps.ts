@@ -1,7 +1,7 @@
 /** The day's steps, as everybody typed them in, and a field for one's own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
+import { storeRow } from '../../session/latest.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
@@ -56,8 +56,12 @@ async function logSteps(board: StepsBoard): Promise<void> {
   board.isSaving = true
   changed()
   const { email, name } = board.me()
-  const row = { client_email: email, log_date: day, steps }
-  const answer = await sb.from('steps_logs').upsert(row, ['client_email', 'log_date']).returning('steps')
+  const answer = await storeRow(
+    'steps_logs',
+    { client_email: email, log_date: day },
+    { steps },
+    { first: {} },
+  )
   board.isSaving = false
   if (succeeded(answer, 'הצעדים לא נשמרו', 'שגיאה בשמירה')) {
     const own = { name, steps, is_me: true }

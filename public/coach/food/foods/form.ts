@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkFoodMacros } from '../../../../domain/nutrition/macro-check.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -105,8 +106,8 @@ async function saveCoachFood(form: Form): Promise<void> {
   const values = valuesOf(form)
   if (!name) return draw(form, { problem: 'יש להזין שם' })
   if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
-  const food = { coach_email: panel.coachEmail, name, ...values, unit_g: form.typed.unit_g || null }
-  const answer = await sb.from('coach_foods').upsert(food, ['coach_email', 'name']).returning('id')
+  const food = { ...values, unit_g: form.typed.unit_g || null }
+  const answer = await storeRow('coach_foods', { coach_email: panel.coachEmail, name }, food, { first: {} })
   await settle(form, refusal(answer), `"${name}" נוסף למאגר שלך ✓`)
 }
 
