@@ -161,7 +161,11 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   const wrong = Number.isNaN(readNumber(input.value, field.whole))
   input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
   input.classList.toggle('wrong', wrong)
-  if (readable) hear?.(value)
+  if (!readable) return
+  // Of "1.5" years only the 1 counts, and is shown.
+  const counts = field.whole && value !== null ? Math.trunc(value) : value
+  if (counts !== value && event.type === 'change') input.value = String(counts)
+  hear?.(counts)
 }
 
 /** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */

@@ -52,7 +52,7 @@ function view(form: Form): TemplateResult {
   const { typed, password } = form
   const type = (change: Partial<Profile>) => show(form, { typed: { ...form.typed, ...change }, status: [''] })
   const number = (field: Numbers, label: string, whole = true) =>
-    numberField({ label, whole, value: typed[field], input: (value) => type({ [field]: value }) })
+    numberField({ label, whole, min: 0, value: typed[field], input: (value) => type({ [field]: value }) })
   const choice = (
     field: 'goal' | 'activity_level' | 'enhancement_status',
     label: string,
