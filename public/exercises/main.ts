@@ -10,10 +10,11 @@ import {
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { made, reading } from '../session/reading.ts'
 import { readExerciseFile } from '../shared/libraries.ts'
-import { openLibrary, packaged } from '../shared/library-page/page.ts'
+import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
+import { inTwoSteps } from '../ui/in-two-steps.ts'
 import { empty, loadFailed } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
 import { openExDemo } from './demo.ts'
@@ -48,7 +49,7 @@ function content(): unknown {
     <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${exercises.length} תרגילים</p>
     ${
       found.length
-        ? html`<ul class="found">${repeat(found, ({ id }) => id, card)}</ul>`
+        ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, IN_SIGHT), ({ id }) => id, card))}</ul>`
         : empty({ icon: '🔍', text: 'לא נמצאו תרגילים' })
     }`
 }

@@ -10,9 +10,10 @@ import {
 } from '../../domain/nutrition/food-shelves.ts'
 import { made, reading } from '../session/reading.ts'
 import { readFoodFile } from '../shared/libraries.ts'
-import { openLibrary, packaged } from '../shared/library-page/page.ts'
+import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
+import { inTwoSteps } from '../ui/in-two-steps.ts'
 import { empty, loadFailed } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
 import { openFood } from './card.ts'
@@ -63,7 +64,7 @@ const shelvesOf = (foods: readonly LibraryFood[]): Shelf[] => {
 const labelOf = (shelf: Shelf): string => `${SHELVES[shelf]} ${shelf}`
 
 const grid = (found: readonly LibraryFood[]): TemplateResult => html`
-  <ul class="found">${repeat(found.slice(0, MOST), ({ id }) => id, tile)}</ul>
+  <ul class="found">${inTwoSteps((isWhole) => repeat(found.slice(0, isWhole ? MOST : IN_SIGHT), ({ id }) => id, tile))}</ul>
   ${
     found.length > MOST
       ? html`<p class="quiet">מוצגים ${MOST} תוצאות ראשונות — צמצם את החיפוש לתוצאות מדויקות יותר</p>`

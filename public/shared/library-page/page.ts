@@ -17,6 +17,9 @@ import { hideLoader } from '../../ui/loading.ts'
 import { LATE } from '../libraries.ts'
 import './page.css'
 
+/** So many of a library's rows fill the largest screen. */
+export const IN_SIGHT = 40
+
 interface LibraryPage {
   /** The heading's second word. */
   name: string
