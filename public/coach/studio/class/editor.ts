@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
-import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
+import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { lookOf } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
@@ -10,9 +10,8 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { numberField, selectField, textInput } from '../../../ui/field.ts'
+import { numberField, selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { checkIcon, noIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -21,22 +20,17 @@ import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, colorMark, type StudioClass } from '../classes.ts'
 import { studioPersonName } from '../people.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
+import { attendeeRow } from './attendee.ts'
 import './class.css'
-import { openStudioContact } from './contact.ts'
 import {
   answerRequest,
   changeClass,
   classOf,
   freshClass,
-  hasJustMoved,
-  markAttendance,
   newOpened,
   type Opened,
-  proposals,
   readClass,
-  saveWorkout,
 } from './opened.ts'
-import { personButton } from './person.ts'
 
 let opened: Opened | null = null
 let sheet: Dialog
@@ -109,7 +103,7 @@ function editor(of: Opened): unknown {
           ? html`<ul class="list">${repeat(
               bookings,
               ({ id }) => id,
-              (booking) => row(of, one, booking),
+              (booking) => attendeeRow(of, one, booking, () => sheet.leave()),
             )}</ul>`
           : html`<p class="quiet">אין מתאמנים משובצים</p>`
       }
@@ -195,67 +189,6 @@ function teacher(of: Opened, one: StudioClass, { id, coach_email, status }: Stud
       <button class="button bare" @click=${press(() => answerRequest(of, id, 'rejected'))}>${isAsking ? 'דחה' : 'בטל'}</button>
     </div>`
 }
-
-function row(of: Opened, one: StudioClass, booking: Booking): TemplateResult {
-  const { id, client_email: email } = booking
-  const attended = of.marks.has(id) ? of.marks.get(id)! : booking.attended
-  const contact = () =>
-    openStudioContact({
-      email,
-      slotStart: one.slot_start,
-      attended,
-      mark: (next) => markAttendance(of, booking, next),
-      leave: () => sheet.leave(),
-    })
-  return html`
-    <li>
-      ${personButton({ email, absent: attended === false, open: contact })}
-      ${
-        of.failed.has(id)
-          ? html`<small class="tone bad" role="alert">לא נשמר — נסה שוב</small>`
-          : workoutIsOpen(one.slot_start)
-            ? workoutField(of, booking)
-            : workoutText(of, booking)
-      }
-      ${hasBegun(one.slot_start) ? marks(of, booking, attended) : nothing}
-    </li>`
-}
-
-const workoutText = (of: Opened, { id, workout }: Booking) => html`
-  <small class=${workout ? 'tone good' : 'quiet'}>🏋️ ${workout || proposals.of(of)?.get(id) || '—'}</small>`
-
-/** The proposal is only a hint behind the field, and never stored. */
-function workoutField(of: Opened, booking: Booking): TemplateResult {
-  const { id, workout } = booking
-  const proposed = proposals.of(of)?.get(id)
-  return html`
-    <form
-      class=${`workout ${proposed && !workout ? 'proposed' : ''}`}
-      title=${proposed ? 'מחושב מהפיצול של המתאמן — הקלדה כאן גוברת' : 'סוג אימון'}
-      @submit=${press(() => saveWorkout(of, booking))}
-    >
-      ${textInput({
-        label: `סוג אימון: ${studioPersonName(booking.client_email)}`,
-        value: of.workouts.get(id) ?? workout ?? '',
-        placeholder: proposed || 'סוג אימון...',
-        maxLength: 120,
-        input: (text) => void of.workouts.set(id, text),
-      })}
-      <button class="button icon" aria-label="שמור סוג אימון">${checkIcon}</button>
-    </form>`
-}
-
-const marks = (of: Opened, booking: Booking, attended: boolean | null) => html`
-  <span class="marks">
-    <button
-      type="button" class="good" title="הגיע" aria-label="הגיע" aria-pressed=${attended === true}
-      @click=${press(() => hasJustMoved(of) || markAttendance(of, booking, true))}
-    >${checkIcon}</button>
-    <button
-      type="button" class="bad" title="לא הגיע (No-Show)" aria-label="לא הגיע" aria-pressed=${attended === false}
-      @click=${press(() => hasJustMoved(of) || markAttendance(of, booking, false))}
-    >${noIcon}</button>
-  </span>`
 
 function actions(of: Opened, one: StudioClass): TemplateResult {
   const isDone = one.status === 'done'

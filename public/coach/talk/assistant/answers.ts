@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
-import { daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { isFrozen } from '../../../../domain/calendar.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { date } from '../../../ui/dates.ts'
@@ -18,6 +18,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { revenueNow, sales } from '../../panel/lobby/business.ts'
 import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing } from '../../team/deputies/deputies.ts'
+import { atRisk, daysAway, daysLeft, debtors, isActive, openDebt } from './facts.ts'
 import type { Question } from './intent.ts'
 
 export interface Said {
@@ -268,38 +269,6 @@ const earned = (): string => {
   const revenue = revenueNow()
   return revenue === undefined ? '—' : _asstFmtCurrency(revenue)
 }
-
-const debtors = (): (readonly [Trainee, number])[] =>
-  panel.clients
-    .map((trainee) => [trainee, accounts.of(panel)?.clientDebtMap.get(trainee.email) ?? 0] as const)
-    .filter(([, balance]) => balance > 0)
-    .sort(([, one], [, other]) => other - one)
-
-const openDebt = (): number => debtors().reduce((total, [, balance]) => total + balance, 0)
-
-const RISKY = 45
-
-const atRisk = () =>
-  panel.clients
-    .flatMap((trainee) => {
-      const health = healthOf(trainee)
-      return health && health.score !== null && health.score < RISKY
-        ? [{ ...health, trainee, score: health.score }]
-        : []
-    })
-    .sort((one, other) => one.score - other.score)
-
-const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
-  (!!coaching_end && coaching_end.slice(0, 10) >= todayStr()) || (sessions_remaining ?? 0) > 0
-
-const daysLeft = ({ coaching_end }: Trainee): number | null =>
-  coaching_end ? daysBetween(todayStr(), coaching_end) : null
-
-const DAY = 86_400_000
-
-/** Null: he has never been here. */
-const daysAway = ({ last_seen }: Trainee): number | null =>
-  last_seen ? Math.floor((Date.now() - Date.parse(last_seen)) / DAY) : null
 
 function whenEnds(days: number): TemplateResult {
   if (days < 0) return html`<span class="tone bad">פג לפני ${-days} ימים</span>`

@@ -1,0 +1,37 @@
+/** What the assistant counts, over all trainees of the panel. */
+import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
+import { healthOf } from '../../list/trainees/health.ts'
+import { panel, type Trainee } from '../../state.ts'
+
+export const debtors = (): (readonly [Trainee, number])[] =>
+  panel.clients
+    .map((trainee) => [trainee, accounts.of(panel)?.clientDebtMap.get(trainee.email) ?? 0] as const)
+    .filter(([, balance]) => balance > 0)
+    .sort(([, one], [, other]) => other - one)
+
+export const openDebt = (): number => debtors().reduce((total, [, balance]) => total + balance, 0)
+
+const RISKY = 45
+
+export const atRisk = () =>
+  panel.clients
+    .flatMap((trainee) => {
+      const health = healthOf(trainee)
+      return health && health.score !== null && health.score < RISKY
+        ? [{ ...health, trainee, score: health.score }]
+        : []
+    })
+    .sort((one, other) => one.score - other.score)
+
+export const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
+  (!!coaching_end && coaching_end.slice(0, 10) >= todayStr()) || (sessions_remaining ?? 0) > 0
+
+export const daysLeft = ({ coaching_end }: Trainee): number | null =>
+  coaching_end ? daysBetween(todayStr(), coaching_end) : null
+
+const DAY = 86_400_000
+
+/** Null: he has never been here. */
+export const daysAway = ({ last_seen }: Trainee): number | null =>
+  last_seen ? Math.floor((Date.now() - Date.parse(last_seen)) / DAY) : null
