@@ -1,21 +1,9 @@
-/** His own row, and before all else his plan, menu, newest workouts and package, which are read together. */
+/** What is read before all else, together: his plan, menu, newest workouts and package. */
 import { type DayTargets, type Meal, stripNonMeals } from '../../domain/nutrition/menu.ts'
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
-import { whenLineIsBack } from '../device/line.ts'
 import { made, reading } from '../session/reading.ts'
-import { changed } from '../ui/draw.ts'
 import { type App, app, asHim, type WorkoutLog } from './state.ts'
-
-/** What he has changed himself since the question counts more than its answer. */
-export async function readTrainee(): Promise<void> {
-  const known = JSON.stringify(app.clientData)
-  const { data, error } = await asHim((email) => sb.from('clients').select().eq('email', email).maybeOne())
-  if (error) return void whenLineIsBack(readTrainee)
-  if (JSON.stringify(app.clientData) !== known) return readTrainee()
-  if (data) app.clientData = data
-  changed()
-}
 
 const NEWEST_LOGS = 30
 

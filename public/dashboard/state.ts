@@ -2,6 +2,8 @@
 import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
 import { todayStr } from '../../domain/calendar.ts'
+import { sb } from '../backend.ts'
+import { made, reading } from '../session/reading.ts'
 
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']
@@ -31,9 +33,23 @@ export function dayOfPress({ date }: Today): string {
 export const app = {
   /** Who is signed in. It changes when his coach corrects it: take it at each question, and keep no copy. */
   currentEmail: '',
-  /** His own row; changed in place after his own writes. Null: he has none, or it was not read. */
-  clientData: null as Trainee | null,
+  /** His own row. Null: he has none, or it was not read. */
+  get clientData(): Trainee | null {
+    return ownTrainee.of(app) ?? null
+  },
 }
+
+/** Read anew while the page is open. Who has no row any more goes on with what was known of him. */
+export const ownTrainee = reading(async (_: App) =>
+  made(
+    await asHim((email) => sb.from('clients').select().eq('email', email).maybeOne()),
+    (row) => row ?? app.clientData,
+  ),
+)
+
+/** After he has stored something about himself. */
+export const changeOwnTrainee = (change: Partial<Trainee>): void =>
+  ownTrainee.change(app, (known) => known && { ...known, ...change })
 
 /** What others read where he is named. */
 export const ownName = (): string => shownName({ name: app.clientData?.name, email: app.currentEmail })

@@ -3,6 +3,7 @@ import { daysInAll, daysLeft } from './period.ts'
 import { lifted } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
+vi.mock('../../../settings.ts', () => ({ settings: {} }))
 
 test.each([
   ['2026-12-25', '2026-12-25T01:00:00Z', 0, 'the last date counts as ended'],

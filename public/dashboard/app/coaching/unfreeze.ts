@@ -3,9 +3,8 @@ import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/cal
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../session/answers.ts'
 import { ask } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, type Trainee } from '../../state.ts'
+import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 
 /** For so long he is not frozen again, unless his coach insists. */
@@ -54,8 +53,7 @@ export async function clientUnfreeze(): Promise<void> {
 }
 
 function show(freeze: Freeze): void {
-  Object.assign(app.clientData!, freeze)
-  changed()
+  changeOwnTrainee(freeze)
 }
 
 /** Should it not arrive, he is back all the same. */

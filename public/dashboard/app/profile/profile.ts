@@ -10,7 +10,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { app } from '../../state.ts'
+import { app, changeOwnTrainee } from '../../state.ts'
 import { ACT_LEVELS, changes, ENHANCE, goalsFor, type Profile, profileOf } from './fields.ts'
 import './profile.css'
 
@@ -107,7 +107,7 @@ async function saveProfile(form: Form): Promise<void> {
     const answer = await changePerson('clients', app.currentEmail, change, app.clientData)
     const why = refusal(answer, 'הפרטים לא נמצאו')
     if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
-    if (app.clientData) Object.assign(app.clientData, answer.data![0])
+    changeOwnTrainee(answer.data![0]!)
   }
   show(form, { painted: typed, status: ['נשמר ✓', 'ok'] })
   // What he has typed since is not saved yet.

@@ -8,8 +8,8 @@ import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, loads, returns } from '../../places.ts'
-import { readPlans, readTrainee } from '../../read.ts'
-import { beginsDay } from '../../state.ts'
+import { readPlans } from '../../read.ts'
+import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
@@ -51,7 +51,7 @@ export function watchDays(): void {
 async function comeBack(): Promise<void> {
   const isNewDay = todayStr() !== stage.today.date
   if (isNewDay) beginDay()
-  else void Promise.all([readTrainee(), readPlans()])
+  else void Promise.all([ownTrainee.load(app), readPlans()])
   for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
 }
 
@@ -64,7 +64,7 @@ function beginDay(): void {
 
 /** Everything that was read at the start, once more. */
 export async function readDay(): Promise<void> {
-  await within(PATIENCE, readTrainee())
+  await within(PATIENCE, ownTrainee.load(app))
   beginEarly()
   await loadRest(readPlans())
 }

@@ -13,7 +13,7 @@ import { where } from '../../go.ts'
 import { wishes } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { bring, bringAll } from '../../soon.ts'
-import { app, asHim, type Trainee } from '../../state.ts'
+import { app, asHim, ownTrainee, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { ownCoachRow } from '../coaching/coach.ts'
@@ -34,7 +34,7 @@ export async function init(): Promise<void> {
 
   void ownCoachRow.load(app) // nothing waits for it: it only brings him the way to his panel
   const ahead = { email: app.currentEmail, plans: readPlans() }
-  app.clientData = await findTrainee()
+  ownTrainee.know(app, await findTrainee())
   const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
   stage.now = 'app'
   show()

@@ -3,9 +3,8 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { askText } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app } from '../../state.ts'
+import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { injuryGuidance } from './section.ts'
 
 const once = sendOnce()
@@ -22,8 +21,7 @@ export async function reportInjury(typed = ''): Promise<void> {
     toast('שגיאה בשמירה', 'err')
     return reportInjury(note)
   }
-  if (app.clientData) app.clientData.injuries = answer.data![0] as typeof app.clientData.injuries
-  changed()
+  changeOwnTrainee({ injuries: answer.data![0] as Trainee['injuries'] })
   toast('הפציעה דווחה למאמן ✓')
   await injuryGuidance()
 }

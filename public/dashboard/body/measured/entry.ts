@@ -9,8 +9,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { storeRow } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
-import { changed } from '../../../ui/draw.ts'
-import { type App, app, asHim } from '../../state.ts'
+import { type App, app, asHim, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the names in `girths.ts`. */
 export type Girths = Record<string, number>
@@ -59,8 +58,7 @@ export async function weighIn(kilograms: number): Promise<string | null> {
   const weight = Math.round(kilograms * 100) / 100 // as the day's entry keeps it
   const problem = await writeEntry({ weight })
   if (problem !== null) return problem
-  if (app.clientData) app.clientData.current_weight = weight
-  changed()
+  changeOwnTrainee({ current_weight: weight })
   return null
 }
 

@@ -4,10 +4,9 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Place } from '../../place.ts'
-import { app } from '../../state.ts'
+import { app, changeOwnTrainee } from '../../state.ts'
 
 export const periodCard: Place = {
   id: 'period-card',
@@ -38,7 +37,6 @@ async function togglePeriod(): Promise<void> {
   }
   const update = sb.from('clients').update(change).eq('email', app.currentEmail)
   if (refusal(await update.returning('email'), '') !== null) return toast('שגיאה בעדכון', 'err')
-  if (app.clientData) Object.assign(app.clientData, change)
-  changed()
+  changeOwnTrainee(change)
   toast(change.period_active ? '🔴 מחזור סומן כפעיל' : '✓ מחזור סומן כהסתיים')
 }

@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../session/reading.ts'
-import { app, asHim, type Today } from '../../state.ts'
+import { app, asHim, changeOwnTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
 export type Slot = Pick<
@@ -83,7 +83,7 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
   const rest = await askRest(slots, bookings, from)
   return made(rest, ({ others, teachers }) => {
     // The page may be open for hours: its punch card follows, unless he has just lifted his freeze himself.
-    if (app.clientData?.frozen_until === frozen) Object.assign(app.clientData ?? {}, card)
+    if (app.clientData?.frozen_until === frozen) changeOwnTrainee(card ?? {})
     const slotOf = new Map([...slots, ...others].map((slot) => [slot.id, slot]))
     const mine = bookings
       .flatMap(({ slot_id, ...booking }) => {
