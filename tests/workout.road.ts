@@ -311,6 +311,7 @@ test('on a phone the lowest tick in sight takes the tap', async ({ pageOf }) => 
   await openPlan(page)
   await start(page)
   const lowest = rows(page).nth(8).getByRole('button', { name: /בוצע/ })
+  await lowest.click({ trial: true }) // a window that has just opened takes no press yet
   await lowest.evaluate((tick) => {
     const list = tick.closest('.exercises')!
     list.scrollTop += tick.getBoundingClientRect().bottom - list.getBoundingClientRect().bottom
