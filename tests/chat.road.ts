@@ -79,7 +79,7 @@ test('a line that is written and sent while the last one is on its way follows i
   await expect(field(page)).toHaveValue('חצי')
 })
 
-test('what could not be uploaded stays held, with its text; what is too large is not even begun', async ({
+test('what could not be uploaded stays held, with its text; what is too large or empty is not even begun', async ({
   pageOf,
 }) => {
   const page = await pageOf('senior')
@@ -95,6 +95,9 @@ test('what could not be uploaded stays held, with its text; what is too large is
   }
   await attach(page, await film(52_428_801))
   await notice(page, 'הקובץ גדול מדי (50MB) — מקסימום 50MB')
+  await attach(page, await film(0))
+  await notice(page, 'הקובץ ריק: 0.mp4')
+  await expect(page.getByText('הוסף הודעה ושלח')).toBeHidden()
   await attach(page, await film(52_428_800))
   await expect(page.getByText('📎 52428800.mp4 — הוסף הודעה ושלח')).toBeVisible()
   await rm(folder, { recursive: true })

@@ -111,6 +111,31 @@ test('a late answer never stands under the dates of another week', async ({ pane
   expect(made!.count).toBe(made!.days)
 })
 
+test('one question that fails hides no class: the calendar says what is missing, and an open class too', async ({
+  panelOf,
+}) => {
+  const page = await panelOf('studio-owner')
+  await page.route(/studio_(bookings|class_types)\/select/, (route) => route.abort())
+  await openStudio(page)
+  const calendar = page.locator('#studio')
+  await expect(calendar.getByRole('alert')).toContainText('לא נטענו: סוגי השיעורים, מי רשום')
+  await expect(slots(page).first()).toContainText(/—\/\d/)
+  const missing = await slots(page).count()
+  await expect(page.getByRole('button', { name: '🔁 תבנית שבועית' })).toBeDisabled()
+
+  await slots(page).last().click()
+  const window = page.getByRole('dialog')
+  await expect(window).toContainText('השיעור לא נטען')
+  await expect(window).not.toContainText('אין מתאמנים משובצים')
+  await page.unrouteAll()
+  await window.getByRole('button', { name: 'נסה שוב' }).click()
+  await expect(window).toContainText('מתאמנים (')
+  await window.getByRole('button', { name: 'סגור' }).click()
+  await expect(calendar.getByRole('alert')).toHaveCount(0)
+  await expect(slots(page).first()).toContainText(/\d+\/\d/)
+  expect(await slots(page).count()).toBeGreaterThanOrEqual(missing)
+})
+
 test('a browser in New York makes and shows the week of Tel Aviv', async ({ browser, panelOf, sql }) => {
   const here = await panelOf('studio-owner')
   const kept = await here.evaluate(() => ({ ...localStorage }))

@@ -67,6 +67,19 @@ test('without an answer it is read again when the line is back and somebody look
   expect([notes.of(card), back.length]).toEqual([['here'], 1])
 })
 
+test('what came without one of its parts is shown, and asked for again when the line is back', async () => {
+  const { error } = failed(0)
+  const lacks = [error, null]
+  const notes = reading(async (_card: object) => ({ data: ['here'], error: null, lacks: lacks.shift()! }))
+  const card = {}
+  await notes.load(card)
+  expect([notes.of(card), notes.failure(card), notes.trouble(card)]).toEqual([['here'], null, error])
+  for (const run of back) run()
+  notes.of(card)
+  await settled()
+  expect([notes.trouble(card), lacks]).toEqual([null, []])
+})
+
 test('who goes on from it shares the question that is on its way, and asks anew after a failure', async () => {
   const { asked, notes, card } = questions()
   void notes.load(card)

@@ -7,6 +7,8 @@
  *   //              summary: notes.of(card)?.[0]?.body
  *   //              body: () => notes.view(card, 'ההערות לא נטענו', list)
  *
+ * An answer that `lacks` something is shown as it is, and asked for again as a failure would be.
+ *
  * Each opening of a screen has a record of its own, so a late answer reaches nobody else. What was read stays in sight
  * while it is read anew, and when that fails.
  */
@@ -33,7 +35,16 @@ interface Read<Data> {
   isDue: boolean
 }
 
-export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<Answer<Data>>) {
+/** What came without one of its parts, and why that one did not. */
+export interface Incomplete<Data> {
+  data: Data
+  error: null
+  lacks: Failure | null
+}
+
+export function reading<Of extends object, Data>(
+  ask: (of: Of) => PromiseLike<Answer<Data> | Incomplete<Data>>,
+) {
   const readOf = recordOf(
     (_of: Of): Read<Data> => ({ failure: null, question: 0, asked: null, changes: 0, isDue: false }),
   )
@@ -58,13 +69,14 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
 
   async function answered(of: Of, read: Read<Data>, question: number): Promise<Data | undefined> {
     const { changes } = read
-    const { data, error } = await ask(of)
+    const answer = await ask(of)
+    const { data, error } = answer
     if (question !== read.question) return undefined
     read.asked = null
     if (changes !== read.changes) return load(of)
-    read.failure = error
+    read.failure = 'lacks' in answer ? answer.lacks : error
     if (!error) read.data = data
-    else if (isPassing(error)) whenLineIsBack(() => askLater(read))
+    if (read.failure && isPassing(read.failure)) whenLineIsBack(() => askLater(read))
     changed()
     return data ?? undefined
   }
@@ -81,7 +93,7 @@ export function reading<Of extends object, Data>(ask: (of: Of) => PromiseLike<An
       return data === undefined ? failure : null
     },
 
-    /** Why the newest question failed, also while something older is in sight. */
+    /** Why the newest question failed, or lacks something, also while there is something in sight. */
     trouble: (of: Of): Failure | null => looked(of).failure,
 
     /** For who goes on from it: what is known, or else what comes of asking. */

@@ -9,7 +9,7 @@ interface Wanted {
   byCamera?: boolean
 }
 
-/** Empty when he changed his mind. Of pictures only those that can be shown: he is told of the others. */
+/** Empty when he changed his mind. Without those that hold nothing, or no picture where one is wanted: he is told. */
 export async function chooseFiles({ accept, several = false, byCamera }: Wanted): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: several })
   if (byCamera) input.capture = 'environment'
@@ -20,14 +20,18 @@ export async function chooseFiles({ accept, several = false, byCamera }: Wanted)
     input.oncancel = () => done([])
     input.click()
   }).finally(() => input.remove())
-  if (accept.split(',').some((kind) => !kind.startsWith('image/'))) return chosen
-  const unseen = new Set<File>()
-  await Promise.all(chosen.map(async (file) => (await isPicture(file)) || unseen.add(file)))
-  if (unseen.size) {
-    const names = [...unseen].map(({ name }) => name).join(', ')
-    toast(`אי אפשר להציג כתמונה: ${names}`, 'err', { seconds: 5 })
-  }
-  return chosen.filter((file) => !unseen.has(file))
+  const filled = chosen.filter(({ size }) => size)
+  leftOut(chosen, filled, 'הקובץ ריק')
+  if (accept.split(',').some((kind) => !kind.startsWith('image/'))) return filled
+  const isSeen = await Promise.all(filled.map(isPicture))
+  const seen = filled.filter((_, place) => isSeen[place])
+  leftOut(filled, seen, 'אי אפשר להציג כתמונה')
+  return seen
+}
+
+function leftOut(from: readonly File[], kept: readonly File[], why: string): void {
+  const names = from.filter((file) => !kept.includes(file)).map(({ name }) => name)
+  if (names.length) toast(`${why}: ${names.join(', ')}`, 'err', { seconds: 5 })
 }
 
 /** Whatever its name says. */

@@ -1,8 +1,8 @@
 /** Dated classes as the studio's screens show them: each with who is booked, who waits, and who asks to teach it. */
 import { html, type TemplateResult } from 'lit-html'
-import type { Answer, Tables } from '../../../backend/client/client.ts'
+import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { made, together } from '../../session/reading.ts'
+import { together } from '../../session/reading.ts'
 import { panel } from '../state.ts'
 import { loadStudioPeople } from './people.ts'
 import './studio.css'
@@ -17,31 +17,35 @@ export type Booking = Pick<
 >
 
 export interface StudioClass extends Slot {
+  /** Who is booked was not read: the lists are empty for that alone. */
+  isBare?: boolean
   bookings: Booking[]
   /** In the order in which they joined. */
   waiting: { id: number; slot_id: number; client_email: string }[]
   requests: { id: number; slot_id: number; coach_email: string; status: string }[]
 }
 
-/** What the owner teaches, and when: his class types, and the rows of his weekly template. */
-export const askTimetable = () =>
-  together({
-    types: sb.from('studio_class_types').select().eq('owner_email', panel.coachEmail).order('id'),
-    template: sb
-      .from('studio_recurring_classes')
-      .select()
-      .eq('owner_email', panel.coachEmail)
-      .eq('active', true)
-      .order('start_time')
-      .order('id'),
-  })
+/** What the owner teaches. */
+export const askTypes = () =>
+  sb.from('studio_class_types').select().eq('owner_email', panel.coachEmail).order('id')
+
+/** When he teaches it. */
+export const askTemplate = () =>
+  sb
+    .from('studio_recurring_classes')
+    .select()
+    .eq('owner_email', panel.coachEmail)
+    .eq('active', true)
+    .order('start_time')
+    .order('id')
+
+export const askTimetable = () => together({ types: askTypes(), template: askTemplate() })
 
 /** The people of these classes and of no others: a studio has thousands of bookings after two years. */
-export async function withPeople(slots: readonly Slot[]): Promise<Answer<StudioClass[]>> {
-  if (!slots.length) return { data: [], error: null }
+export function askPeople(slots: readonly Slot[]) {
   const ids = slots.map(({ id }) => id)
   void loadStudioPeople() // nobody waits for names
-  const found = await together({
+  return {
     bookings: sb
       .from('studio_bookings')
       .select('id,slot_id,client_email,workout,punched,attended')
@@ -59,18 +63,20 @@ export async function withPeople(slots: readonly Slot[]): Promise<Answer<StudioC
       .select('id,slot_id,coach_email,status')
       .in('slot_id', ids)
       .order('id'),
-  })
-  return made(found, ({ bookings, waiting, requests }) =>
-    slots.map((slot) => {
-      const ofSlot = ({ slot_id }: { slot_id: number }) => slot_id === slot.id
-      return {
-        ...slot,
-        bookings: bookings.filter(ofSlot),
-        waiting: waiting.filter(ofSlot),
-        requests: requests.filter(ofSlot),
-      }
-    }),
-  )
+  }
+}
+
+export function withPeople(
+  slot: Slot,
+  people: Pick<StudioClass, 'bookings' | 'waiting' | 'requests'>,
+): StudioClass {
+  const ofSlot = ({ slot_id }: { slot_id: number }) => slot_id === slot.id
+  return {
+    ...slot,
+    bookings: people.bookings.filter(ofSlot),
+    waiting: people.waiting.filter(ofSlot),
+    requests: people.requests.filter(ofSlot),
+  }
 }
 
 export const typeOf = (

@@ -5,6 +5,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { _dnoon } from '../../../../domain/calendar.ts'
 import { lookOf } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { press } from '../../../ui/button.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { untilShown } from '../../../ui/draw.ts'
@@ -71,12 +72,20 @@ function weekHead(days: readonly string[]): TemplateResult {
 /** What the week can't tell by itself: who can't book yet, and what is missing in it. */
 function notes(): unknown {
   const read = week.of(shownWeek())
+  const trouble = week.trouble(shownWeek())
   return [
-    read && !read.classes.length && !read.coming
+    trouble
+      ? html`
+        <p class="note" role="alert">
+          <span class="grow">⚠️ ${read?.unread.length ? `לא נטענו: ${read.unread.join(', ')}` : 'היומן לא התעדכן'}</span>
+          <button class="button small" @click=${press(openWeek)}>נסה שוב</button>
+        </p>`
+      : nothing,
+    read?.types && !read.classes.length && !read.coming
       ? html`
         <p class="note">
           <span class="grow">אין שיעורים עדיין. התבנית השבועית יוצרת אותם בכל שבוע מחדש.</span>
-          <button class="button small" @click=${() => openRecurringManager(read.types)}>🔁 תבנית שבועית</button>
+          <button class="button small" @click=${() => openRecurringManager(read.types!)}>🔁 תבנית שבועית</button>
         </p>`
       : nothing,
     read?.nextIsClosed
@@ -160,8 +169,8 @@ function nextClass(): StudioClass | null {
 }
 
 function studioSlotCard(one: StudioClass): TemplateResult {
-  const { name, color } = lookOf(week.of(shownWeek())!.types, one)
-  const { bookings, waiting, requests, max_trainees, visible } = one
+  const { name, color } = lookOf(week.of(shownWeek())?.types ?? [], one)
+  const { bookings, waiting, requests, max_trainees, visible, isBare } = one
   const isDone = one.status === 'done'
   const asking = requests.filter(({ status }) => status === 'pending').length
   const isFull = bookings.length >= max_trainees
@@ -179,7 +188,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
       ${visible ? nothing : html`<span title="מוסתר מלקוחות">🙈</span>`}
       ${asking ? html`<small title="מאמנים שמבקשים ללמד">🙋 ${asking}</small>` : nothing}
       ${waiting.length ? html`<small title="ברשימת המתנה">📋 ${waiting.length}</small>` : nothing}
-      <b class=${`num tone ${isFull ? 'bad' : 'good'}`}>${bookings.length}/${max_trainees}</b>`,
+      <b class=${`num tone ${isFull ? 'bad' : isBare ? 'quiet' : 'good'}`}>${isBare ? '—' : bookings.length}/${max_trainees}</b>`,
     look: visible ? (isDone ? 'done' : undefined) : 'faded',
     chosen: isOpenClass(one.id),
     open: () => openSlotEditor(shownWeek(), one),

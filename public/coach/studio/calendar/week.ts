@@ -2,17 +2,19 @@
  * The weeks of the studio. Each keeps a record of its own, named by its Sunday: a late answer never stands under another
  * week's dates, and what was read of a week stays in sight while it is read anew.
  */
-import type { Answer } from '../../../../backend/client/client.ts'
+import type { Answer, Failure } from '../../../../backend/client/client.ts'
 import { addDays } from '../../../../domain/calendar.ts'
 import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { type Incomplete, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 import {
-  askTimetable,
+  askPeople,
+  askTemplate,
+  askTypes,
   type ClassType,
   type Slot,
   type StudioClass,
@@ -26,8 +28,11 @@ export interface Week {
 }
 
 interface Read {
-  types: ClassType[]
+  /** Null: not read. */
+  types: ClassType[] | null
   classes: StudioClass[]
+  /** What did not come, by name: the rest is shown without it. */
+  unread: string[]
   /** Classes of the template that could not be made in this week. */
   lacking: number
   /** Of this week: classes of the next one that nobody can book yet, for its owner has not opened it. */
@@ -104,32 +109,73 @@ export const putClass = (of: Week, id: number, next: StudioClass | null): void =
       : read.classes.filter((one) => one.id !== id),
   }))
 
-async function askWeek({ sunday }: Week): Promise<Answer<Read>> {
+/** All of it hangs on its classes. Of what else did not come, what was known before stands. */
+async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
+  const { sunday } = of
   const isThisWeek = sunday === weekStartOf()
   const next = addDays(sunday, 7)
-  const known = await together({
-    timetable: askTimetable(),
-    slots: slotsOf(sunday),
-    next: isThisWeek ? slotsOf(next) : Promise.resolve({ data: [], error: null }),
-  })
-  if (known.error) return known
-  const { types, template } = known.data.timetable
-  const filled = await fill(sunday, template, types, known.data.slots)
-  if (filled.error) return filled
+  const known = week.of(of)
+  const unread: string[] = []
+  let lacks: Failure | null = null
+  const part = <T>(name: string, { data, error }: Answer<T>): T | null => {
+    if (error) unread.push(name)
+    lacks ??= error
+    return data
+  }
+
+  const [slots, ...others] = await Promise.all([
+    slotsOf(sunday),
+    askTypes(),
+    askTemplate(),
+    isThisWeek ? slotsOf(next) : { data: [], error: null },
+  ])
+  if (slots.error) return slots
+  const types = part('סוגי השיעורים', others[0]) ?? known?.types ?? null
+  const template = part('התבנית השבועית', others[1])
+  const later = part('השבוע הבא', others[2])
+  const lacking = (sunday: string, slots: readonly Slot[] | null) =>
+    types && template && slots ? missingClasses(sunday, template, types, slots).length : 0
+  const filled =
+    types && template
+      ? part('השיעורים החדשים מהתבנית', await fill(sunday, template, types, slots.data))
+      : null
+
   const isOn = ({ status }: Slot) => status !== 'cancelled'
-  const slots = filled.data.filter(isOn)
-  const coming = isThisWeek && !slots.some(isToCome) ? known.data.next.filter(isOn).slice(0, 1) : []
-  const read = await withPeople([...slots, ...coming])
-  if (read.error) return read
+  const shown = (filled ?? slots.data).filter(isOn)
+  const coming = isThisWeek && !shown.some(isToCome) ? (later?.find(isOn) ?? null) : null
+
+  const asked = coming ? [...shown, coming] : shown
+  const people = asked.length ? askPeople(asked) : null
+  const [bookings, waiting, requests] = people
+    ? await Promise.all([people.bookings, people.waiting, people.requests])
+    : []
+  const found = {
+    bookings: bookings && part('מי רשום', bookings),
+    waiting: waiting && part('רשימות ההמתנה', waiting),
+    requests: requests && part('בקשות המאמנים', requests),
+  }
+  const whole = (slot: Slot): StudioClass => {
+    const before = known?.classes.find(({ id }) => id === slot.id)
+    return {
+      ...withPeople(slot, {
+        bookings: found.bookings ?? before?.bookings ?? [],
+        waiting: found.waiting ?? before?.waiting ?? [],
+        requests: found.requests ?? before?.requests ?? [],
+      }),
+      isBare: !found.bookings && (!before || before.isBare),
+    }
+  }
   return {
     data: {
       types,
-      classes: read.data.slice(0, slots.length),
-      coming: read.data[slots.length] ?? null,
-      lacking: missingClasses(sunday, template, types, filled.data).length,
-      nextIsClosed: isThisWeek && missingClasses(next, template, types, known.data.next).length > 0,
+      unread,
+      classes: shown.map(whole),
+      coming: coming && whole(coming),
+      lacking: lacking(sunday, filled),
+      nextIsClosed: isThisWeek && lacking(next, later) > 0,
     },
     error: null,
+    lacks,
   }
 }
 

@@ -83,6 +83,7 @@ function isTyped(of: Opened): boolean {
 function editor(of: Opened): unknown {
   const one = classOf(of)
   if (!one) return empty({ icon: '🗑', text: 'השיעור נמחק' })
+  if (one.isBare) return freshClass.view(of, 'השיעור לא נטען', () => nothing)
   const { bookings, max_trainees } = one
   return html`
     <div class="surface">

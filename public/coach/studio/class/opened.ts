@@ -4,11 +4,11 @@ import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../session/answers.ts'
 import { storeRow } from '../../../session/latest.ts'
 import { isPassing } from '../../../session/once.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading, together } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { classIn, putClass, type Week, week } from '../calendar/week.ts'
-import { type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
+import { askPeople, type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
 
 export interface Opened {
   readonly week: Week
@@ -40,8 +40,9 @@ export const newOpened = (of: Week, { id, slot_start }: Slot): Opened => ({
 /** As it is now. Null: it was deleted. */
 export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioClass | null>> => {
   const slot = await sb.from('studio_slots').select().eq('id', id).neq('status', 'cancelled').maybeOne()
-  if (slot.error || !slot.data) return slot as Answer<null>
-  return made(await withPeople([slot.data]), ([found]) => found ?? null)
+  const { data } = slot
+  if (!data) return slot as Answer<null>
+  return made(await together(askPeople([data])), (people) => withPeople(data, people))
 })
 
 /** Which workout of his plan it is for each in this week, by booking: "אימון 2: PULL". Nobody waits for it. */

@@ -29,7 +29,8 @@ interface Form {
 }
 
 export async function openAddClass(day: string): Promise<void> {
-  const types = week.of(shownWeek())?.types ?? []
+  const types = week.of(shownWeek())?.types
+  if (!types) return toast('סוגי השיעורים עוד לא נטענו — נסה שוב', 'err')
   if (!types.length) {
     toast('קודם הגדר סוג שיעור 🎨', 'err')
     return openClassTypesManager()

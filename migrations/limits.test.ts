@@ -32,16 +32,38 @@ test('what people write has an end: names soon, notes late, and lists of injurie
   await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
 })
 
-test('a text that was too long before is shortened, so that its row goes on changing', async () => {
+test('a day is one that a page can show, whichever way it comes', async () => {
+  const ways: [string, string][] = [
+    [coach, `select save_cycle('${trainee}', 'natural', 'cut', '', $1::date, '[]')`],
+    [coach, `select issue_receipt('${trainee}', 100, 'ליווי', $1::date)`],
+    [coach, `select add_income('הרצאה', 100, $1::date)`],
+    [coach, `update clients set coaching_end = $1::date where email = '${trainee}'`],
+    [
+      trainee,
+      `insert into progress_entries (client_email, date, weight) values ('${trainee}', $1::date, 70)`,
+    ],
+  ]
+  for (const [who, question] of ways) {
+    const ask = (day: string) => db.as(who, (sql) => sql.unsafe(question, [day]))
+    for (const day of ['infinity', '-infinity', '0044-03-15 BC', '12026-01-01'])
+      await expect(ask(day), `${question} ${day}`).rejects.toThrow('אין תאריך כזה')
+    await ask('2026-12-28')
+  }
+})
+
+test('what was beyond a limit before is mended, so that its row goes on changing', async () => {
   await db.sql`do $$ declare c text; begin
-    select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'lengths_%';
+    select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'limits_%';
     execute format('alter table clients drop constraint %I', c); end $$`
-  await db.sql`update clients set name = ${'דנה'.repeat(1000)} where email = ${trainee}`
-  await db.sql`update private.migrations set checksum = 'x' where name = 'lengths.sql'`
+  await db.sql`update clients set name = ${'דנה'.repeat(1000)}, coaching_end = 'infinity' where email = ${trainee}`
+  await db.sql`update private.migrations set checksum = 'x' where name = 'limits.sql'`
   const { migrate } = await import('../backend/database/migrate.ts')
   await migrate(db.sql)
   await db.sql`update clients set last_seen = now()`
-  expect((await db.sql`select length(name) from clients where email = ${trainee}`)[0]).toEqual({
+  expect(
+    (await db.sql`select length(name), coaching_end::text from clients where email = ${trainee}`)[0],
+  ).toEqual({
     length: 150,
+    coaching_end: '9999-12-31',
   })
 })

@@ -1,0 +1,76 @@
+-- What people write has an end, for all tables: a name of a million letters would travel with every list that it stands
+-- in, and no page can show the day "infinity". A new column finds its limit here by its name or its type.
+
+/* How long a text may be, in bytes: a Hebrew letter takes two. */
+create or replace function private.longest(p_column text) returns int
+language sql immutable as $$
+  select case
+    when p_column ~ '(^|_)(name|phone|title|label|number|email)$' then 600
+    when p_column = 'signature_data' then 1000000      -- a drawing
+    else 40000 end
+$$;
+
+/* The limit's refusal, in words for people. Not immutable, or it would be asked before the limit. */
+create or replace function private.too_long() returns boolean
+language plpgsql as $$ begin raise exception 'הטקסט ארוך מדי'; end $$;
+grant execute on function private.too_long() to guest, signed_in, server; -- whoever writes a row
+
+/* A day that the database knows and the calendar doesn't: "infinity", 44 BC, the year 12026. */
+create or replace function private.no_such_day() returns boolean
+language plpgsql as $$ begin raise exception using errcode = '22008', message = 'אין תאריך כזה'; end $$;
+grant execute on function private.no_such_day() to guest, signed_in, server;
+
+do $$
+declare
+  t       record;
+  earlier text;
+begin
+  for t in
+    select place, checks, fits, mended, 'limits_' || left(md5(checks), 8) as name
+    from (
+      select place, string_agg(fits, ' and ' order by refusal) as fits, string_agg(mended, ', ') as mended,
+        string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
+      from (
+        select attrelid::regclass as place, refusal,
+          string_agg(format(fits, attname, private.longest(attname)), ' and ' order by attnum) as fits,
+          string_agg(format(mended, attname, private.longest(attname) / 4), ', ') as mended
+        from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
+        join (values
+          ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s', '%1$I = left(%1$I, %2$s)'),
+          ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01''',
+            '%1$I = least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'')')
+        ) as limited (types, refusal, fits, mended) on atttypid = any (types)
+        where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
+        group by attrelid, refusal) of_columns
+      group by place) of_tables
+    where not exists (select from pg_constraint where conrelid = place and conname = 'limits_' || left(md5(checks), 8))
+  loop
+    for earlier in select conname from pg_constraint where conrelid = t.place and conname ~ '^(limits|lengths)_' loop
+      execute format('alter table %s drop constraint %I', t.place, earlier);
+    end loop;
+    -- Their rows are also changed at night and by the way. One that is beyond a limit already would stop that.
+    if t.place in ('clients'::regclass, 'coaches'::regclass, 'client_packages'::regclass) then
+      execute format('update %s set %s where not (%s)', t.place, t.mended, t.fits);
+    end if;
+    execute format('alter table %s add constraint %I check (%s) not valid', t.place, t.name, t.checks);
+  end loop;
+end $$;
+
+-- Documents are as long as they must be, but for those that lists carry.
+create or replace function private.refuse_long_row() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.too_long(); return null; end $$;
+
+drop trigger if exists trg_short_injuries on clients;
+create trigger trg_short_injuries before insert or update of injuries, deload on clients
+  for each row when (pg_column_size(new.injuries) > 100000 or pg_column_size(new.deload) > 100000)
+  execute function private.refuse_long_row();
+
+drop trigger if exists trg_short_plans on coaches;
+create trigger trg_short_plans before insert or update of plans, plan_prices on coaches
+  for each row when (pg_column_size(new.plans) > 100000 or pg_column_size(new.plan_prices) > 100000)
+  execute function private.refuse_long_row();
+
+drop trigger if exists trg_short_notice on coach_notifications;
+create trigger trg_short_notice before insert or update of data on coach_notifications
+  for each row when (pg_column_size(new.data) > 100000) execute function private.refuse_long_row();
