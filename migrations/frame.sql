@@ -149,6 +149,10 @@ begin
   end if;
 end $$;
 
+/* What an `updated_at` is compared with: the clocks of people's phones lie hours apart. */
+create or replace function time_now() returns timestamptz language sql stable as $$ select now() $$;
+grant execute on function time_now to signed_in;
+
 create or replace function private.written_now() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 

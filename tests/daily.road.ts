@@ -1,7 +1,7 @@
 /** A trainee's day in passing: steps, habits and cardio, on pages that stay open and lines that are slow. */
 import type { Page } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
-import { expect, notice, test } from './road.ts'
+import { expect, hang, notice, secondTab, test } from './road.ts'
 
 const hila = 'hila@example.test'
 const habit = (page: Page, name: string) => page.locator('#habits-card').getByRole('button', { name })
@@ -121,6 +121,44 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   }
   await late()
   expect(await stored()).toEqual([{ water: false, sleep: true, height: before }])
+})
+
+test('of two devices the last press stays: not the last to arrive, and not who merely knew more', async ({
+  pageOf,
+  sql,
+}) => {
+  const phone = await pageOf('peak-week')
+  await phone.goto('/dashboard/')
+  const desk = await secondTab(phone)
+  const weigh = async (page: Page, kilograms: number) => {
+    await page.locator('#hl-weigh').click()
+    await page.getByRole('textbox', { name: 'משקל היום' }).fill(String(kilograms))
+    await page.keyboard.press('Enter')
+  }
+  const stored = async () => {
+    const [row] = await sql`
+      select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+    return row?.weight
+  }
+  await weigh(phone, 79)
+  await notice(phone, 'נשמר ✓ 79 ק"ג')
+
+  const mend = await hang(phone, 'progress_entries')
+  await weigh(phone, 80)
+  await phone.waitForTimeout(1000) // closer together they count as pressed at once
+  await weigh(desk, 81)
+  await notice(desk, 'נשמר ✓ 81 ק"ג')
+  mend()
+  await notice(phone, 'שגיאה בשמירה')
+  expect(await stored()).toBe(81)
+  await phone.getByRole('button', { name: 'ביטול' }).click()
+  await expect(phone.locator('#hl-weigh')).toContainText('81')
+
+  await weigh(phone, 82)
+  await notice(phone, 'נשמר ✓ 82 ק"ג')
+  await weigh(desk, 83)
+  await notice(desk, 'נשמר ✓ 83 ק"ג')
+  expect(await stored()).toBe(83)
 })
 
 /** Lets the next such request get lost. Gives what brings it to the server after all. */

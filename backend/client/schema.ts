@@ -1896,6 +1896,10 @@ export interface Procedures {
     args: { p_deputy: string | null }
     result: { coach_email: string | null; client_email: string | null }[]
   }
+  time_now: {
+    args: object
+    result: string | null
+  }
   trainees_of: {
     args: { p_coach: string | null }
     result: string[]

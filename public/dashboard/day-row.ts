@@ -27,7 +27,7 @@ interface Kind<Values> {
   /** While nothing is stored. */
   empty: Values
   read(key: Key): PromiseLike<Answer<Values>>
-  write(key: Key, values: Values): PromiseLike<Answer<readonly unknown[]>>
+  write(key: Key, values: Values, pressed: number): PromiseLike<Answer<readonly unknown[]>>
   /** The day has ended: what the page counted besides belongs to it. */
   end?(values: Values): Values
 }
@@ -36,6 +36,8 @@ interface Day<Values> {
   readonly date: string
   /** With every tap so far; null while all of them are stored. */
   tapped: Values | null
+  /** When the last of them was made. */
+  pressed: number
   saving: Promise<Outcome> | null
 }
 
@@ -52,7 +54,7 @@ export function dayRow<Values extends object>({
   write,
   end = (values) => values,
 }: Kind<Values>) {
-  const begin = (date: string): Day<Values> => ({ date, tapped: null, saving: null })
+  const begin = (date: string): Day<Values> => ({ date, tapped: null, pressed: 0, saving: null })
   let day = begin('')
   let loading: Promise<void> | null = null
 
@@ -87,6 +89,7 @@ export function dayRow<Values extends object>({
     const last = day
     const before = shown(last)
     const ended = end(before)
+    if (ended !== before) last.pressed = Date.now()
     day = begin(todayStr())
     if (!stored.of(last) || ended === before) return void (await last.saving)
     await finish(last, ended)
@@ -106,11 +109,13 @@ export function dayRow<Values extends object>({
   async function send(held: Day<Values>): Promise<Outcome> {
     for (;;) {
       const sent = shown(held)
-      const outcome = outcomeOf(await asHim((client_email) => write({ client_email, date: held.date }, sent)))
+      const { date, pressed } = held
+      const outcome = outcomeOf(await asHim((client_email) => write({ client_email, date }, sent, pressed)))
       if (outcome === 'stored') stored.change(held, () => sent)
       if (held.tapped !== sent) continue
       held.saving = held.tapped = null
       if (outcome === 'unanswered') whenLineIsBack(load)
+      if (outcome === 'refused') void load() // what stands may be newer
       changed()
       return outcome
     }
@@ -123,7 +128,7 @@ export function dayRow<Values extends object>({
     const before = shown(day)
     const values = next(before)
     if (values === before) return 'stored'
-    day.tapped = values
+    Object.assign(day, { tapped: values, pressed: Date.now() })
     changed()
     return save(day)
   }

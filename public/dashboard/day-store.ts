@@ -19,12 +19,14 @@ export function dayStore<T extends Table>(table: T) {
   async function write(
     { client_email, date }: Key,
     values: Omit<Partial<NewRow<T>>, 'updated_at'>,
+    pressed?: number,
   ): Promise<Answer<Written[]>> {
     const key = { client_email, date }
     const state = { ...values, updated_at: new Date().toISOString() } // the database sets its own time
     const answer = await storeRow<Table>(table, key, state as Partial<Tables[Table]['row']>, {
       follows: seen.get(nameOf(key)),
       first: {},
+      pressed,
     })
     if (answer.data?.[0]) saw(key, answer.data[0])
     return answer

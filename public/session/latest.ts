@@ -1,10 +1,12 @@
 /**
- * Late is not newer. Whoever stores a whole state tells which one it follows, by the time at which that was written: what
- * hung on its way and arrives last replaces nothing. Of two people, or two devices, the last press stays.
+ * Late is not newer. Whoever stores a whole state tells which one it follows, by the time at which that was written. Was
+ * another one stored since, then the press decides: a fresh one replaces what this page merely hadn't seen yet, one that
+ * hung on its way replaces nothing that was stored after it. Of two people, or two devices, the last press stays.
  */
 import type { Answer, NewRow, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { isThereAlready } from './answers.ts'
+import { isPassing } from './once.ts'
 
 export interface Written {
   updated_at: string | null
@@ -20,7 +22,19 @@ interface Known<T extends Stamped> {
   first?: Partial<Row<T>>
   /** What must be true of the row when it is changed. */
   isStill?: (now: Row<T>) => boolean
+  /** When he pressed, if that is longer ago than this call. */
+  pressed?: number
+  /** Told what stands when it is newer than his press. That is a failure, with words for him. */
+  newer?: (now: Row<T>) => void
 }
+
+/** What was sent without an answer, by row: if it stands there in the end, nobody else was quicker. */
+const unanswered = new Map<string, object[]>()
+
+/** Presses that lie no further apart count as made at once, in milliseconds: the one that arrives last stays. */
+const AT_ONCE = 1000
+
+const NEWER = 'בינתיים נשמר כאן משהו חדש יותר'
 
 /**
  * The one row that `key` names: a person's day, a product. Only the columns in `change` are touched. No row comes back
@@ -30,7 +44,7 @@ export async function storeRow<T extends Stamped>(
   table: T,
   key: Partial<Row<T>>,
   change: Partial<Row<T>>,
-  { follows, first, isStill = () => true }: Known<T>,
+  { follows, first, isStill = () => true, pressed = Date.now(), newer }: Known<T>,
 ): Promise<Answer<Row<T>[]>> {
   // All of these tables have its columns, and nothing here names others.
   const rows = sb.from(table as 'clients')
@@ -46,16 +60,44 @@ export async function storeRow<T extends Stamped>(
     return rows.insert({ ...key, ...first, ...change } as NewRow<'clients'>).returning()
   }
 
+  const row = JSON.stringify([table, key])
+  const { updated_at: _, ...sent } = change as Partial<Written>
+  const known = Object.fromEntries(
+    Object.keys(sent).map((name) => [name, follows?.[name as keyof Written] ?? null]),
+  )
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
     const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
-    if (!isOvertaken) return answer
+    if (!isOvertaken) {
+      if (!answer.error) unanswered.delete(row)
+      else if (isPassing(answer.error)) unanswered.set(row, [...(unanswered.get(row) ?? []), sent])
+      return answer
+    }
     const { data, error } = await withKey(rows.select()).maybeOne()
     if (error) return { data: null, error }
-    const now = data && isStill(data as Row<T>) ? data.updated_at : null
-    if (now === state) return answer
-    state = now
+    const now = data && isStill(data as Row<T>) ? (data as Row<T>) : null
+    if ((now?.updated_at ?? null) === state) return answer
+    const isNews = now && ![known, ...(unanswered.get(row) ?? [])].some((state) => holds(now, state))
+    if (isNews) {
+      const late = await isWrittenAfter(pressed, now)
+      if (late.error) return late
+      if (late.data) {
+        newer?.(now)
+        return { data: null, error: { code: '', message: NEWER, status: 409 } }
+      }
+    }
+    state = now?.updated_at ?? null
   }
+}
+
+/** By the clock of the database: those of two phones may lie hours apart. */
+async function isWrittenAfter(pressed: number, { updated_at }: Written): Promise<Answer<boolean>> {
+  const asked = Date.now()
+  if (asked - pressed < AT_ONCE) return { data: false, error: null }
+  const { data: now, error } = await sb.rpc('time_now')
+  if (error) return { data: null, error }
+  const ago = (asked + Date.now()) / 2 - pressed
+  return { data: Date.parse(updated_at!) > Date.parse(now!) - ago, error: null }
 }
 
 type People = 'clients' | 'coaches'
@@ -68,3 +110,21 @@ export const changePerson = <T extends People>(
   follows?: Written | null,
   isStill?: (now: Row<T>) => boolean,
 ): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows, isStill })
+
+/** Does the row stand as it was sent? */
+export const holds = (row: object, sent: object): boolean =>
+  Object.entries(sent).every(
+    ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
+  )
+
+/** The database keeps documents in an order of its own. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false
+  const keys = (of: object) => Object.keys(of).filter((key) => of[key as keyof typeof of] !== undefined)
+  const names = keys(one)
+  return (
+    names.length === keys(other).length &&
+    names.every((name) => isSame(one[name as keyof typeof one], other[name as keyof typeof other]))
+  )
+}

@@ -6,6 +6,7 @@
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../session/answers.ts'
+import { holds } from '../../session/latest.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {
@@ -128,23 +129,6 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
       return saving
     },
   }
-}
-
-const holds = (row: object, sent: object): boolean =>
-  Object.entries(sent).every(
-    ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
-  )
-
-/** The database keeps documents in an order of its own. */
-function isSame(one: unknown, other: unknown): boolean {
-  if (one === other) return true
-  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false
-  const keys = (of: object) => Object.keys(of).filter((key) => of[key as keyof typeof of] !== undefined)
-  const names = keys(one)
-  return (
-    names.length === keys(other).length &&
-    names.every((name) => isSame(one[name as keyof typeof one], other[name as keyof typeof other]))
-  )
 }
 
 const whichStays = (changed: string) =>

@@ -102,11 +102,13 @@ async function saveMeasurement(form: Form): Promise<void> {
     ...girths,
     hips: hasHips ? girths.hips : null,
   }
+  const newer = (now: Measurement) => holdMeasurement(card, now)
   const answer = row
-    ? await storeRow('body_measurements', { id: row.id }, typed, { follows: row })
+    ? await storeRow('body_measurements', { id: row.id }, typed, { follows: row, newer })
     : await storeRow('body_measurements', { client_email: card.email, date }, typed, {
         follows: measuredOn(card, date),
         first: {},
+        newer,
       })
   if (!succeeded(answer)) return
   holdMeasurement(card, answer.data[0]!)

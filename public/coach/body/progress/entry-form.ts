@@ -128,7 +128,11 @@ async function saveProgressEntry(card: Card): Promise<void> {
   }
   const follows = progress.of(card)?.find((entry) => entry.date === date)
   const key = { client_email: card.email, date }
-  const answer = await storeRow('progress_entries', key, given, { follows, first: {} })
+  const answer = await storeRow('progress_entries', key, given, {
+    follows,
+    first: {},
+    newer: (now) => holdEntry(card, now),
+  })
   if (!succeeded(answer)) return
   const [entry] = answer.data
   if (weight) await followWeight(card)

@@ -131,7 +131,10 @@ async function quickAddBF(card: Card, entry: Entry): Promise<void> {
   if (fat === null) return
   if (!isBodyFat(fat)) return tell('% שומן לא תקין')
   const change = { body_fat_pct: fat }
-  const answer = await storeRow('progress_entries', { id: entry.id }, change, { follows: entry })
+  const answer = await storeRow('progress_entries', { id: entry.id }, change, {
+    follows: entry,
+    newer: (now) => holdEntry(card, now),
+  })
   if (!succeeded(answer)) return
   holdEntry(card, answer.data[0]!)
   toast('% שומן נשמר ✓')

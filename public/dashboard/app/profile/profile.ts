@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
-import { changePerson } from '../../../session/latest.ts'
+import { storeRow } from '../../../session/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -104,7 +104,10 @@ async function saveProfile(form: Form): Promise<void> {
   }
   const change = changes(form.painted, typed)
   if (Object.keys(change).length) {
-    const answer = await changePerson('clients', app.currentEmail, change, app.clientData)
+    const answer = await storeRow('clients', { email: app.currentEmail }, change, {
+      follows: app.clientData,
+      newer: changeOwnTrainee,
+    })
     const why = refusal(answer, 'הפרטים לא נמצאו')
     if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
     changeOwnTrainee(answer.data![0]!)

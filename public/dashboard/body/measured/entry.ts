@@ -67,6 +67,7 @@ async function store(change: Partial<Entry>, date: string): Promise<Answer<Entry
   const answer = (await storeRow('progress_entries', key, change, {
     follows: entries().find((entry) => entry.date === date),
     first: { coach_email: app.clientData?.coach_email ?? '' },
+    newer: (now) => hold(now as Entry),
   })) as Answer<Entry[]>
   if (answer.data?.[0]) hold(answer.data[0])
   return answer
