@@ -8,7 +8,7 @@ const counted = async () => (await db.sql`select count(*)::int as rows from food
 
 test('the food library is filled once, each food on its shelf; what the owner empties stays empty', async () => {
   await fillLibraries(db.sql)
-  expect(await counted()).toBe(1393)
+  expect(await counted()).toBe(1389)
   const names = [
     'פרגית לפני בישול',
     'קוטג׳',

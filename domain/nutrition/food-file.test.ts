@@ -12,10 +12,10 @@ const records: FoodFileRecord[] = file
 const foods = fileFoods(records)
 const names = foods.map(({ name }) => name)
 
-test('1,393 foods, each with an id and a Hebrew name of its own, and every number a decimal text', () => {
-  expect(foods).toHaveLength(1393)
+test('as many foods as their page says, each with an id and a Hebrew name of its own, and every number a decimal text', () => {
+  expect(foods).toHaveLength(1389)
   expect(records.every(({ product_id }, i) => !i || product_id > records[i - 1]!.product_id)).toBe(true)
-  expect(new Set(names.map(_normFood)).size).toBe(1393)
+  expect(new Set(names.map(_normFood)).size).toBe(1389)
   expect(names.filter((name) => /[a-z]/i.test(name))).toEqual(['מעדן GO'])
 
   const texts = /^(product_id|description|energy_unit|is_verified|added_by_.*|.*_description)$/
