@@ -200,6 +200,29 @@ drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
   email in (select deputy_trainees()));
 
+/* All that the coach panel wants to know of deputies when it opens, in one answer: the caller's seniors and the trainees
+   whom they show him; his own deputies, whom he shows to them, and what they propose. */
+create or replace function own_team() returns json
+language sql stable set search_path = public, pg_temp as $$
+  select json_build_object(
+    'seniors', (
+      select coalesce(json_agg(senior_email), '[]') from coach_deputies where deputy_email = me and active),
+    'trainees', (
+      select coalesce(json_agg(c order by created_at), '[]') from clients c where email in (select deputy_trainees())),
+    'deputies', (
+      select coalesce(json_agg(d order by created_at), '[]') from coach_deputies d where senior_email = me),
+    'shown', (
+      select coalesce(json_agg(json_build_object('client_email', client_email, 'deputy_email', deputy_email)
+        order by created_at), '[]')
+      from client_deputies where senior_email = me),
+    'proposals', (
+      select coalesce(json_agg(p order by created_at desc, id desc), '[]')
+      from (select id, deputy_email, client_email, kind, summary, created_at
+            from pending_changes where senior_email = me and status = 'pending') p))
+  from caller_email() me
+$$;
+grant execute on function own_team() to signed_in;
+
 /* What a deputy who cannot work runs for himself: the first false row is the missing link. */
 create or replace function deputy_selftest(p_client text)
 returns table ("בדיקה" text, "תוצאה" boolean, "פרטים" text)

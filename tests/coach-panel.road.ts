@@ -178,11 +178,11 @@ test('a question that hangs keeps nobody out; trainees whom a senior shows are s
   const [exposed] = await sql`select name from clients join client_deputies on client_email = email
     where deputy_email = 'yael@example.test'`
   const panel = await pageOf('deputy')
-  await hang(panel, 'client_deputies/select')
+  await hang(panel, 'rpc/own_team')
   await panel.goto('/coach/')
   await expect(panel.locator('#business')).toBeVisible()
   await panel.unrouteAll()
-  await panel.route('**/coach_deputies/select', (route) => route.abort())
+  await panel.route('**/rpc/own_team', (route) => route.abort())
   await panel.reload()
   await expect(list(panel).getByText('המתאמנים שהונגשו לך לא נטענו')).toBeVisible()
   await expect(banner(panel)).toBeHidden()

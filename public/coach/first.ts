@@ -6,3 +6,5 @@ export const coachRow = early((email) => sb.from('coaches').select().eq('email',
 
 /** He may train as well. */
 export const traineeRow = early((email) => sb.from('clients').select('email').eq('email', email).maybeOne())
+
+export const ownTeam = early(() => sb.rpc('own_team'))

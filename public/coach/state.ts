@@ -1,8 +1,9 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
-import type { Answer, Tables } from '../../backend/client/client.ts'
+import type { Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { made, reading, together } from '../session/reading.ts'
+import { made, reading } from '../session/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
+import { ownTeam } from './first.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
@@ -27,66 +28,31 @@ export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
   ),
 )
 
-/** Whose active deputy he is, and the trainees whom these seniors show him. */
-export const seniors = reading(
-  async ({ coachEmail }: Coach): Promise<Answer<{ emails: string[]; trainees: readonly Trainee[] }>> => {
-    const { data, error } = await together({
-      seniors: sb
-        .from('coach_deputies')
-        .select('senior_email')
-        .eq('deputy_email', coachEmail)
-        .eq('active', true),
-      shown: sb.from('client_deputies').select('client_email,senior_email').eq('deputy_email', coachEmail),
-    })
-    if (error) return { data: null, error }
-    const emails = data.seniors.map(({ senior_email }) => senior_email)
-    // What a senior shows counts only while his appointment is active.
-    const shown = data.shown.filter(({ senior_email }) => emails.includes(senior_email))
-    if (!shown.length) return { data: { emails, trainees: [] }, error: null }
-    const people = new Set(shown.map(({ client_email }) => client_email))
-    return made(
-      await sb
-        .from('clients')
-        .select()
-        .in('email', [...people])
-        .order('created_at'),
-      (trainees) => ({
-        emails,
-        trainees: trainees.map((trainee) => ({ ...trainee, _deputy: true })),
-      }),
-    )
-  },
-)
+/** As the database tells it. */
+interface Team {
+  seniors: string[]
+  trainees: Trainee[]
+  deputies: Deputy[]
+  shown: { client_email: string; deputy_email: string }[]
+  proposals: Proposal[]
+}
 
-/** Who his own deputies are, whom they see, and what they propose. */
+/**
+ * With whom he works: whose active deputy he is and which trainees these seniors show him; who his own deputies are, whom
+ * they see, and what they propose.
+ */
 export const team = reading(async ({ coachEmail }: Coach) =>
-  made(
-    await together({
-      deputies: sb.from('coach_deputies').select().eq('senior_email', coachEmail).order('created_at'),
-      shown: sb
-        .from('client_deputies')
-        .select('client_email,deputy_email')
-        .eq('senior_email', coachEmail)
-        .order('created_at'),
-      proposals: sb
-        .from('pending_changes')
-        .select('id,deputy_email,client_email,kind,summary,created_at')
-        .eq('senior_email', coachEmail)
-        .eq('status', 'pending')
-        .order('created_at', 'desc')
-        .order('id', 'desc'),
-    }),
-    ({ deputies, shown, proposals }) => {
-      const clientDeputyMap = new Map<string, readonly string[]>()
-      for (const { client_email, deputy_email } of shown)
-        clientDeputyMap.set(client_email, [...(clientDeputyMap.get(client_email) ?? []), deputy_email])
-      return {
-        deputies,
-        clientDeputyMap: clientDeputyMap as ReadonlyMap<string, readonly string[]>,
-        proposals,
-      }
-    },
-  ),
+  made(await ownTeam(coachEmail), (found) => {
+    const { trainees, shown, ...rest } = found as Team
+    const clientDeputyMap = new Map<string, readonly string[]>()
+    for (const { client_email, deputy_email } of shown)
+      clientDeputyMap.set(client_email, [...(clientDeputyMap.get(client_email) ?? []), deputy_email])
+    return {
+      ...rest,
+      trainees: trainees.map((trainee) => ({ ...trainee, _deputy: true })) as readonly Trainee[],
+      clientDeputyMap: clientDeputyMap as ReadonlyMap<string, readonly string[]>,
+    }
+  }),
 )
 
 export const panel = {
@@ -106,7 +72,7 @@ export const panel = {
 
   /** Seniors whose active deputy he is. */
   get iAmDeputyOf(): readonly string[] {
-    return seniors.of(panel)?.emails ?? []
+    return team.of(panel)?.seniors ?? []
   },
   /** His own deputies. */
   get myDeputies(): readonly Deputy[] {
@@ -119,7 +85,7 @@ export const panel = {
 
   /** His trainees and those shown to him, sorted by name. */
   get clients(): readonly Trainee[] {
-    return inOneList(ownTrainees.of(panel) ?? NOBODY, seniors.of(panel)?.trainees ?? NOBODY)
+    return inOneList(ownTrainees.of(panel) ?? NOBODY, team.of(panel)?.trainees ?? NOBODY)
   },
 
   /** Why the list could not be read, or not read anew. */
@@ -128,7 +94,7 @@ export const panel = {
   },
   /** Whom his seniors show him. */
   get myAssignedClients(): readonly string[] {
-    return (seniors.of(panel)?.trainees ?? NOBODY).map(({ email }) => email)
+    return (team.of(panel)?.trainees ?? NOBODY).map(({ email }) => email)
   },
 
   /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
@@ -153,7 +119,7 @@ function inOneList(own: readonly Trainee[], shown: readonly Trainee[]): readonly
 
 /** Is it known who is in his list? Without trainees of his own those shown to him are all of it. */
 export const knowsTrainees = (): boolean =>
-  !!ownTrainees.of(panel) && (panel.clients.length > 0 || !!seniors.of(panel))
+  !!ownTrainees.of(panel) && (panel.clients.length > 0 || !!team.of(panel))
 
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
@@ -162,7 +128,7 @@ export const traineeOf = (email: string): Trainee | undefined =>
 export function changeTrainee(email: string, change: Partial<Trainee>): void {
   const next = (trainees: readonly Trainee[]) =>
     trainees.map((trainee) => (trainee.email === email ? { ...trainee, ...change } : trainee))
-  if (isDeputyFor(email)) seniors.change(panel, (known) => ({ ...known, trainees: next(known.trainees) }))
+  if (isDeputyFor(email)) team.change(panel, (known) => ({ ...known, trainees: next(known.trainees) }))
   else ownTrainees.change(panel, next)
 }
 

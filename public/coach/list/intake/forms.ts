@@ -2,7 +2,7 @@
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { settings } from '../../../settings.ts'
-import { panel, seniors } from '../../state.ts'
+import { panel, team } from '../../state.ts'
 
 /** `showsAll`: with those that are done, or only what is left to do. */
 export const intake = { showsAll: false }
@@ -21,5 +21,5 @@ export const intakeForms = reading(({ showsAll }: typeof intake) => {
 
 /** A deputy reads those of the trainees whom he was shown; nobody else reads any. */
 export async function loadIntakeForms(): Promise<void> {
-  if (isStaff() || (await seniors.answer(panel)).data?.trainees.length) await intakeForms.load(intake)
+  if (isStaff() || (await team.answer(panel)).data?.trainees.length) await intakeForms.load(intake)
 }

@@ -4,7 +4,7 @@ import { sb } from '../../../backend.ts'
 import { together } from '../../../session/reading.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { changeTrainee, ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
+import { changeTrainee, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { loadAccount, loadClientDecorations } from './accounts.ts'
 import { loadUnreadCounts } from './unread.ts'
 
@@ -15,7 +15,7 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
   const isDeputy = panel.iAmDeputyOf.length > 0
   await Promise.all([
     early ? early.then(() => ownTrainees.answer(panel)) : ownTrainees.load(panel),
-    isDeputy && seniors.load(panel),
+    isDeputy && team.load(panel),
   ])
   redraw()
   const error = panel.clientsLoadError
@@ -27,7 +27,7 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
 
 /** For who goes on from all of them: his own and those shown to him are known, or why not. */
 export const everybody = (): Promise<Answer<unknown>> =>
-  together({ own: ownTrainees.answer(panel), shown: seniors.answer(panel) })
+  together({ own: ownTrainees.answer(panel), shown: team.answer(panel) })
 
 /** For how long the list is taken as it was read. */
 const FRESH = 5 * 60_000

@@ -5,7 +5,7 @@
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { made, reading } from '../../../session/reading.ts'
-import { panel, seniors } from '../../state.ts'
+import { panel, team } from '../../state.ts'
 import { myThreadCoaches } from '../../talk/chat/thread-coach.ts'
 import { countUnread } from './unread-count.ts'
 
@@ -23,7 +23,7 @@ function getChatSeen(): Record<string, string> {
 
 /** By trainee: how many he has not seen. */
 const clientUnread = reading(async (_: typeof panel) => {
-  const shown = await seniors.answer(panel) // he reads in their threads, too
+  const shown = await team.answer(panel) // he reads in their threads, too
   if (shown.error) return shown
   return made(
     await sb

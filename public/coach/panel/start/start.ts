@@ -19,7 +19,7 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
-import { ownTrainees, panel, seniors, traineeOf } from '../../state.ts'
+import { ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
@@ -71,8 +71,8 @@ export async function init(): Promise<void> {
   })
   await within(SOON, known)
   const deputies = early.deputies.then(async () => {
-    if (seniors.failure(panel)) await loadDeputyState()
-    panel.isViewOnly = !!seniors.of(panel) && !panel.canEdit && !panel.iAmDeputyOf.length
+    if (team.failure(panel)) await loadDeputyState()
+    panel.isViewOnly = !!team.of(panel) && !panel.canEdit && !panel.iAmDeputyOf.length
     changed()
   })
   const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])

@@ -1,13 +1,11 @@
 /** Who is whose deputy, and the trainees whom seniors show. */
-import { panel, seniors, team } from '../../state.ts'
+import { panel, team } from '../../state.ts'
 
 /** Never fails: what can't be read leaves what was known, and at the start deputy mode off. */
-export async function loadDeputyState(): Promise<void> {
-  await Promise.all([seniors.load(panel), team.load(panel)])
-}
+export const loadDeputyState = (): Promise<unknown> => team.load(panel)
 
 /** Trainees of others may be missing in his list. It is always in sight, and so completes itself when the line is back. */
-export const exposedAreMissing = (): boolean => !!seniors.failure(panel)
+export const exposedAreMissing = (): boolean => !!team.failure(panel)
 
 export const deputiesOf = (email: string): readonly string[] =>
   team.of(panel)?.clientDeputyMap.get(email) ?? []
