@@ -65,7 +65,7 @@ const filesOf = (folder: string): string[] =>
     .filter((entry) => entry.isFile() && !/\.(ts|md)$/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name).slice(root.length + 1))
 
-/** The two font files that every page needs start loading with the page, not after its style sheet. */
+/** The two font files that every page needs start loading with the page, not after its style sheet, but let its code go first. */
 function preloadFont(): Plugin {
   return {
     name: 'preload-font',
@@ -76,7 +76,14 @@ function preloadFont(): Plugin {
           .filter((file) => /^heebo-(hebrew|latin)-wght/.test(basename(file)))
           .map((file) => ({
             tag: 'link',
-            attrs: { rel: 'preload', href: `/${file}`, as: 'font', type: 'font/woff2', crossorigin: '' },
+            attrs: {
+              rel: 'preload',
+              href: `/${file}`,
+              as: 'font',
+              type: 'font/woff2',
+              crossorigin: '',
+              fetchpriority: 'low',
+            },
             injectTo: 'head',
           })),
     },

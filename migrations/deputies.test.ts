@@ -66,6 +66,26 @@ test('a deputy sees a trainee while he is active, shown the trainee, and the sen
   expect(await seesTrainee()).toBe(false)
 })
 
+test('one answer tells each coach his own team, and only that', async () => {
+  const teamOf = (me: string) =>
+    db.as(me, async (sql) => {
+      const [{ found }] = (await sql`select own_team() as found`) as unknown as [
+        { found: Record<string, object[]> },
+      ]
+      return found
+    })
+  const none = { seniors: [], trainees: [], deputies: [], shown: [], proposals: [] }
+  expect(await teamOf(coach)).toMatchObject({
+    ...none,
+    deputies: [{ deputy_email: deputy, active: true }],
+    shown: [{ client_email: trainee, deputy_email: deputy }],
+  })
+  expect(await teamOf(deputy)).toMatchObject({ ...none, seniors: [coach], trainees: [{ email: trainee }] })
+  expect(await teamOf(otherCoach)).toEqual(none)
+  await db.sql`update coach_deputies set active = false`
+  expect(await teamOf(deputy)).toEqual(none)
+})
+
 test('a deputy proposes only an undecided change, and only to the coach of the trainee', async () => {
   await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
   const propose = (row: object) =>
