@@ -1623,6 +1623,10 @@ export interface Procedures {
     args: object
     result: { log_date: string | null; meals: string[] | null }[]
   }
+  own_team: {
+    args: object
+    result: unknown
+  }
   plan_months: {
     args: { p_plan: string | null }
     result: number | null

@@ -1,9 +1,8 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
-import type { Tables } from '../../backend/client/client.ts'
+import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../session/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
-import { ownTeam } from './first.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
@@ -18,6 +17,7 @@ export type Proposal = Omit<
 
 interface Coach {
   coachEmail: string
+  askTeam(email: string): Promise<Answer<unknown>>
 }
 
 /** His own trainees, by name. */
@@ -41,8 +41,8 @@ interface Team {
  * With whom he works: whose active deputy he is and which trainees these seniors show him; who his own deputies are, whom
  * they see, and what they propose.
  */
-export const team = reading(async ({ coachEmail }: Coach) =>
-  made(await ownTeam(coachEmail), (found) => {
+export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
+  made(await askTeam(coachEmail), (found) => {
     const { trainees, shown, ...rest } = found as Team
     const clientDeputyMap = new Map<string, readonly string[]>()
     for (const { client_email, deputy_email } of shown)
@@ -58,6 +58,8 @@ export const team = reading(async ({ coachEmail }: Coach) =>
 export const panel = {
   /** The signed-in coach. */
   coachEmail: '',
+  /** The panel's start puts a question here that is on its way already. */
+  askTeam: (_email: string) => sb.rpc('own_team'),
   coachName: '',
   coachPhone: null as string | null,
   coachRole: 'regular',

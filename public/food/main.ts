@@ -10,13 +10,13 @@ import {
 } from '../../domain/nutrition/food-shelves.ts'
 import { made, reading } from '../session/reading.ts'
 import { readFoodFile } from '../shared/libraries.ts'
-import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
+import { openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
-import { inTwoSteps } from '../ui/in-two-steps.ts'
-import { empty, loadFailed } from '../ui/loading.ts'
+import { empty, loadFailed, skeleton } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
 import { openFood } from './card.ts'
+import type { FirstFoods } from './first-foods.ts'
 import './food.css'
 
 const browsing = { shelf: null as Shelf | null, search: '' }
@@ -26,11 +26,11 @@ const library = reading(async (_: typeof browsing) => made(await packaged(readFo
 /** More are not looked through: a longer word finds them. */
 const MOST = 200
 
+const first: FirstFoods = JSON.parse(document.getElementById('first-foods')!.textContent!)
+
 function content(): unknown {
   if (library.failure(browsing))
     return loadFailed(() => library.load(browsing), 'שגיאה בטעינת מאגר המזון', 'נסה לרענן את הדף')
-  const foods = library.of(browsing) ?? []
-  const found = foodsOn(foods, browsing.shelf, browsing.search)
   return html`
     <div class="finder">
       ${searchField({
@@ -43,30 +43,38 @@ function content(): unknown {
         label: 'קטגוריה',
         unseen: true,
         chosen: browsing.shelf,
-        choices: [[null, '🍽️ הכל'], ...shelvesOf(foods).map((shelf) => [shelf, labelOf(shelf)] as const)],
+        choices: [[null, '🍽️ הכל'], ...shelves.map((shelf) => [shelf, labelOf(shelf)] as const)],
         choose: (shelf) => browse({ shelf }),
       })}
     </div>
-    <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${foods.length} מוצרים</p>
-    ${found.length ? grid(found) : empty({ icon: '🔍', text: 'לא נמצאו מאכלים' })}`
+    ${foods()}`
 }
+
+/** What he looks for is found in the whole table alone. */
+function foods(): unknown {
+  const { shelf, search } = browsing
+  const all = library.of(browsing)
+  if (all) return results(foodsOn(all, shelf, search))
+  return shelf || search.trim() ? skeleton(6) : results(first.foods, first.count)
+}
+
+const results = (found: readonly LibraryFood[], count = found.length): TemplateResult => html`
+  <p class="quiet" role="status">מוצגים <b>${count}</b> מתוך ${first.count} מוצרים</p>
+  ${count ? grid(found, count) : empty({ icon: '🔍', text: 'לא נמצאו מאכלים' })}`
 
 function browse(change: Partial<typeof browsing>): void {
   Object.assign(browsing, change)
   changed()
 }
 
-const shelvesOf = (foods: readonly LibraryFood[]): Shelf[] => {
-  const held = new Set(foods.map(({ shelf }) => shelf))
-  return (Object.keys(SHELVES) as Shelf[]).filter((shelf) => held.has(shelf))
-}
+const shelves = Object.keys(SHELVES) as Shelf[]
 
 const labelOf = (shelf: Shelf): string => `${SHELVES[shelf]} ${shelf}`
 
-const grid = (found: readonly LibraryFood[]): TemplateResult => html`
-  <ul class="found">${inTwoSteps((isWhole) => repeat(found.slice(0, isWhole ? MOST : IN_SIGHT), ({ id }) => id, tile))}</ul>
+const grid = (found: readonly LibraryFood[], count: number): TemplateResult => html`
+  <ul class="found">${repeat(found.slice(0, MOST), ({ id }) => id, tile)}</ul>
   ${
-    found.length > MOST
+    count > MOST
       ? html`<p class="quiet">מוצגים ${MOST} תוצאות ראשונות — צמצם את החיפוש לתוצאות מדויקות יותר</p>`
       : ''
   }`
@@ -89,6 +97,6 @@ void openLibrary({
   name: 'מזון',
   subtitle: '1,389 מוצרים — ערכים לכל 100 גרם',
   content,
-  load: () => library.load(browsing),
+  load: async () => void library.load(browsing), // the first foods are there
   patience: 3,
 })

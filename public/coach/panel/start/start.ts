@@ -11,7 +11,7 @@ import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { readAnew } from '../../../ui/sections.ts'
 import { cardIsOpen, leaveCard, openCard } from '../../card.ts'
-import { coachRow, traineeRow } from '../../first.ts'
+import { coachRow, ownTeam, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
@@ -50,6 +50,7 @@ export async function init(): Promise<void> {
 
   // What his first screen shows is asked for before it is known that he is a coach: hardly anybody else comes here.
   panel.coachEmail = email
+  panel.askTeam = ownTeam
   const early = { deputies: loadDeputyState(), trainees: ownTrainees.load(panel) }
   const alsoTrainee = traineeRow(email)
   const { data: coach, error } = await loadRow(() => coachRow(email), sb.auth.renew)
