@@ -12,6 +12,8 @@ test('his plan and his menu are built from his own credits, and loading the page
   const before = await credits()
   const page = await pageOf('self-serve')
   await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.getByRole('button', { name: '⚡ בנה לעצמך' }).click()
   await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).dblclick()
   await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
   expect(await credits()).toBe(before - 100)

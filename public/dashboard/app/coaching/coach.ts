@@ -9,6 +9,9 @@ import { type App, app, asHim, type Coach } from '../../state.ts'
 /** Without one there is no conversation, and no community. */
 export const hasCoach = (): boolean => !!app.clientData?.coach_email
 
+/** Nobody else will write his plan and his menu. Whom he belongs to is the platform's owner. */
+export const buildsForHimself = (): boolean => app.clientData?.client_type === 'freelancer'
+
 /** It serves message links, branding and offers alike. Null: he has no coach. */
 export const coachRow = reading(async (_: App) => {
   const address = app.clientData?.coach_email

@@ -4,9 +4,11 @@ import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { tabs } from '../../../ui/tabs.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
+import { toWorkbench } from '../../training/builder/place.ts'
 import { targetOf } from './day.ts'
 import './food.css'
 import { loadLibraries } from './libraries.ts'
@@ -38,7 +40,10 @@ function view(today: Today): TemplateResult {
 function body(today: Today, meals: readonly Meal[]): unknown {
   const hasMenu = meals.length > 0
   const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
-  if (!hasMenu && !hasTargets) return empty({ text: 'עדיין לא הוגדרו לך תפריט או ערכים — פנה למאמן 🥗' })
+  if (!hasMenu && !hasTargets)
+    return buildsForHimself()
+      ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: toWorkbench })
+      : empty({ text: 'עדיין לא הוגדרו לך תפריט או ערכים — פנה למאמן 🥗' })
   if (!hasMenu) return trackView(today, '')
   if (!hasTargets) return menuView(today, '')
   if (!chosen) return question()

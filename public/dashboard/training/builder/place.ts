@@ -1,14 +1,16 @@
 /** Whoever trains without a coach builds for himself: his workbench heads the home screen. */
 import { html } from 'lit-html'
 import { later } from '../../../ui/later.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { goHomeScreen } from '../../go.ts'
 import type { Place } from '../../place.ts'
-import { app } from '../../state.ts'
 
 const card = later(async () => (await import('./card.ts')).builderCard)
 
-const isFreelancer = (): boolean => app.clientData?.client_type === 'freelancer'
-
 export const selfBuilder: Place = {
   id: 'fl-builder',
-  view: () => (isFreelancer() ? html`<section id="fl-builder" class="card">${card()}</section>` : null),
+  view: () => (buildsForHimself() ? html`<section id="fl-builder" class="card">${card()}</section>` : null),
 }
+
+/** From where his plan or his menu is missing. */
+export const toWorkbench = { label: '⚡ בנה לעצמך', run: goHomeScreen }

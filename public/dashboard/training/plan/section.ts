@@ -7,9 +7,11 @@ import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
+import { toWorkbench } from '../builder/place.ts'
 import { exNoteBtn } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
@@ -30,7 +32,9 @@ function view(): TemplateResult {
 const week = (days: readonly StoredDay[]): TemplateResult =>
   days.length
     ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
-    : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
+    : buildsForHimself()
+      ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: toWorkbench })
+      : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
 
 const dayLine = (day: StoredDay, place: number) =>
   fold({

@@ -1,0 +1,22 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { GUIDE } from './answers.ts'
+
+const PUBLIC = join(import.meta.dirname, '../../..')
+
+const sourcesIn = (folder: string): string =>
+  readdirSync(join(PUBLIC, folder), { recursive: true, encoding: 'utf8' })
+    .filter((name) => /(?<!\.test)\.ts$/.test(name) && !name.endsWith('guide/answers.ts'))
+    .map((name) => readFileSync(join(PUBLIC, folder, name), 'utf8'))
+    .join('\n')
+
+test('every name that the guide tells to look for stands on a screen', () => {
+  const screens = ['dashboard', 'shared'].map(sourcesIn).join('\n')
+  const answers = GUIDE.flatMap(([, , entries]) => entries.map(([, answer]) => answer.strings.join('')))
+  const names = answers.flatMap((text) => [...text.matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!))
+  expect(names.length).toBeGreaterThan(40)
+  // A drawn sign stands apart from its word in the sources, and some are drawn icons.
+  const words = names.map((name) => name.replace(/[^\p{L}׳״\-? ]/gu, '').trim()).filter(Boolean)
+  expect(words.filter((word) => !screens.includes(word))).toEqual([])
+})
