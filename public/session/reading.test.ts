@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Answer } from '../../backend/client/client.ts'
 import { sendOnce } from './once.ts'
-import { reading } from './reading.ts'
+import { parts, reading } from './reading.ts'
 
 const back: (() => unknown)[] = []
 vi.mock('../device/line.ts', () => ({
@@ -68,16 +68,18 @@ test('without an answer it is read again when the line is back and somebody look
 })
 
 test('what came without one of its parts is shown, and asked for again when the line is back', async () => {
-  const { error } = failed(0)
-  const lacks = [error, null]
-  const notes = reading(async (_card: object) => ({ data: ['here'], error: null, lacks: lacks.shift()! }))
+  const answers = [failed(0), found(['more'])]
+  const notes = reading(async (_card: object) => {
+    const { part, gathered } = parts()
+    return gathered(['here', ...(part('השאר', answers.shift()!) ?? [])])
+  })
   const card = {}
   await notes.load(card)
-  expect([notes.of(card), notes.failure(card), notes.trouble(card)]).toEqual([['here'], null, error])
+  expect([notes.of(card), notes.failure(card), notes.unread(card)]).toEqual([['here'], null, ['השאר']])
   for (const run of back) run()
   notes.of(card)
   await settled()
-  expect([notes.trouble(card), lacks]).toEqual([null, []])
+  expect([notes.of(card), notes.trouble(card), notes.unread(card)]).toEqual([['here', 'more'], null, []])
 })
 
 test('who goes on from it shares the question that is on its way, and asks anew after a failure', async () => {

@@ -7,7 +7,8 @@
  *   //              summary: notes.of(card)?.[0]?.body
  *   //              body: () => notes.view(card, 'ההערות לא נטענו', list)
  *
- * An answer that `lacks` something is shown as it is, and asked for again as a failure would be.
+ * What can do without some of its questions takes their answers as `parts()`: it is shown without them, says which are
+ * missing, and asks again as after a failure.
  *
  * Each opening of a screen has a record of its own, so a late answer reaches nobody else. What was read stays in sight
  * while it is read anew, and when that fails.
@@ -16,7 +17,7 @@ import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { lineIsBack, whenLineIsBack } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
-import { loadFailed, skeleton } from '../ui/loading.ts'
+import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
 import { recordOf } from '../ui/sections.ts'
 import { isPassing } from './once.ts'
 
@@ -25,6 +26,8 @@ interface Read<Data> {
   data?: Data
   /** Why the last question failed. */
   failure: Failure | null
+  /** What is missing in the data, by name. */
+  unread: readonly string[]
   /** The number of the newest question: an older one that comes later is dropped. */
   question: number
   /** The newest question while it is on its way. */
@@ -35,18 +38,37 @@ interface Read<Data> {
   isDue: boolean
 }
 
-/** What came without one of its parts, and why that one did not. */
+/** What came without some of its parts: their names, and why the first one did not come. */
 export interface Incomplete<Data> {
   data: Data
   error: null
-  lacks: Failure | null
+  lacks: { names: string[]; failure: Failure } | null
+}
+
+/** Gathers what does not come: `part` gives an answer's data, or null. */
+export function parts() {
+  let lacks: Incomplete<unknown>['lacks'] = null
+  return {
+    part<Data>(name: string, { data, error }: Answer<Data>): Data | null {
+      if (error) lacks = { names: [...(lacks?.names ?? []), name], failure: lacks?.failure ?? error }
+      return data
+    },
+    gathered: <Data>(data: Data): Incomplete<Data> => ({ data, error: null, lacks }),
+  }
 }
 
 export function reading<Of extends object, Data>(
   ask: (of: Of) => PromiseLike<Answer<Data> | Incomplete<Data>>,
 ) {
   const readOf = recordOf(
-    (_of: Of): Read<Data> => ({ failure: null, question: 0, asked: null, changes: 0, isDue: false }),
+    (_of: Of): Read<Data> => ({
+      failure: null,
+      unread: [],
+      question: 0,
+      asked: null,
+      changes: 0,
+      isDue: false,
+    }),
   )
 
   /** Whoever looks gets what is there; what is due is asked for meanwhile. */
@@ -74,8 +96,9 @@ export function reading<Of extends object, Data>(
     if (question !== read.question) return undefined
     read.asked = null
     if (changes !== read.changes) return load(of)
-    read.failure = 'lacks' in answer ? answer.lacks : error
-    if (!error) read.data = data
+    const lacks = 'lacks' in answer ? answer.lacks : null
+    read.failure = lacks?.failure ?? error
+    if (!error) Object.assign(read, { data, unread: lacks?.names ?? [] })
     if (read.failure && isPassing(read.failure)) whenLineIsBack(() => askLater(read))
     changed()
     return data ?? undefined
@@ -92,6 +115,9 @@ export function reading<Of extends object, Data>(
       const { data, failure } = looked(of)
       return data === undefined ? failure : null
     },
+
+    /** What is in sight without it, by name. */
+    unread: (of: Of): readonly string[] => looked(of).unread,
 
     /** Why the newest question failed, or lacks something, also while there is something in sight. */
     trouble: (of: Of): Failure | null => looked(of).failure,
@@ -131,14 +157,15 @@ export function reading<Of extends object, Data>(
     /** It came by another way, with another answer: it is as new as one that is asked for now. */
     know(of: Of, data: Data): void {
       const read = readOf(of)
-      Object.assign(read, { data, failure: null, isDue: false, changes: read.changes + 1 })
+      Object.assign(read, { data, failure: null, unread: [], isDue: false, changes: read.changes + 1 })
       changed()
     },
 
     /** Its three faces: on its way, not loaded (with a retry), or what `show` makes of it. */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
-      const { data, failure } = looked(of)
-      if (data !== undefined) return show(data)
+      const { data, failure, unread } = looked(of)
+      if (data !== undefined)
+        return unread.length ? [partFailed(() => load(of), unread), show(data)] : show(data)
       return failure ? loadFailed(() => load(of), failed) : skeleton(lines)
     },
   }

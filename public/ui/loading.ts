@@ -26,6 +26,13 @@ export const loadFailed = (
     <button type="button" class="button" @click=${press(retry)}>נסה שוב</button>
   </div>`
 
+/** Above what is shown without a part of it. */
+export const partFailed = (retry: () => unknown, names: readonly string[]): TemplateResult => html`
+  <p class="part-failed" role="alert">
+    <span>⚠️ לא נטענו: ${names.join(', ')}</span>
+    <button type="button" class="button small" @click=${press(retry)}>נסה שוב</button>
+  </p>`
+
 /** What can't make sense of what is stored says so, and leaves the rest of the screen usable. */
 export function orFailed<View>(view: () => View): View | TemplateResult {
   try {

@@ -1,7 +1,8 @@
 /** What coach and trainees read in their community: posts, and who likes them. */
-import type { Answer, Tables } from '../../../backend/client/client.ts'
+import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
+import { type Incomplete, parts } from '../../session/reading.ts'
 
 type Row = Tables['feed_posts']['row']
 export type Post = Row & { readonly likedBy: readonly string[] }
@@ -11,17 +12,19 @@ export const newestPosts = (coach: string, count: number) =>
   sb.from('feed_posts').select().eq('coach_email', coach).order('created_at', 'desc').limit(count)
 
 /** One question for all of them. */
-export async function withLikes(posts: readonly Row[]): Promise<Answer<readonly Post[]>> {
+export async function withLikes(
+  posts: readonly Row[],
+  { part, gathered } = parts(),
+): Promise<Incomplete<readonly Post[]>> {
   const likedBy = new Map(posts.map(({ id }) => [id, [] as string[]]))
   if (posts.length) {
     const likes = await sb
       .from('feed_likes')
       .select('post_id,user_email')
       .in('post_id', [...likedBy.keys()])
-    if (likes.error) return likes
-    for (const { post_id, user_email } of likes.data) likedBy.get(post_id)?.push(user_email)
+    for (const { post_id, user_email } of part('הלייקים', likes) ?? []) likedBy.get(post_id)?.push(user_email)
   }
-  return { data: posts.map((post) => ({ ...post, likedBy: likedBy.get(post.id)! })), error: null }
+  return gathered(posts.map((post) => ({ ...post, likedBy: likedBy.get(post.id)! })))
 }
 
 export const authorOf = ({ author_name, author_email }: Row): string => author_name || localPart(author_email)

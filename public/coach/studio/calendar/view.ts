@@ -5,12 +5,11 @@ import { localPart } from '../../../../domain/address.ts'
 import { _dnoon } from '../../../../domain/calendar.ts'
 import { lookOf } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
-import { press } from '../../../ui/button.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { untilShown } from '../../../ui/draw.ts'
 import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
-import { loadFailed, skeleton } from '../../../ui/loading.ts'
+import { loadFailed, partFailed, skeleton } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { isOpenClass, openSlotEditor } from '../class/editor.ts'
@@ -72,15 +71,9 @@ function weekHead(days: readonly string[]): TemplateResult {
 /** What the week can't tell by itself: who can't book yet, and what is missing in it. */
 function notes(): unknown {
   const read = week.of(shownWeek())
-  const trouble = week.trouble(shownWeek())
+  const unread = week.unread(shownWeek())
   return [
-    trouble
-      ? html`
-        <p class="note" role="alert">
-          <span class="grow">⚠️ ${read?.unread.length ? `לא נטענו: ${read.unread.join(', ')}` : 'היומן לא התעדכן'}</span>
-          <button class="button small" @click=${press(openWeek)}>נסה שוב</button>
-        </p>`
-      : nothing,
+    unread.length ? partFailed(openWeek, unread) : nothing,
     read?.types && !read.classes.length && !read.coming
       ? html`
         <p class="note">

@@ -2,13 +2,13 @@
  * The weeks of the studio. Each keeps a record of its own, named by its Sunday: a late answer never stands under another
  * week's dates, and what was read of a week stays in sight while it is read anew.
  */
-import type { Answer, Failure } from '../../../../backend/client/client.ts'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays } from '../../../../domain/calendar.ts'
 import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
-import { type Incomplete, reading } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 import {
@@ -31,8 +31,6 @@ interface Read {
   /** Null: not read. */
   types: ClassType[] | null
   classes: StudioClass[]
-  /** What did not come, by name: the rest is shown without it. */
-  unread: string[]
   /** Classes of the template that could not be made in this week. */
   lacking: number
   /** Of this week: classes of the next one that nobody can book yet, for its owner has not opened it. */
@@ -115,14 +113,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const isThisWeek = sunday === weekStartOf()
   const next = addDays(sunday, 7)
   const known = week.of(of)
-  const unread: string[] = []
-  let lacks: Failure | null = null
-  const part = <T>(name: string, { data, error }: Answer<T>): T | null => {
-    if (error) unread.push(name)
-    lacks ??= error
-    return data
-  }
-
+  const { part, gathered } = parts()
   const [slots, ...others] = await Promise.all([
     slotsOf(sunday),
     askTypes(),
@@ -154,7 +145,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
     waiting: waiting && part('רשימות ההמתנה', waiting),
     requests: requests && part('בקשות המאמנים', requests),
   }
-  const whole = (slot: Slot): StudioClass => {
+  const peopled = (slot: Slot): StudioClass => {
     const before = known?.classes.find(({ id }) => id === slot.id)
     return {
       ...withPeople(slot, {
@@ -165,18 +156,13 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
       isBare: !found.bookings && (!before || before.isBare),
     }
   }
-  return {
-    data: {
-      types,
-      unread,
-      classes: shown.map(whole),
-      coming: coming && whole(coming),
-      lacking: lacking(sunday, filled),
-      nextIsClosed: isThisWeek && lacking(next, later) > 0,
-    },
-    error: null,
-    lacks,
-  }
+  return gathered({
+    types,
+    classes: shown.map(peopled),
+    coming: coming && peopled(coming),
+    lacking: lacking(sunday, filled),
+    nextIsClosed: isThisWeek && lacking(next, later) > 0,
+  })
 }
 
 /** Cancelled ones too: they keep the template from making them again. */

@@ -9,7 +9,7 @@ import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../doma
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
 import { isPassing } from '../../../session/once.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
@@ -38,7 +38,8 @@ type Request = Pick<Tables['studio_coach_bookings']['row'], 'id' | 'slot_id' | '
 interface Read {
   slots: Slot[]
   types: ClassType[]
-  bookings: Booking[]
+  /** Null: not read. */
+  bookings: Booking[] | null
   /** His own. */
   requests: Request[]
 }
@@ -68,10 +69,12 @@ document.addEventListener('visibilitychange', () => {
   if (!document.hidden && panel.place === view) void readAgain()
 })
 
-async function askSchedule(owner: string): Promise<Answer<Read>> {
+/** Without his own requests he would ask twice. */
+async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Read>> {
+  const { part, gathered } = parts()
   const from = studioMoment(studioDay())
-  const first = await together({
-    slots: sb
+  const [slots, others] = await Promise.all([
+    sb
       .from('studio_slots')
       .select()
       .eq('owner_email', owner)
@@ -80,38 +83,37 @@ async function askSchedule(owner: string): Promise<Answer<Read>> {
       .neq('status', 'cancelled')
       .order('slot_start')
       .order('id'),
-    types: sb.from('studio_class_types').select().eq('owner_email', owner).order('id'),
-  })
-  if (first.error || !first.data.slots.length)
-    return made(first, (read) => ({ ...read, bookings: [], requests: [] }))
-  const ids = first.data.slots.map(({ id }) => id)
-  const people = await together({
-    bookings: sb
+    sb.from('studio_class_types').select().eq('owner_email', owner).order('id'),
+  ])
+  if (slots.error) return slots
+  const types = part('סוגי השיעורים', others) ?? []
+  if (!slots.data.length) return gathered({ slots: [], types, bookings: [], requests: [] })
+  const ids = slots.data.map(({ id }) => id)
+  const [booked, requests] = await Promise.all([
+    sb
       .from('studio_bookings')
       .select('id,slot_id,client_email,coach_email,attended')
       .in('slot_id', ids)
       .neq('status', 'cancelled')
       .order('id'),
-    requests: sb
+    sb
       .from('studio_coach_bookings')
       .select('id,slot_id,status')
       .in('slot_id', ids)
       .eq('coach_email', panel.coachEmail),
-  })
-  if (people.data) await loadNames(people.data.bookings)
-  return made(people, (read) => ({ ...first.data, ...read }))
+  ])
+  if (requests.error) return requests
+  const bookings = part('מי רשום', booked)
+  if (bookings?.length) knowPeople(part('שמות המתאמנים', await namesOf(bookings)) ?? [])
+  return gathered({ slots: slots.data, types, bookings, requests: requests.data })
 }
 
 /** Whoever can't be read is called by his address. */
-async function loadNames(bookings: readonly Booking[]): Promise<void> {
-  const emails = [...new Set(bookings.map(({ client_email }) => client_email))]
-  if (!emails.length) return
-  const { data } = await sb
+const namesOf = (bookings: readonly Booking[]) =>
+  sb
     .from('clients')
     .select('email,name,phone,plan_type,coaching_end,coach_email')
-    .in('email', emails)
-  if (data) knowPeople(data)
-}
+    .in('email', [...new Set(bookings.map(({ client_email }) => client_email))])
 
 const view = (): TemplateResult => html`
   <section id="studio-schedule" class="card">
@@ -169,7 +171,7 @@ const STATES: Readonly<Record<string, TemplateResult>> = {
 
 function one(read: Read, slot: Slot): TemplateResult {
   const asked = requestFor(read, slot.id)
-  const people = read.bookings.filter(({ slot_id }) => slot_id === slot.id)
+  const people = read.bookings?.filter(({ slot_id }) => slot_id === slot.id)
   const isOver = hasBegun(slot.slot_start)
   return html`
     <article>
@@ -177,7 +179,7 @@ function one(read: Read, slot: Slot): TemplateResult {
         time: studioTime(slot.slot_start),
         ...lookOf(read.types, slot),
         note: html`
-          ${asked ? STATES[asked.status] : nothing}${people.length}&nbsp;משובצים
+          ${asked ? STATES[asked.status] : nothing}${people?.length ?? '—'}&nbsp;משובצים
           · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,
         end: asked
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
@@ -187,7 +189,7 @@ function one(read: Read, slot: Slot): TemplateResult {
         look: isOver && !asked ? 'faded' : asked?.status === 'approved' ? 'mine' : undefined,
       })}
       <div class="row wrap people">
-        ${people.length ? people.map((booking) => person(slot, booking)) : html`<small class="quiet">אין מתאמנים משובצים</small>`}
+        ${people?.map((booking) => person(slot, booking))}${people?.length === 0 ? html`<small class="quiet">אין מתאמנים משובצים</small>` : nothing}
       </div>
     </article>`
 }

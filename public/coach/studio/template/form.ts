@@ -2,9 +2,10 @@
 import type { TemplateResult } from 'lit-html'
 import { reading } from '../../../session/reading.ts'
 import { numberField, timeField } from '../../../ui/field.ts'
-import { askTimetable, type ClassType } from '../classes.ts'
+import { askTimetable, askTypes, type ClassType } from '../classes.ts'
 
-/** Class types and weekly template, read for each opening of their window. */
+/** Read for each opening of their window. */
+export const classTypes = reading((_of: object) => askTypes())
 export const timetable = reading((_of: object) => askTimetable())
 
 /** Below the least: null is empty, and takes its usual value. */

@@ -17,7 +17,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NOT_HIS_STUDIO, placesField, timetable, tooFew } from './form.ts'
+import { classTypes, NOT_HIS_STUDIO, placesField, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -54,7 +54,7 @@ export async function openClassTypesManager(): Promise<void> {
     },
     () => manager(of),
   )
-  void timetable.load(of)
+  void classTypes.load(of)
   await sheet.closed
   await openWeek()
 }
@@ -62,10 +62,10 @@ export async function openClassTypesManager(): Promise<void> {
 type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
 
 const manager = (of: Opening): unknown =>
-  timetable.view(
+  classTypes.view(
     of,
     'סוגי השיעורים לא נטענו',
-    ({ types }) => [
+    (types) => [
       types.length
         ? html`<ul class="list">${types.map((type) => line(of, type))}</ul>`
         : empty({ icon: '🎨', text: 'אין סוגי שיעורים עדיין' }),
@@ -144,7 +144,7 @@ async function addClassType(of: Opening): Promise<void> {
   )
   if (!succeeded(answer, NOT_HIS_STUDIO)) return
   of.form = blank()
-  await timetable.load(of)
+  await classTypes.load(of)
   toast('סוג שיעור נוסף ✓')
 }
 
@@ -158,6 +158,6 @@ async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
     .eq('owner_email', panel.coachEmail)
     .returning('id')
   const isDeleted = succeeded(answer, 'הוא כבר נמחק')
-  await timetable.load(of)
+  await classTypes.load(of)
   if (isDeleted) toast('נמחק')
 }

@@ -33,6 +33,7 @@ export const photosSection: Place = { id: 'progress-photos-section', view, load:
 
 function view(today: Today): TemplateResult {
   const newest = album.of(today)?.[0]
+  const summary = album.failure(today) ? 'לא נטען' : newest && date(newest.uploaded_at)
   const upload = html`
     <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
       ${isUploading ? 'מעלה...' : '📷 העלה תמונה'}
@@ -43,7 +44,7 @@ function view(today: Today): TemplateResult {
         id: 'progress-photos-section',
         icon: '📸',
         title: 'תמונות התקדמות',
-        summary: isUploading ? 'מעלה...' : newest && date(newest.uploaded_at),
+        summary: isUploading ? 'מעלה...' : summary,
         tools: upload,
         body: () => html`
           <p class="quiet">התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).</p>

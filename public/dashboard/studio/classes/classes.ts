@@ -2,7 +2,7 @@
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { app, asHim, changeOwnTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
@@ -51,13 +51,13 @@ export const toBePunched = ({ mine }: Classes): number =>
   mine.filter(({ punched, slot }) => !punched && Date.parse(slot.slot_start) > Date.now() - PUNCHED_LATE)
     .length
 
-async function askClasses(email: string): Promise<Answer<Classes>> {
+async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<Classes>> {
+  const { part, gathered } = parts()
   const studio = app.clientData?.studio_owner_email ?? ''
   const frozen = app.clientData?.frozen_until
   const from = studioMoment(studioDay())
-  const first = await together({
-    card: sb.from('clients').select('sessions_remaining,frozen_until').eq('email', email).one(),
-    slots: sb
+  const [slots, bookings, ...others] = await Promise.all([
+    sb
       .from('studio_slots')
       .select(SLOT)
       .eq('owner_email', studio)
@@ -66,7 +66,7 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
       .neq('status', 'cancelled')
       .order('slot_start')
       .order('id'),
-    bookings: sb
+    sb
       .from('studio_bookings')
       .select('id,slot_id,punched,workout')
       .eq('client_email', email)
@@ -75,29 +75,35 @@ async function askClasses(email: string): Promise<Answer<Classes>> {
       // The newest: so many places nobody has at once, and after years the rest are long over.
       .order('id', 'desc')
       .limit(200),
-    types: sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
-    waiting: sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
-  })
-  if (first.error) return first
-  const { card, slots, bookings, types, waiting } = first.data
-  const rest = await askRest(slots, bookings, from)
-  return made(rest, ({ others, teachers }) => {
-    // The page may be open for hours: its punch card follows, unless he has just lifted his freeze himself.
-    if (app.clientData?.frozen_until === frozen) changeOwnTrainee(card ?? {})
-    const slotOf = new Map([...slots, ...others].map((slot) => [slot.id, slot]))
-    const mine = bookings
-      .flatMap(({ slot_id, ...booking }) => {
-        const slot = slotOf.get(slot_id)
-        return slot ? [{ ...booking, slot }] : []
-      })
-      .sort((a, b) => Date.parse(a.slot.slot_start) - Date.parse(b.slot.slot_start))
-    return {
-      slots: slots.filter(({ visible }) => visible),
-      mine,
-      types,
-      teachers,
-      waiting: waiting.map(({ slot_id }) => slot_id),
-    }
+    sb.from('clients').select('sessions_remaining,frozen_until').eq('email', email).one(),
+    sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
+    sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
+  ])
+  if (slots.error) return slots
+  if (bookings.error) return bookings
+  const card = part('הכרטיסייה', others[0])
+  const types = part('סוגי השיעורים', others[1]) ?? []
+  const waiting = part('רשימות ההמתנה', others[2]) ?? []
+  const [beyond, taught] = await askRest(slots.data, bookings.data, from)
+  const teachers = part('שמות המאמנים', taught) ?? []
+
+  // The page may be open for hours: its punch card follows, unless he has just lifted his freeze himself.
+  if (card && app.clientData?.frozen_until === frozen) changeOwnTrainee(card)
+  const slotOf = new Map(
+    [...slots.data, ...(part('שיעורים קודמים', beyond) ?? [])].map((slot) => [slot.id, slot]),
+  )
+  const mine = bookings.data
+    .flatMap(({ slot_id, ...booking }) => {
+      const slot = slotOf.get(slot_id)
+      return slot ? [{ ...booking, slot }] : []
+    })
+    .sort((a, b) => Date.parse(a.slot.slot_start) - Date.parse(b.slot.slot_start))
+  return gathered({
+    slots: slots.data.filter(({ visible }) => visible),
+    mine,
+    types,
+    teachers,
+    waiting: waiting.map(({ slot_id }) => slot_id),
   })
 }
 
@@ -106,16 +112,16 @@ function askRest(
   slots: readonly Slot[],
   bookings: readonly { slot_id: number; punched: boolean }[],
   today: Date,
-): Promise<Answer<{ others: Slot[]; teachers: Classes['teachers'] }>> {
+): Promise<[Answer<Slot[]>, Answer<Classes['teachers']>]> {
   const known = new Set(slots.map(({ id }) => id))
   const others = bookings
     .filter(({ slot_id, punched }) => !punched && !known.has(slot_id))
     .map(({ slot_id }) => slot_id)
   const open = slots.filter(({ coach_email }) => !coach_email).map(({ id }) => id)
   const since = new Date(Math.min(today.getTime(), Date.now() - PUNCHED_LATE)).toISOString()
-  const none = Promise.resolve({ data: [], error: null })
-  return together({
-    others: others.length
+  const none = { data: [], error: null }
+  return Promise.all([
+    others.length
       ? sb
           .from('studio_slots')
           .select(SLOT)
@@ -123,12 +129,12 @@ function askRest(
           .gte('slot_start', since)
           .neq('status', 'cancelled')
       : none,
-    teachers: open.length
+    open.length
       ? sb
           .from('studio_coach_bookings')
           .select('slot_id,coach_email')
           .in('slot_id', open)
           .eq('status', 'approved')
       : none,
-  })
+  ])
 }

@@ -1,7 +1,7 @@
 /** The community of his coach, without those whom he has blocked. */
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../session/answers.ts'
-import { reading } from '../../../session/reading.ts'
+import { parts, reading } from '../../../session/reading.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -9,7 +9,7 @@ import { app, asHim } from '../../state.ts'
 
 const NEWEST = 40
 
-/** One record for the whole app: a post is no matter of one day. Without the list of blocks nobody counts as blocked. */
+/** One record for the whole app: a post is no matter of one day. Until his blocks are read nobody counts as blocked. */
 export const feed = reading((_app: typeof app) =>
   asHim(async (me) => {
     const [posts, blocks] = await Promise.all([
@@ -17,8 +17,12 @@ export const feed = reading((_app: typeof app) =>
       sb.from('user_blocks').select('blocked_email').eq('user_email', me),
     ])
     if (posts.error) return posts
-    const blocked = new Set(blocks.data?.map(({ blocked_email }) => blocked_email))
-    return withLikes(posts.data.filter(({ author_email }) => !blocked.has(author_email)))
+    const known = parts()
+    const blocked = new Set(known.part('מי חסום', blocks)?.map(({ blocked_email }) => blocked_email))
+    return withLikes(
+      posts.data.filter(({ author_email }) => !blocked.has(author_email)),
+      known,
+    )
   }),
 )
 

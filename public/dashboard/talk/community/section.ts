@@ -33,10 +33,10 @@ export const communityCard: Place = {
     if (!hasCoach()) return null
     if (where.workoutScope)
       return html`<section id="community-card"><h2>🌐 ${TITLE}</h2>${community()}</section>`
-    const newest = feed.of(app)?.[0]
+    const summary = feed.failure(app) ? 'לא נטען' : feed.of(app)?.[0]?.content
     return html`
       <div class="surface">
-        ${fold({ id: 'community-card', icon: '🌐', title: TITLE, summary: newest?.content, body: community })}
+        ${fold({ id: 'community-card', icon: '🌐', title: TITLE, summary, body: community })}
       </div>`
   },
 }

@@ -16,7 +16,7 @@ import {
   namesOf,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { type Incomplete, made, parts, reading } from '../../../session/reading.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { setText, strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView, type Walker } from '../../../shared/records/steps.ts'
@@ -36,7 +36,6 @@ interface Boards {
   team: readonly HeldSet[]
   own: readonly BestSet[]
   groups: BoardGroups
-  steps: StepsBoard
 }
 
 const records: Chosen & { recScope: Scope } = {
@@ -52,14 +51,21 @@ interface Opening {
 }
 let opening: Opening = { day: '' }
 
-const boards = reading(async ({ day }: Opening) => {
-  const answer = await readBoards(day)
+const boards = reading(async (_: Opening) => {
+  const answer = await readBoards()
   if (answer.data) {
     const { groups, own, team } = answer.data
     Object.assign(records, firstExercise(groups, records.recMuscle, [...own, ...team], nameOf))
   }
   return answer
 })
+
+const steps = reading(async ({ day }: Opening) =>
+  made(
+    (await sb.rpc('team_steps', { p_day: day })) as Answer<Walker[]>,
+    (walkers): StepsBoard => ({ day, me, places: 3, walkers }),
+  ),
+)
 
 /** Read when he turns to them. */
 const everybody = reading(
@@ -82,15 +88,12 @@ function view(today: Today): TemplateResult {
   return html`<div id="rec-body" class="stack">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${body(today)}</div>`
 }
 
-const body = ({ date }: Today): unknown =>
-  opening.day === date
-    ? boards.view(
-        opening,
-        'השיאים לא נטענו',
-        (known) => (records.recMode === 'steps' ? stepsView(known.steps) : strength(known)),
-        5,
-      )
-    : skeleton(5)
+function body({ date }: Today): unknown {
+  if (opening.day !== date) return skeleton(5)
+  return records.recMode === 'steps'
+    ? steps.view(opening, 'הצעדים לא נטענו', stepsView, 5)
+    : boards.view(opening, 'השיאים לא נטענו', strength, 5)
+}
 
 function strength(known: Boards): TemplateResult {
   const { recScope } = records
@@ -160,11 +163,11 @@ const readEverybody = (): unknown =>
   records.recScope === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
-  if (opening.day === date && !boards.failure(opening)) return
+  if (opening.day === date && !boards.trouble(opening) && !steps.failure(opening)) return
   if (opening.day !== date) opening = { day: date }
   changed()
   readEverybody()
-  await boards.load(opening)
+  await Promise.all([boards.load(opening), steps.load(opening)])
 }
 
 /** He has logged a workout: what stood here may be beaten. */
@@ -174,23 +177,25 @@ export function forgetRecords(): void {
   if (day && where.screen === 'detail' && where.tab === 'records') void openRecords({ date: day })
 }
 
-async function readBoards(day: string): Promise<Answer<Boards>> {
-  const answer = await together({
-    team: sb.rpc('record_holders', { p_board: 'team' }) as Promise<Answer<HeldSet[]>>,
-    best: sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
-    walkers: sb.rpc('team_steps', { p_day: day }) as Promise<Answer<Walker[]>>,
-    library: sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
-  })
-  return made(answer, ({ team, best, walkers, library }) => ({
-    team,
-    own: best.map(({ exercise_name, ...set }) => ({ exercise: exercise_name, ...set })),
+async function readBoards(): Promise<Answer<Boards> | Incomplete<Boards>> {
+  const { part, gathered } = parts()
+  const [team, best, library] = await Promise.all([
+    sb.rpc('record_holders', { p_board: 'team' }) as Promise<Answer<HeldSet[]>>,
+    sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
+    sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
+  ])
+  if (team.error) return team
+  const own = part('השיאים שלך', best) ?? []
+  const exercises = part('רשימת התרגילים', library) ?? []
+  return gathered({
+    team: team.data,
+    own: own.map(({ exercise_name, ...set }) => ({ exercise: exercise_name, ...set })),
     groups: boardGroups(
       TRAINEE_EXERCISES,
-      library.map(({ compound, ...exercise }) => ({ ...exercise, compound: !!compound })),
-      new Set(team.map(({ exercise }) => exercise)),
+      exercises.map(({ compound, ...exercise }) => ({ ...exercise, compound: !!compound })),
+      new Set(team.data.map(({ exercise }) => exercise)),
     ),
-    steps: { day, me, places: 3, walkers },
-  }))
+  })
 }
 
 const me = () => ({ email: app.currentEmail, name: ownName() })
