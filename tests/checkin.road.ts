@@ -29,7 +29,7 @@ const weighed = async (sql: Sql) =>
     await sql`select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
   )[0]?.weight
 
-test('what was filled in survives the end of the page; once sent, the coach reads it on the card', async ({
+test('what was filled in survives the end of the page; once sent, it stands on the card that his coach has open', async ({
   pageOf,
   panel,
   sql,
@@ -48,6 +48,8 @@ test('what was filled in survives the end of the page; once sent, the coach read
   await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('54.8')
   await expect(section(page).getByLabel('⚡ אנרגיה')).toHaveValue('9')
   await expect(section(page).getByLabel('💬 הערות')).toHaveValue('שבוע אחרון לפני הבמה')
+  await openTrainee(panel, 'הילה נחום')
+  await unfold(panel, "צ'ק-אינים שבועיים")
   await send(page).click()
   await notice(page, '✓ העדכון נשלח למאמן!')
   await expect(section(page)).toContainText('9/10')
@@ -59,8 +61,6 @@ test('what was filled in survives the end of the page; once sent, the coach read
     })
   expect(await weighed(sql)).toBe(54.8)
 
-  await openTrainee(panel, 'הילה נחום')
-  await unfold(panel, "צ'ק-אינים שבועיים")
   const newest = panel.locator('#checkins li').first()
   await expect(newest).toContainText('שבוע אחרון לפני הבמה')
   await expect(newest).toContainText('9/10')

@@ -85,9 +85,15 @@ function tools(menu: EditedMenu, meal: Meal): TemplateResult {
     <button
       class="button bare" title=${hint} aria-label=${`${dayLabel(meal)} — ${hint}`}
       aria-expanded=${menu.open.fields === keyOf(meal)} @click=${() => toggleFields(menu, meal)}
-    >${dayLabel(meal)} ${editIcon}</button>
+    >${dayShort(meal)} ${editIcon}</button>
     ${menuButton(`עוד ל${meal.meal || 'ארוחה'}`, () => mealTools(menu, meal))}`
 }
+
+/** On a phone the meal's own name needs the room. */
+const dayShort = (meal: Meal) =>
+  dayKindOf(meal) === 'any'
+    ? dayLabel(meal)
+    : html`<span class="only-desk">${dayLabel(meal)}</span><span class="only-phone">${emojiOf(dayLabel(meal))}</span>`
 
 const mealTools = (menu: EditedMenu, meal: Meal): MenuItem[] => [
   ...(meal === menu.now.plan.at(-1)

@@ -18,7 +18,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, selectField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { closeIcon } from '../../../ui/icons.ts'
+import { closeIcon, plusIcon } from '../../../ui/icons.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -153,7 +153,14 @@ function compoundRows(
   return html`
     <div class="head">
       <h3>טבלת חומרים</h3>
-      ${isLocked ? nothing : html`<button type="button" class="button" @click=${() => type([...compounds, noCompound])}>＋ הוסף חומר</button>`}
+      ${
+        isLocked
+          ? nothing
+          : html`
+        <button
+          type="button" class="button" aria-label="＋ הוסף חומר" @click=${() => type([...compounds, noCompound])}
+        >${plusIcon} הוסף חומר</button>`
+      }
     </div>
     <ul class="compounds">${compounds.map(row)}</ul>`
 }

@@ -13,7 +13,15 @@ import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
-import { bestCondition, type Entry, holdEntry, progress, TYPE_WORDS, typeOn } from './entries.ts'
+import {
+  bestCondition,
+  type Entry,
+  type EntryType,
+  holdEntry,
+  progress,
+  TYPE_WORDS,
+  typeOn,
+} from './entries.ts'
 import { entryForm } from './entry-form.ts'
 import './progress.css'
 
@@ -101,7 +109,7 @@ function chart(points: readonly Entry[]): unknown {
 const table = (card: Card, entries: readonly Entry[]): TemplateResult => html`
   <div class="table weigh-ins">
     <table>
-      <thead><tr><th>תאריך</th><th>סוג</th><th>משקל</th><th>% שומן</th><th>מסה רזה</th><th></th></tr></thead>
+      <thead><tr><th>תאריך</th><th>סוג</th><th>משקל</th><th>% שומן</th><th>מסה רזה</th></tr></thead>
       <tbody>${entries.map((entry) => row(card, entry))}</tbody>
     </table>
   </div>`
@@ -109,19 +117,28 @@ const table = (card: Card, entries: readonly Entry[]): TemplateResult => html`
 function row(card: Card, entry: Entry): TemplateResult {
   const type = typeOn(card, entry)
   const lean = leanMass(entry)
+  const [icon, ...word] = TYPE_WORDS[type].split(' ')
   return html`
     <tr>
       <td class="num">${date(entry.date)}</td>
-      <td><span class=${`chip ${type === 'meeting' ? 'accent' : ''}`}>${TYPE_WORDS[type]}</span></td>
+      <td>
+        <span class=${`chip ${type === 'meeting' ? 'accent' : ''}`} title=${TYPE_WORDS[type]}>
+          ${icon}<span class="word">${word.join(' ')}</span>
+        </span>
+      </td>
       <td>${entry.weight ? html`<b class="num">${number(entry.weight)}</b> ק"ג` : '—'}</td>
-      <td>${entry.body_fat_pct ? html`${number(entry.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}` : '—'}</td>
+      <td>${bodyFat(card, entry, type)}</td>
       <td>${lean ? number(lean) : '—'}</td>
-      <td>${
-        !entry.body_fat_pct && mayChange(card.email)
-          ? html`<button class="button small" @click=${press(() => quickAddBF(card, entry))}>+ %שומן</button>`
-          : nothing
-      }</td>
     </tr>`
+}
+
+/** What is missing is asked for where it would stand: at the end of its line a phone would not show it. */
+function bodyFat(card: Card, entry: Entry, type: EntryType): unknown {
+  if (entry.body_fat_pct)
+    return html`${number(entry.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}`
+  return mayChange(card.email)
+    ? html`<button class="button small" @click=${press(() => quickAddBF(card, entry))}>+ %שומן</button>`
+    : '—'
 }
 
 async function quickAddBF(card: Card, entry: Entry): Promise<void> {

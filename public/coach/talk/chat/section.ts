@@ -11,7 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { menuButton } from '../../../ui/menu.ts'
-import type { Section } from '../../../ui/sections.ts'
+import { readAnew, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
@@ -35,7 +35,8 @@ export const chatSection: Section<Card> = {
       body: () => conversation(card),
     })
   },
-  load: ({ email }) => openThread(email),
+  // His app writes here what he has just sent, a check-in for one: the sections beside it tell the same.
+  load: (card) => openThread(card.email, () => readAnew(card)),
 }
 
 const BOTH = 'מוחק אצל שני הצדדים'

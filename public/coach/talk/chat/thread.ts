@@ -53,8 +53,8 @@ export const inShort = (content: Message['content']): string =>
 
 let leave: (() => void) | null = null
 
-/** Reads it, and hears what is written in it from now on, until another one is opened. */
-export function openThread(client: string): void {
+/** Reads it, and hears what is written in it from now on, until another one is opened. `heard`: he wrote something. */
+export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const leaveFormer = leave
   // The line is there already: the panel hears all that is written to its own coach.
@@ -62,7 +62,11 @@ export function openThread(client: string): void {
     `coach-chat-${client}`,
     'messages',
     { coach_email: thread.coach },
-    (row) => row.client_email === client && arrived(thread, row),
+    (row) => {
+      if (row.client_email !== client) return
+      arrived(thread, row)
+      if (row.sender_email === client) heard()
+    },
     () => messages.load(thread),
   )
   leaveFormer?.()

@@ -119,7 +119,11 @@ function pastCycle({ status, goal, details, start_date, end_date, compounds }: P
   const weeks = start_date && end ? Math.round(daysBetween(start_date, end) / 7) : 0
   const named = namedCompounds(compounds)
   const injections = injectionsPerWeek(named)
-  const about = ['הפרוטוקול', named.length && `${named.length} חומרים`, injections && `💉 ${injections}/שבוע`]
+  const about = [
+    'הפרוטוקול',
+    named.length && counted(named.length, 'חומר אחד', 'חומרים'),
+    injections && `💉 ${injections}/שבוע`,
+  ]
   return html`
     <li class="stack past-cycle">
       <div class="row wrap">${badge(status)}${goal ? html`<b>${cycleGoalWord(goal)}</b>` : nothing}</div>

@@ -9,7 +9,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
 import { entries } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
@@ -120,7 +120,7 @@ const summary = (sent: Checkin): TemplateResult => html`
         ? html`
           <p class="chips">
             ${sent.weight ? html`<span class="chip">⚖️ ${sent.weight} ק״ג</span>` : nothing}
-            ${sent.photo_count ? html`<span class="chip">📸 ${sent.photo_count} תמונות</span>` : nothing}
+            ${sent.photo_count ? html`<span class="chip">📸 ${counted(sent.photo_count, 'תמונה אחת', 'תמונות')}</span>` : nothing}
           </p>`
         : nothing
     }
