@@ -89,6 +89,19 @@ test('a board that could not be read is read again when it is opened the next ti
   expect([...stored]).toEqual([{ steps: 41_000 }])
 })
 
+test('a panel that stays open reads the board at each opening', async ({ panel, sql }) => {
+  await sql`delete from steps_logs`
+  const open = () => panel.getByRole('button', { name: 'שיאים' }).click()
+  await open()
+  await panel.getByRole('tab', { name: 'צעדים יומיים' }).click()
+  await expect(panel.getByText('אף מתאמן לא רשם צעדים היום עדיין')).toBeVisible()
+  await panel.keyboard.press('Escape')
+  const log_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Asia/Jerusalem' })
+  await sql`insert into steps_logs ${sql({ client_email: uri, log_date, steps: 7000 })}`
+  await open()
+  await expect(podium(panel)).toContainText([/אורי כהן.*7,000/s])
+})
+
 test("a workout that beats the team's best is told to the group once, and the board shows it", async ({
   pageOf,
   sql,

@@ -38,6 +38,18 @@ test('two panels approve one proposal at once: it is decided once, and one older
   expect(JSON.stringify(after.active)).toContain('היפ טראסט')
 })
 
+test('a change that was proposed meanwhile is in sight when the senior comes back to his panel', async ({
+  panel,
+  sql,
+}) => {
+  const waiting = panel.getByRole('button', { name: 'לאישורך' })
+  await expect(waiting).toContainText('2')
+  await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, payload)
+    select deputy_email, senior_email, client_email, kind, payload from pending_changes limit 1`
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(waiting).toContainText('3')
+})
+
 test('a settlement whose answer got lost is recorded once, and both sides read the same balance', async ({
   panel,
   panelOf,

@@ -32,15 +32,23 @@ interface Records {
   way?(): unknown
 }
 
-/** Opens it. The boards are read once on each day, and what was chosen stays. */
+interface Day {
+  readonly day: string
+  /** It stays while it is read anew: somebody may be typing his own steps into it. */
+  steps?: StepsBoard
+}
+
+/** Opens it. The boards are read at each opening, with what was read before in sight, and what was chosen stays. */
 export function recordsSheet({ title, read, nameOf, group, way }: Records): () => void {
   const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Omit<Chosen, 'recMode'> | null }
-  let today = { day: '' }
-  const boards = reading(async ({ day }: typeof today) =>
-    made(await read(day), (found) => ({
-      ...found,
-      first: found.groups.size ? firstExercise(found.groups, group, found.holders, nameOf) : null,
-    })),
+  let today: Day = { day: '' }
+  const boards = reading(async (of: Day) =>
+    made(await read(of.day), (found) => {
+      const { walkers } = found.steps
+      of.steps = Object.assign(of.steps ?? found.steps, { walkers })
+      const first = found.groups.size ? firstExercise(found.groups, group, found.holders, nameOf) : null
+      return { ...found, steps: of.steps, first }
+    }),
   )
   const set = (change: Partial<typeof records>) => {
     Object.assign(records, change)
@@ -70,6 +78,6 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
   return () => {
     if (today.day !== todayStr()) today = { day: todayStr() }
     openSheet({ title, place: 'wide' }, view)
-    if (!boards.of(today)) void boards.load(today)
+    void boards.load(today)
   }
 }

@@ -6,7 +6,7 @@ import { changePerson } from '../../../session/latest.ts'
 import { reading } from '../../../session/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -77,7 +77,7 @@ function fields(form: Form, typed: Details): TemplateResult {
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveBusinessDetails(form, typed))}>
+    <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, typed, event.currentTarget as HTMLFormElement))}>
       <div class="grid">
         ${selectField({
           label: 'סוג עוסק',
@@ -146,7 +146,7 @@ function fields(form: Form, typed: Details): TemplateResult {
     </form>`
 }
 
-async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
+async function saveBusinessDetails(form: Form, typed: Details, element: HTMLFormElement): Promise<void> {
   if (!requireEdit()) return
   const text = (value: string) => value.trim() || null
   const row = {
@@ -160,7 +160,9 @@ async function saveBusinessDetails(form: Form, typed: Details): Promise<void> {
   const sent = JSON.stringify(typed)
   const fail = (mistake: string) => {
     form.mistake = mistake
-    changed()
+    redraw()
+    // It stands at the top of a long form, and the button at its foot.
+    element.querySelector<HTMLInputElement>('[aria-invalid="true"]')?.focus()
   }
   if (!row.biz_number) return fail('מספר עוסק הוא שדה חובה על הקבלה')
   const answer = await changePerson('coaches', panel.coachEmail, row)

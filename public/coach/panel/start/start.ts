@@ -102,10 +102,11 @@ export async function init(): Promise<void> {
   if ((await sb.rpc('agree_as_deputy')).data === 'agreed') location.reload()
 }
 
-/** His panel stands open all day, while his trainees train and eat. */
+/** His panel stands open all day, while his trainees train and eat, and his deputies propose changes. */
 function comeBack(): void {
   if (document.hidden) return
   void loadNotifications()
+  if (panel.myDeputies.length) void team.load(panel)
   if (cardIsOpen()) readAnew(openCard())
 }
 

@@ -1,4 +1,4 @@
-/** The coach's records board, over his own trainees and those whom seniors show him. It stays as it was read that day. */
+/** The coach's records board, over his own trainees and those whom seniors show him. */
 import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'

@@ -8,6 +8,7 @@ import { reading } from '../../../session/reading.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
+import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
@@ -55,7 +56,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
   return html`
     <li class=${`card ${featured ? 'featured' : ''}`}>
       ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
-      <p><b class="num huge">${price} ₪</b> <span class="quiet">${periodLabel(months)}</span></p>
+      <p><b class="num huge">${money(price)}</b> <span class="quiet">${periodLabel(months)}</span></p>
       ${desc ? html`<p class="lines"><bdi>${desc}</bdi></p>` : nothing}
       <button class=${`button ${featured && !sent.size ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
         ${isSent ? '✓ נשלח' : '💳 בחר מסלול'}
