@@ -45,7 +45,7 @@ export const reportsView = (opening: object): TemplateResult => html`
               ${post?.image_url ? html`<img src=${post.image_url} alt="" loading="lazy">` : nothing}
               <ul class="list">${his.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>
               <div class="buttons">
-                <button class="button" @click=${press(() => close(id, false))}>השאר וסגור דיווחים</button>
+                <button class="button" @click=${press(() => close(id, false))}>${post ? 'השאר וסגור דיווחים' : 'סגור דיווחים'}</button>
                 ${post ? html`<button class="button danger" @click=${press(() => close(id, true))}>מחק את הפוסט</button>` : nothing}
               </div>
             </article>`
