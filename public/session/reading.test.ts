@@ -45,6 +45,16 @@ test('an older answer never replaces a newer one, nor what was changed here sinc
   expect(notes.of({})).toBeUndefined()
 })
 
+test('what a view begins to read is asked for once, however often it is drawn meanwhile', async () => {
+  const { asked, notes, card } = questions()
+  notes.begin(card)
+  notes.begin(card)
+  asked[0]!(found(['here']))
+  await settled()
+  notes.begin(card)
+  expect([notes.of(card), asked.length]).toEqual([['here'], 1])
+})
+
 test('without an answer it is read again when the line is back and somebody looks; a refusal is not', async () => {
   const { asked, notes, card } = questions()
   void notes.load(card)

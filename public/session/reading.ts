@@ -107,6 +107,12 @@ export function reading<Of extends object, Data>(
   return {
     load,
 
+    /** For a view that nobody loads beforehand: asked once, however often it is drawn. */
+    begin(of: Of): void {
+      const { data, asked, failure } = readOf(of)
+      if (data === undefined && !asked && !failure) void load(of)
+    },
+
     /** What is known; undefined until something was read. */
     of: (of: Of): Data | undefined => looked(of).data,
 
@@ -176,9 +182,9 @@ function askLater(read: Read<unknown>): void {
   changed()
 }
 
-/** An answer as the screen wants it. */
+/** An answer as the screen wants it; what it lacks, it lacks as before. */
 export const made = <From, To>(answer: Answer<From>, make: (data: From) => To): Answer<To> =>
-  answer.error ? answer : { data: make(answer.data), error: null }
+  answer.error ? answer : { ...answer, data: make(answer.data) }
 
 type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
 

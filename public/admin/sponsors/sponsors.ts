@@ -20,7 +20,7 @@ export const payments = reading((_: typeof desk) =>
 
 /** Once for the page, for whoever asks how somebody came. */
 export const broughtOnce = (): readonly Person[] => {
-  if (!brought.of(desk) && !brought.failure(desk)) void brought.load(desk)
+  brought.begin(desk)
   return brought.of(desk) ?? []
 }
 

@@ -8,7 +8,7 @@ import {
   type HeldSet,
   type NameRule,
 } from '../../../domain/training/record-boards.ts'
-import { made, reading } from '../../session/reading.ts'
+import { type Incomplete, made, reading } from '../../session/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -19,12 +19,13 @@ import { type StepsBoard, stepsView } from './steps.ts'
 export interface Boards {
   holders: readonly HeldSet[]
   groups: BoardGroups
-  steps: StepsBoard
+  /** Null: not read. */
+  steps: StepsBoard | null
 }
 
 interface Records {
   title: string
-  read(day: string): Promise<Answer<Boards>>
+  read(day: string): Promise<Answer<Boards> | Incomplete<Boards>>
   nameOf: NameRule
   /** The group on which it opens, if there is one of this name. */
   group: string
@@ -64,7 +65,7 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
         ({ steps, groups, holders, first }) => {
           const { recMode, chosen } = records
           const shown = chosen ?? first
-          if (recMode === 'steps') return stepsView(steps)
+          if (recMode === 'steps') return steps && stepsView(steps)
           if (!shown)
             return empty({ text: 'אין תרגילים מורכבים במאגר — סמן תרגילים כ"מורכב" בניהול תרגילים' })
           return html`

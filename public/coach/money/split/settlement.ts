@@ -8,7 +8,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { pricePerMonth } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { parts, reading } from '../../../session/reading.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -36,13 +36,21 @@ interface Settlement {
   isWhole: boolean
 }
 
-const settlement = reading(({ isWhole }: Settlement) => {
-  const ledger = sb.from('v_split_ledger').select().order('receipt_date', 'desc').order('receipt_id', 'desc')
-  return together({
-    balances: sb.from('v_split_balance').select(),
-    ledger: isWhole ? ledger : ledger.limit(NEWEST),
-    passed: sb.from('split_settlements').select().order('settled_at', 'desc').order('id', 'desc'),
-    splits: sb.from('coaching_splits').select().eq('active', true),
+const settlement = reading(async ({ isWhole }: Settlement) => {
+  const { part, gathered } = parts()
+  const shares = sb.from('v_split_ledger').select().order('receipt_date', 'desc').order('receipt_id', 'desc')
+  const [balances, ledger, passed, splits] = await Promise.all([
+    sb.from('v_split_balance').select(),
+    isWhole ? shares : shares.limit(NEWEST),
+    sb.from('split_settlements').select().order('settled_at', 'desc').order('id', 'desc'),
+    sb.from('coaching_splits').select().eq('active', true),
+  ])
+  if (balances.error) return balances
+  return gathered({
+    balances: balances.data,
+    ledger: part('פירוט הקבלות', ledger) ?? [],
+    passed: part('מה ששולם ביניכם', passed) ?? [],
+    splits: part('מה שצפוי', splits) ?? [],
   })
 })
 

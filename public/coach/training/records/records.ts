@@ -10,7 +10,7 @@ import {
   type HeldSet,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { together } from '../../../session/reading.ts'
+import { type Incomplete, parts } from '../../../session/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'
@@ -28,7 +28,8 @@ export const openRecords = recordsSheet({
   way: () => html`<button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>`,
 })
 
-async function readBoards(day: string): Promise<Answer<Boards>> {
+async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boards>> {
+  const { part, gathered } = parts()
   const { error: unknown } = await everybody()
   if (unknown) return { data: null, error: unknown }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
@@ -43,20 +44,16 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
       is_me: client_email === panel.coachEmail,
     })),
   })
-  const found = (holders: readonly HeldSet[], groups: BoardGroups, walked: Parameters<typeof steps>[0]) => ({
-    data: { holders, groups, steps: steps(walked) },
-    error: null,
-  })
-  if (!names.size) return found([], firstGroups(COACH_EXERCISES), [])
+  if (!names.size) return gathered({ holders: [], groups: firstGroups(COACH_EXERCISES), steps: steps([]) })
 
   const people = [...new Set([...names.keys(), panel.coachEmail])]
-  const { data, error } = await together({
-    holders: sb.rpc('record_holders', { p_board: 'trainees' }),
-    walked: sb.from('steps_logs').select('client_email,steps').eq('log_date', day).in('client_email', people),
-  })
-  if (error) return { data: null, error }
-  const held = data.holders as HeldSet[]
-  return found(held, groupsOf(held), data.walked)
+  const [holders, walked] = await Promise.all([
+    sb.rpc('record_holders', { p_board: 'trainees' }) as Promise<Answer<HeldSet[]>>,
+    sb.from('steps_logs').select('client_email,steps').eq('log_date', day).in('client_email', people),
+  ])
+  if (holders.error) return holders
+  const rows = part('הצעדים', walked)
+  return gathered({ holders: holders.data, groups: groupsOf(holders.data), steps: rows && steps(rows) })
 }
 
 /** Of the library's exercises those take part that the board knows, whatever their name there. */

@@ -1,8 +1,9 @@
 /** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer } from '../../../../backend/client/client.ts'
+import type { Answer, Failure } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
 import { reading } from '../../../session/reading.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -127,14 +128,17 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   if (touchesOpen && !(await mayOpenAnew())) return
 
   let count = 0
+  let hasLine = true
   const failed: string[] = []
   for (const email of new Set(rows.map((row) => row.email))) {
-    const repaired = await repair(
-      email,
-      rows.filter((row) => row.email === email),
-    )
-    if (repaired === null) failed.push(whose(email))
-    else count += repaired
+    const his = rows.filter((row) => row.email === email)
+    const repaired = hasLine ? await repair(email, his) : null // each would take as long to fail
+    if (typeof repaired === 'number') {
+      count += repaired
+      continue
+    }
+    failed.push(whose(email))
+    if (repaired && isPassing(repaired)) hasLine = false
   }
   await fix.sheet!.close()
   const done = `${count} הפניות תוקנו`
@@ -151,12 +155,13 @@ async function mayOpenAnew(): Promise<boolean> {
   return isSure && restIsSaved()
 }
 
-/** How many references of his plan are repaired now; null when it could not be read or saved. */
-async function repair(email: string, rows: readonly BrokenReference[]): Promise<number | null> {
+/** How many references of his plan are repaired now; or why it could not be read or saved, where that is known. */
+async function repair(email: string, rows: readonly BrokenReference[]): Promise<number | Failure | null> {
   const document = storedPlan('training_plans', { email, name: whose(email) })
   const { data, error } = await document.read()
-  if (error) return null
+  if (error) return error
   const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary())
   if (!count) return 0
-  return (await document.save({ plan })).how === 'saved' ? count : null
+  const saved = await document.save({ plan })
+  return saved.how === 'saved' ? count : saved.how === 'failed' ? (saved.error ?? null) : null
 }

@@ -1,9 +1,8 @@
 /** How this week goes against the last one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer } from '../../../../backend/client/client.ts'
 import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import type { View } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'
@@ -13,16 +12,22 @@ import { compareWeeks, type Logged, lastWeekStart, type Measure } from './weeks.
 import './week-summary.css'
 
 const logged = reading(({ date }: Today) =>
-  asHim((email): Promise<Answer<Omit<Logged, 'workouts'>>> => {
+  asHim(async (email): Promise<Incomplete<Omit<Logged, 'workouts'>>> => {
+    const { part, gathered } = parts()
     const from = lastWeekStart(date)
-    return together({
-      steps: sb.from('daily_steps').select('date,steps').eq('client_email', email).gte('date', from),
-      habits: sb
+    const [steps, habits, food] = await Promise.all([
+      sb.from('daily_steps').select('date,steps').eq('client_email', email).gte('date', from),
+      sb
         .from('daily_habits')
         .select('date,water,nutrition,sleep,activity')
         .eq('client_email', email)
         .gte('date', from),
-      food: sb.from('food_logs').select('log_date,protein').eq('client_email', email).gte('log_date', from),
+      sb.from('food_logs').select('log_date,protein').eq('client_email', email).gte('log_date', from),
+    ])
+    return gathered({
+      steps: part('הצעדים', steps) ?? [],
+      habits: part('ההרגלים', habits) ?? [],
+      food: part('האוכל', food) ?? [],
     })
   }),
 )
@@ -34,18 +39,19 @@ function view(today: Today): View {
   if (!rows)
     return html`<section id="week-summary-card" class="card">${logged.view(today, 'הסיכום השבועי לא נטען', () => nothing, 4)}</section>`
   const measures = compareWeeks({ ...rows, workouts: workoutLogs() }, today.date)
-  return measures.length ? card(measures, today) : nothing
+  return measures.length || logged.unread(today).length ? card(measures, today) : nothing
 }
 
-const card = (measures: readonly Measure[], { date }: Today): TemplateResult => html`
+const card = (measures: readonly Measure[], today: Today): TemplateResult => html`
   <section id="week-summary-card" class="card">
     <header>
       <div class="row">
         <h2 class="grow">📊 הסיכום השבועי שלי</h2>
-        <small class="quiet">${dayMonth(weekStartSunday(date))} – היום</small>
+        <small class="quiet">${dayMonth(weekStartSunday(today.date))} – היום</small>
       </div>
       <small class="quiet">שיפור באחוזים מול השבוע שעבר (מתאפס ביום ראשון)</small>
     </header>
+    ${logged.view(today, '', () => nothing)}
     <ul class="list">
       ${measures.map(
         ({ name, value, change, tone }) => html`

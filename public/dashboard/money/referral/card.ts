@@ -7,7 +7,6 @@ import { reading } from '../../../session/reading.ts'
 import { ownCode } from '../../../shared/referral/own-code.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
-import { skeleton } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { myCoach } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
@@ -34,24 +33,24 @@ export const referralCard: Place = {
   id: 'referral-card',
   view() {
     if (!isReferring()) return null
-    const own = code.of(app)
-    if (own === undefined && !code.failure(app)) void code.load(app)
-    if (own === null || code.failure(app)) return nothing
-    return own ? view(own) : html`<section id="referral-card" class="card">${skeleton(3)}</section>`
+    code.begin(app)
+    if (code.of(app) === null) return nothing
+    return html`
+      <section id="referral-card" class="card stack">
+        <h2>🎁 הזמן חבר — ושניכם מרוויחים</h2>
+        ${code.view(app, 'הקוד שלך לא נטען', (own) => own && view(own), 3)}
+      </section>`
   },
 }
 
 const reward = (): string => myCoach()?.referral_reward?.trim() || 'מתנה מהמאמן'
 
 const view = (own: string): TemplateResult => html`
-  <section id="referral-card" class="card stack">
-    <h2>🎁 הזמן חבר — ושניכם מרוויחים</h2>
     <p>שתף את הקוד האישי שלך. חבר שיצטרף — שניכם מקבלים: <b><bdi>${reward()}</bdi></b></p>
     <button class="button tall" @click=${press(() => copyReferralCode(own))}>
       <span><small class="quiet">הקוד שלי (לחץ להעתקה)</small><br><b class="num big" dir="ltr">${own}</b></span>
     </button>
-    <button class="button main" @click=${() => shareReferral(own)}>📲 שתף בוואטסאפ</button>
-  </section>`
+    <button class="button main" @click=${() => shareReferral(own)}>📲 שתף בוואטסאפ</button>`
 
 async function copyReferralCode(own: string): Promise<void> {
   toast((await copyText(own)) ? 'הקוד הועתק ✓' : own)

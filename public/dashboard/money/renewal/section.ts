@@ -34,7 +34,7 @@ export const renewalSection: Place = {
   view() {
     const showing = renewal.showing()
     if (!showing) return null
-    if (coach.of(showing) === undefined && !coach.failure(showing)) void coach.load(showing)
+    coach.begin(showing)
     return html`
       <section id="renewal-section" class="card stack">
         <h2>🔄 חידוש מנוי</h2>
