@@ -45,10 +45,10 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
   let today: Day = { day: '' }
   const boards = reading(async (of: Day) =>
     made(await read(of.day), (found) => {
-      const { walkers } = found.steps
-      of.steps = Object.assign(of.steps ?? found.steps, { walkers })
+      const { steps } = found
+      if (steps) of.steps = Object.assign(of.steps ?? steps, { walkers: steps.walkers })
       const first = found.groups.size ? firstExercise(found.groups, group, found.holders, nameOf) : null
-      return { ...found, steps: of.steps, first }
+      return { ...found, steps: of.steps ?? null, first }
     }),
   )
   const set = (change: Partial<typeof records>) => {
