@@ -294,6 +294,13 @@ describe('a package', () => {
   })
 })
 
+test('who writes a movement of his card by hand signs it himself', async () => {
+  await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
+  const row = { owner_email: coach, client_email: trainee, delta: 5, by_email: coach }
+  const written = db.as(trainee, (sql) => sql`insert into studio_punch_log ${sql(row)} returning by_email`)
+  expect(await written).toEqual([{ by_email: trainee }])
+})
+
 test('the owner of a studio knows his members at the door, and nobody else’s', async () => {
   await db.sql`update clients set studio_owner_email = ${coach}, phone = '050-1234567' where email = ${trainee}`
   const people = (me: string) =>

@@ -314,6 +314,14 @@ drop policy if exists spl_sel on studio_punch_log;
 create policy spl_sel on studio_punch_log for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
+/* Whoever writes a movement by hand signs it himself. */
+create or replace function private.sign_punch() returns trigger
+language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
+
+drop trigger if exists trg_sign_punch on studio_punch_log;
+create trigger trg_sign_punch before insert on studio_punch_log
+  for each row when (current_user = 'signed_in') execute function private.sign_punch();
+
 drop policy if exists spl_ins on studio_punch_log;
 create policy spl_ins on studio_punch_log for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio())
