@@ -7,8 +7,9 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { switchField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { recordOf, type Section } from '../../../ui/sections.ts'
+import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
+import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
@@ -17,10 +18,9 @@ interface Programme {
   reward: string
 }
 
-const typedIn = recordOf((_lobby: object) => ({
-  typed: null as Programme | null,
-  mistake: null as string | null,
-}))
+/** What waits for its button. Who looks at a trainee meanwhile finds it again in the lobby. */
+const draft = { typed: null as Programme | null, mistake: null as string | null }
+watchUnsaved({ isUnsaved: () => !!panel.lobby && draft.typed !== null })
 
 const programme = reading(async (_lobby: object) => {
   const question = sb.from('coaches').select('referral_enabled,referral_reward').eq('email', panel.coachEmail)
@@ -41,7 +41,7 @@ export const referralSettings: Section<object> = {
       ? fold({
           id: 'referral-settings',
           icon: '🎁',
-          title: 'חבר מביא חבר',
+          title: html`חבר מביא חבר${draft.typed ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
           summary: stateOf(programme.of(lobby)),
           body: () => programme.view(lobby, 'ההגדרות לא נטענו', (stored) => form(lobby, stored)),
         })
@@ -51,11 +51,10 @@ export const referralSettings: Section<object> = {
 const stateOf = (stored?: Programme): string | undefined => stored && (stored.isOn ? 'פעיל' : 'כבוי')
 
 function form(lobby: object, stored: Programme): TemplateResult {
-  const record = typedIn(lobby)
-  const typed = record.typed ?? stored
+  const typed = draft.typed ?? stored
   const type = (change: Partial<Programme>) => {
-    record.typed = { ...typed, ...change }
-    record.mistake = null
+    draft.typed = { ...typed, ...change }
+    draft.mistake = null
     changed()
   }
   return html`
@@ -67,18 +66,17 @@ function form(lobby: object, stored: Programme): TemplateResult {
         placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',
         maxLength: 200,
         value: typed.reward,
-        error: record.mistake,
+        error: draft.mistake,
         input: (reward) => type({ reward }),
       })}
-      ${record.typed ? html`<button class="button main">שמור הגדרות</button>` : nothing}
+      ${draft.typed ? html`<button class="button main">שמור הגדרות</button>` : nothing}
     </form>`
 }
 
 async function saveReferralSettings(lobby: object, typed: Programme): Promise<void> {
   if (!requireEdit()) return
-  const record = typedIn(lobby)
   const fail = (mistake: string) => {
-    record.mistake = mistake
+    draft.mistake = mistake
     changed()
   }
   const reward = typed.reward.trim() || null
@@ -86,7 +84,7 @@ async function saveReferralSettings(lobby: object, typed: Programme): Promise<vo
   const change = { referral_enabled: typed.isOn, referral_reward: reward }
   const why = refusal(await changePerson('coaches', panel.coachEmail, change))
   if (why !== null) return fail(`שגיאה: ${why}`)
-  if (record.typed === typed) record.typed = null // else he has gone on typing meanwhile
+  if (draft.typed === typed) draft.typed = null // else he has gone on typing meanwhile
   programme.change(lobby, () => ({ isOn: typed.isOn, reward: reward ?? '' }))
   toast('✓ נשמר')
 }

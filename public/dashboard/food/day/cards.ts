@@ -7,7 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { branding } from '../../app/brand/brand.ts'
 import { myCoach } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
@@ -41,7 +41,7 @@ export function nbdCards({ date }: Today, rows: readonly FoodRow[]): TemplateRes
   return [...cards, nbdCard(whole, { title: 'סיכום היום', more, total: 'סה״כ היום' })]
 }
 
-const parts = (rows: readonly unknown[]): string => `${rows.length} מרכיבים`
+const parts = (rows: readonly unknown[]): string => counted(rows.length, 'מרכיב אחד', 'מרכיבים')
 
 const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult =>
   nbdCard(

@@ -7,6 +7,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
@@ -61,7 +62,7 @@ function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult
   return html`
     <li><button class="item pick" @click=${press(() => swapSessionExercise(exercise, swap))}>
       <span class="text"><b dir="auto">${exercise.name}</b><small>${muscles}</small></span>
-      ${shared ? html`<small class="chip">${shared} שרירים משותפים</small>` : nothing}
+      ${shared ? html`<small class="chip">${counted(shared, 'שריר משותף אחד', 'שרירים משותפים')}</small>` : nothing}
     </button></li>`
 }
 
