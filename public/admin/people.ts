@@ -26,16 +26,9 @@ export const trainees = reading(async (_: typeof desk) =>
   ),
 )
 
-export const coachList = (): readonly Coach[] => coaches.of(desk) ?? []
-export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? []
-
-/** By name, address or phone. */
-export function findCoaches(typed: string): readonly Coach[] {
-  const words = typed.trim().toLowerCase()
-  return coachList().filter(({ name, email, phone }) =>
-    [name, email, phone, phone?.replace(/\D/g, '')].some((text) => text?.toLowerCase().includes(words)),
-  )
-}
+const nobody: readonly never[] = []
+export const coachList = (): readonly Coach[] => coaches.of(desk) ?? nobody
+export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? nobody
 
 /** By address. Rebuilt only when the list is another one. */
 const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }

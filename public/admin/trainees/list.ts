@@ -1,7 +1,6 @@
 /** Every trainee of every coach. Three letters find anybody, coaches too: by name, address, phone, or coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
 import { onBack } from '../../ui/back.ts'
@@ -11,20 +10,11 @@ import { searchField } from '../../ui/field.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import { whenNear } from '../../ui/when-near.ts'
+import { coachNameOf, findCoaches, findTrainees } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
-import {
-  type Coach,
-  coaches,
-  coachList,
-  desk,
-  findCoaches,
-  type Trainee,
-  traineeList,
-  trainees,
-} from '../people.ts'
+import { type Coach, coaches, coachList, desk, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
 import { openCoach } from '../ways.ts'
-import { findTrainees } from './find.ts'
 import { openAdd, openTrainee } from './open.ts'
 
 /** So many are drawn; who is not among them is searched for. */
@@ -73,18 +63,19 @@ function list(): unknown {
 }
 
 function matching(): unknown {
-  const { count, first } = findTrainees(find, isScrolled ? MOST : Math.min(inSight(), MOST))
   const coachesFound = find.trim() ? findCoaches(find).slice(0, MOST_COACHES) : []
-  if (!count && !coachesFound.length)
+  const most = isScrolled ? Number.POSITIVE_INFINITY : inSight() - coachesFound.length
+  const found = findTrainees(find, most)
+  if (!found.length && !coachesFound.length)
     return empty({ text: find.trim() ? 'לא נמצאו לקוחות' : 'אין לקוחות עדיין' })
-  const left = count - first.length
+  const left = found.length - MOST
   return html`
-    <ul class="list">${coachesFound.map(coachRow)}${first.map(row)}</ul>
-    ${left ? keyed(isScrolled, html`<p class="quiet" ${ref(drawRest)}>ועוד ${number(left)} — חפש כדי למצוא</p>`) : nothing}`
+    <ul class="list">${[...coachesFound.map(coachLine), ...found.slice(0, MOST).map(traineeLine)]}</ul>
+    ${found.length === most ? html`<p ${ref(drawRest)}></p>` : left > 0 ? html`<p class="quiet">ועוד ${number(left)} — חפש כדי למצוא</p>` : nothing}`
 }
 
 /** Lines that a screen of this height can show below the search. */
-const inSight = (): number => Math.ceil(innerHeight / 64)
+const inSight = (): number => Math.max(MOST_COACHES + 1, Math.ceil((innerHeight - 120) / 57))
 
 /** The others are drawn when somebody scrolls to them: a typed letter changes no line that nobody sees. */
 function drawRest(end?: Element): void {
@@ -95,30 +86,32 @@ function drawRest(end?: Element): void {
     })
 }
 
-function row(trainee: Trainee): TemplateResult {
-  const { email, coach_email } = trainee
-  const coach = coachList().find(({ email }) => email === coach_email)
-  return html`
-    <li><button class="item pick" aria-current=${shown.screen?.id === email} @click=${() => choose(email)}>
-      <span class="text"><b class="clip"><bdi>${nameOf(trainee)}</bdi></b>
-        <small class="whose"><span class="clip">${coach ? html`👤 <bdi>${nameOf(coach)}</bdi>` : coaches.of(desk) ? 'ללא מאמן' : '—'}</span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
-    </button></li>`
-}
-
-const coachRow = (coach: Coach): TemplateResult => html`
-  <li><button class="item pick" @click=${press(() => chooseCoach(coach))}>
-    <span class="text"><b class="clip"><bdi>${nameOf(coach)}</bdi></b>
-      <small class="whose"><span>🎓 מאמן</span> · <bdi class="clip" dir="ltr">${coach.email}</bdi></small></span>
+/** One template for all: a typed letter changes words, and makes and removes no line. */
+const line = (
+  { name, email }: Pick<Trainee, 'name' | 'email'>,
+  [mark, whose]: [mark: string, whose: string],
+  choose: (email: string) => unknown,
+): TemplateResult => html`
+  <li><button class="item pick" aria-current=${choose === chooseTrainee && shown.screen?.id === email} @click=${press(() => choose(email))}>
+    <span class="text"><b class="clip"><bdi>${nameOf({ name, email })}</bdi></b>
+      <small class="whose"><span class="clip">${mark} <bdi>${whose}</bdi></span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
   </button></li>`
+
+const coachLine = (coach: Coach): TemplateResult => line(coach, ['🎓', 'מאמן'], chooseCoach)
+
+function traineeLine(trainee: Trainee): TemplateResult {
+  const coach = coachNameOf(trainee)
+  return line(trainee, coach ? ['👤', coach] : ['', coaches.of(desk) ? 'ללא מאמן' : '—'], chooseTrainee)
+}
 
 const add = () => openAdd()
 
-function choose(email: string): void {
+function chooseTrainee(email: string): void {
   closeList()
   openTrainee(email)
 }
 
-async function chooseCoach({ email }: Coach): Promise<void> {
+async function chooseCoach(email: string): Promise<void> {
   closeList()
   if (await openCoach(email))
     (await untilShown(() => document.querySelector('#coaches .wallet')))?.scrollIntoView({ block: 'center' })
