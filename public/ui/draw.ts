@@ -50,7 +50,7 @@ export function redraw(): void {
 export const painted = (): Promise<void> =>
   new Promise((done) => {
     requestAnimationFrame(() => setTimeout(done))
-    setTimeout(done, 300)
+    setTimeout(done, document.hidden ? 0 : 1000)
   })
 
 /** What the page shows once its code or its data has come; undefined when it does not within some seconds. */

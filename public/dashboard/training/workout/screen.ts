@@ -9,6 +9,7 @@ import {
 } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { empty } from '../../../ui/loading.ts'
 import { bar } from '../../../ui/progress.ts'
 import { ticking } from '../../../ui/ticking.ts'
@@ -19,6 +20,9 @@ import { WAITS } from './kept.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
+
+/** So many exercises fill a screen. */
+const IN_SIGHT = 2
 
 export function sessionView(): TemplateResult | typeof nothing {
   const { workout } = live
@@ -34,7 +38,11 @@ export function sessionView(): TemplateResult | typeof nothing {
     <div class="exercises" style=${`--next: ${nextTurn(session.exercises, turns)}`} ?inert=${workout.step === 'sent'} @keydown=${walk}>
       ${deloadLine(session)}
       ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: 'המאמן שלך עוד לא הוסיף אותם' })}
-      ${supersetGroups(session.exercises).map(({ start, exercises }) => group(exercises, start, turns))}
+      ${inTwoSteps((isWhole) =>
+        supersetGroups(session.exercises)
+          .slice(0, isWhole ? undefined : IN_SIGHT)
+          .map(({ start, exercises }) => group(exercises, start, turns)),
+      )}
     </div>
     <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
 }
