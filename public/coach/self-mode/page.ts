@@ -84,19 +84,23 @@ const editors = (self: Self): TemplateResult => html`
         body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
       })}
     </div>
-    <div class="surface">
-      ${fold({
-        id: 'menu',
-        icon: '🥗',
-        title: 'תפריט תזונה',
-        summary: menuGist(self.menu),
-        editor: true,
-        asks: true,
-        tools: menuTools(self.menu),
-        body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
-      })}
-    </div>
+    ${self.plan.page.mayEdit() || hasFailed(self) ? menu(self) : nothing}
   </main>`
+
+/** Comes when the plan above it, with its builder, has its height: it would be pushed away. */
+const menu = (self: Self): TemplateResult => html`
+  <div class="surface">
+    ${fold({
+      id: 'menu',
+      icon: '🥗',
+      title: 'תפריט תזונה',
+      summary: menuGist(self.menu),
+      editor: true,
+      asks: true,
+      tools: menuTools(self.menu),
+      body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
+    })}
+  </div>`
 
 export async function start(): Promise<void> {
   const session = await sb.auth.session()
@@ -123,12 +127,13 @@ export async function start(): Promise<void> {
     (event) => !leaves && (hasUnsaved() || runsBuilds()) && event.preventDefault(),
   )
   setBalance(row.tokens_balance ?? 0)
-  loadLibraries()
   const self = knowMe(row)
   redraw()
   hideLoader()
   void refundOpenCharges()
-  await Promise.all([readTraining(self.plan), readMenu(self.menu)])
+  const plans = Promise.all([readTraining(self.plan), readMenu(self.menu)])
+  loadLibraries(plans)
+  await plans
   if (hasFailed(self)) toast('הטעינה לא הושלמה — רענן את העמוד', 'err')
   await selfAutoBuild(self)
 }
