@@ -1,5 +1,32 @@
 /** What the home screen waits for, asked before the rest of the app's code has come. */
+import { mondayOf } from '../../domain/week.ts'
 import { sb } from '../backend.ts'
 import { early } from '../session/early.ts'
 
 export const ownRow = early((email) => sb.from('clients').select().eq('email', email).maybeOne())
+
+// What these tell stands above his ways: known in time, it pushes none of them away.
+
+export const ownDeclaration = early((email) => {
+  const own = sb.from('signed_documents').select('id').eq('client_email', email)
+  return own.eq('doc_type', 'health_declaration').limit(1)
+})
+
+export const checkinOf = (email: string, monday: string) =>
+  sb.from('checkins').select().eq('client_email', email).eq('week_date', monday).maybeOne()
+
+export const ownCheckin = early((email) => checkinOf(email, mondayOf()))
+
+const LONGEST = 3 * 3_600_000
+const MOST = 8
+
+export const ownMeetings = early((email) =>
+  sb
+    .from('coach_meetings')
+    .select()
+    .eq('client_email', email)
+    .eq('status', 'scheduled')
+    .gte('starts_at', new Date(Date.now() - LONGEST).toISOString())
+    .order('starts_at')
+    .limit(MOST),
+)

@@ -46,7 +46,7 @@ import { inStudio } from './studio/member.ts'
 import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
-import { meetingsAgain } from './talk/meetings/sync.ts'
+import { initTrainee, meetingsAgain } from './talk/meetings/sync.ts'
 import { checkNotifBanner, noticesSwitch } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/place.ts'
@@ -208,10 +208,12 @@ export const barWays: readonly Way[] = [{ icon: '🔄', label: 'הסייקל ש�
 /** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
 export const offers: readonly Place[] = [resumeOffer]
 
-/** Once his row is known, all at once: food and water, declaration, steps, meetings, health data, notices, exercises. */
+/** What may stand above the ways on the home screen, and was asked for with his row: declaration, check-in, meetings. */
+export const firstLoads: readonly Load[] = [checkHealthDecl, loadCheckin, initTrainee]
+
+/** Once his row is known, all at once: food and water, steps, health data, notices, exercises. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
-  checkHealthDecl,
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
   checkNotifBanner,
@@ -220,7 +222,7 @@ export const earlyLoads: readonly Load[] = [
 
 /**
  * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
- * cycles, weigh-ins, branding, messages, check-in, cardio.
+ * cycles, weigh-ins, branding, messages, cardio.
  */
 export const loads: readonly Load[] = [
   loadDebtCard,
@@ -231,7 +233,6 @@ export const loads: readonly Load[] = [
   loadProgressEntries,
   loadCoachBranding,
   loadMessages,
-  loadCheckin,
   loadCardio,
 ]
 

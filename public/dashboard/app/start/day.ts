@@ -7,11 +7,17 @@ import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
-import { earlyLoads, loads, returns } from '../../places.ts'
+import { earlyLoads, firstLoads, loads, returns } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
+
+const MOMENT = 0.3
+
+/** It pushes nothing away that is in sight: the home screen waits for it, but not longer than a moment. */
+export const beginHome = (): Promise<unknown> =>
+  within(MOMENT, Promise.all(firstLoads.map((load) => guarded(() => load(stage.today)))))
 
 /** What needs only his row. Nothing waits for it. */
 export function beginEarly(): void {
@@ -65,6 +71,7 @@ function beginDay(): void {
 /** Everything that was read at the start, once more. */
 export async function readDay(): Promise<void> {
   await within(PATIENCE, ownTrainee.load(app))
+  void beginHome()
   beginEarly()
   await loadRest(readPlans())
 }

@@ -18,7 +18,7 @@ import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { ownCoachRow } from '../coaching/coach.ts'
 import { settleRoom } from '../home/launcher.ts'
-import { beginEarly, loadRest, readDay, watchDays } from './day.ts'
+import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
 import { stage } from './stage.ts'
 
@@ -36,6 +36,7 @@ export async function init(): Promise<void> {
   const ahead = { email: app.currentEmail, plans: readPlans() }
   ownTrainee.know(app, await findTrainee())
   const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
+  await beginHome()
   stage.now = 'app'
   show()
   watchDays()

@@ -15,7 +15,7 @@ import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import './sign.css'
 import { Signature } from './signature.ts'
-import { DOC_TYPE, declaration } from './signed.ts'
+import { declaration } from './signed.ts'
 
 const ANSWERS = [
   ['כן', 'כן'],
@@ -104,7 +104,7 @@ async function submitHealthDecl(paper: Paper, dialog: Dialog): Promise<void> {
     .insert({
       client_email: app.currentEmail,
       coach_email: app.clientData?.coach_email || null,
-      doc_type: DOC_TYPE,
+      doc_type: 'health_declaration',
       full_name,
       id_number: idNumber.trim() || null,
       answers: paper.answers,

@@ -1,16 +1,9 @@
 /** Did he sign his health declaration? */
-import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
+import { ownDeclaration } from '../../first.ts'
 import { type App, app, asHim } from '../../state.ts'
 
-export const DOC_TYPE = 'health_declaration'
-
-export const declaration = reading((_: App) =>
-  asHim((email) => {
-    const own = sb.from('signed_documents').select('id').eq('client_email', email)
-    return own.eq('doc_type', DOC_TYPE).limit(1)
-  }),
-)
+export const declaration = reading((_: App) => asHim(ownDeclaration))
 
 export const checkHealthDecl = (): Promise<unknown> => declaration.load(app)
 

@@ -8,10 +8,10 @@ import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { downloadIcs } from './file.ts'
 import { comingMeetings } from './meetings.ts'
-import { calendar, disableCalendar, dismissCal, enableCalendar, initTrainee } from './sync.ts'
+import { calendar, disableCalendar, dismissCal, enableCalendar } from './sync.ts'
 import './card.css'
 
-export const meetingsCard: Place = { id: 'hl-meetings', view, load: initTrainee }
+export const meetingsCard: Place = { id: 'hl-meetings', view }
 
 function view(): View {
   const coming = comingMeetings() ?? []
