@@ -45,7 +45,7 @@ function days(plan: EditedPlan, more: () => unknown, isWhole: boolean): unknown 
       ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index, isWhole || !index))
       : firstDay(plan),
     mayEdit && active.length ? end(plan) : nothing,
-    isWhole ? more() : nothing,
+    more(),
     mayEdit && isUnsaved(plan) ? saveBar(plan) : nothing,
   ]
 }
