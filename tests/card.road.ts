@@ -28,6 +28,8 @@ test('a save writes what was changed, and keeps what changed elsewhere meanwhile
     current_weight: '79.5',
   })
   await expect(panel.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('31.1.2099')
+  // The month that is still to be paid costs what he pays now.
+  await expect(panel.locator('#payments')).toContainText('1,400 מתוך 1,400 ₪')
 })
 
 test('a card that stands open follows what its trainee does meanwhile', async ({ panel, sql }) => {

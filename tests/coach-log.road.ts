@@ -26,15 +26,21 @@ test('two parts of a workout become one, and a deload makes the next workout lig
   await expect(log.getByText('אימונים מסומנים')).toHaveCount(0)
   expect((await total())[0]).toEqual({ volume: before!.volume, count: before!.count - 1 })
 
-  await openTrainee(panel, 'אורי כהן')
+  const app = await pageOf('tired')
+  await app.goto('/dashboard/')
+  await app.getByRole('tab', { name: 'אימון' }).click()
+  const hint = app.getByRole('heading', { name: 'אולי הגיע הזמן לשבוע הקלה' })
+  await expect(hint).toBeVisible()
+
+  await openTrainee(panel, 'עדי שלום')
   await log.getByRole('button', { name: '🌙 הפעל שבוע דילאוד' }).click()
   await panel.getByRole('button', { name: 'הפעל', exact: true }).click()
   await notice(panel, 'תרגילים צולמו')
   await expect(log).toContainText('🌙 דילאוד פעיל — שבוע התאוששות')
 
-  const app = await pageOf('trainee')
-  await app.goto('/dashboard/')
-  await app.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  // She comes back to her app: what it asked for has come.
+  await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(hint).toHaveCount(0)
   await app.getByRole('button', { name: '▶ החל אימון' }).first().click()
   await expect(app.getByText('🌙 שבוע התאוששות')).toBeVisible()
 })

@@ -9,12 +9,16 @@ import { waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, openCard } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
+import { money } from '../../money/money.ts'
 import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel, traineeOf } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
 import { changeSessions, mayLeaveStudio, withStudio } from './studio.ts'
+
+/** The months that he pays are built from these. */
+const scheduleFollows = ['plan_type', 'coaching_start', 'subscription_price'] as const
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   if (!requireChange(form.card.email)) return
@@ -29,6 +33,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
     // What was punched or bought meanwhile is in it: another number than he typed, and no change of his.
     if ('sessions_remaining' in columns)
       type(form, { sessions_remaining: form.card.trainee.sessions_remaining })
+    if (scheduleFollows.some((column) => column in columns)) void money.load(form.card)
     toast('פרטים נשמרו ✓')
   }
   changed()

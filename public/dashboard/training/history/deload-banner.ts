@@ -1,14 +1,16 @@
-/** Above his workouts: one of his days has grown weaker, and a lighter week may be due. */
+/** Above his workouts: one of his days has grown weaker, and a lighter week may be due. In one he lifts less on purpose. */
 import { html, nothing } from 'lit-html'
+import { deloadState, type StoredDeload } from '../../../../domain/training/cycle-weeks.ts'
 import type { Place } from '../../place.ts'
 import { workoutLogs } from '../../read.ts'
+import { app } from '../../state.ts'
 import { detectDeload } from './progress.ts'
 
 export const deloadBanner: Place = {
   id: 'deload-banner',
   view() {
     const decline = detectDeload(workoutLogs())
-    if (!decline) return nothing
+    if (!decline || deloadState(app.clientData?.deload as StoredDeload | null)) return nothing
     return html`
       <section id="deload-banner" class="card alarm warn">
         <h2>🔋 אולי הגיע הזמן לשבוע הקלה (Deload)</h2>
