@@ -181,7 +181,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
       ${visible ? nothing : html`<span title="מוסתר מלקוחות">🙈</span>`}
       ${asking ? html`<small title="מאמנים שמבקשים ללמד">🙋 ${asking}</small>` : nothing}
       ${waiting.length ? html`<small title="ברשימת המתנה">📋 ${waiting.length}</small>` : nothing}
-      <b class=${`num tone ${isFull ? 'bad' : isBare ? 'quiet' : 'good'}`}>${isBare ? '—' : bookings.length}/${max_trainees}</b>`,
+      <b class=${`num tone ${isFull ? 'bad' : isBare ? 'quiet' : 'good'}`}><bdi dir="ltr">${isBare ? '—' : bookings.length}/${max_trainees}</bdi></b>`,
     look: visible ? (isDone ? 'done' : undefined) : 'faded',
     chosen: isOpenClass(one.id),
     open: () => openSlotEditor(shownWeek(), one),
