@@ -39,7 +39,7 @@ export const albumSection: Section<Card> = {
       id: 'album',
       icon: '📸',
       title: 'אלבום התקדמות',
-      summary: newest && date(newest.uploaded_at),
+      summary: photos.failure(card) ? 'לא נטען' : newest && date(newest.uploaded_at),
       body: () => photos.view(card, 'התמונות לא נטענו', album),
     })
   },

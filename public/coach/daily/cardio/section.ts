@@ -81,11 +81,12 @@ export const cardioSection: Section<Card> = {
     const target = card.trainee.cardio_daily_min
     const today = minutesToday(cardio)
     const isThisYear = isRead && year === new Date().getFullYear()
+    const summary = isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing
     return fold({
       id: 'cardio',
       icon: '🏃',
       title: 'אירובי ויומן שנה',
-      summary: isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing,
+      summary: logs.failure(yearsOf(card)(year)) ? 'לא נטען' : summary,
       trend: isThisYear ? trend(lastDays(cardio), 'bars') : nothing,
       editor: true,
       body: () => view(card),

@@ -29,14 +29,20 @@ export const pendingReferrals: Section<object> = {
   load: pending.load,
   view(lobby) {
     const rows = pending.of(lobby)
-    if (!rows?.length) return nothing
+    const hasFailed = !!pending.failure(lobby)
+    if (!rows?.length && !hasFailed) return nothing
     return fold({
       id: 'referrals',
       icon: '🎁',
       title: 'הפניות ממתינות לתגמול',
-      summary: rows.length,
-      asks: true,
-      body: () => html`<ul class="list">${rows.map((referral) => row(lobby, referral))}</ul>`,
+      summary: rows?.length ?? 'לא נטען',
+      asks: !hasFailed,
+      body: () =>
+        pending.view(
+          lobby,
+          'ההפניות לא נטענו',
+          (rows) => html`<ul class="list">${rows.map((referral) => row(lobby, referral))}</ul>`,
+        ),
     })
   },
 }

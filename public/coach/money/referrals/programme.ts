@@ -42,7 +42,7 @@ export const referralSettings: Section<object> = {
           id: 'referral-settings',
           icon: '🎁',
           title: html`חבר מביא חבר${draft.typed ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
-          summary: stateOf(programme.of(lobby)),
+          summary: programme.failure(lobby) ? 'לא נטען' : stateOf(programme.of(lobby)),
           body: () => programme.view(lobby, 'ההגדרות לא נטענו', (stored) => form(lobby, stored)),
         })
       : null,
