@@ -32,6 +32,25 @@ test('an expense whose answer got lost is written once, and the month shows what
   expect(await spent.textContent()).not.toBe(before)
 })
 
+test('a price list without a business number is not saved, and the caret stands where the number is missing', async ({
+  panel,
+  sql,
+}) => {
+  await sql`update coaches set biz_number = null where email = 'roni@example.test'`
+  await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
+  const books = panel.getByRole('dialog')
+  await books.getByText('פרטי העסק').click()
+  await books.getByLabel('ליווי חודשי').fill('420')
+  const save = books.getByRole('button', { name: 'שמור פרטי עסק' })
+  await save.click()
+  await expect(books.getByLabel('מספר עוסק')).toBeFocused()
+  await panel.keyboard.type('516789012')
+  await save.click()
+  await notice(panel, '✓ נשמר')
+  const [coach] = await sql`select biz_number, plan_prices from coaches where email = 'roni@example.test'`
+  expect(coach).toMatchObject({ biz_number: '516789012', plan_prices: { 'ליווי חודשי': 420 } })
+})
+
 test('a price that the coach sets is offered to whose coaching has ended, and his choice is one request', async ({
   panel,
   pageOf,

@@ -81,7 +81,7 @@ const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
       <canvas aria-labelledby="hd-sign" ${ref((canvas) => canvas && paper.signature.arm(canvas as HTMLCanvasElement))}></canvas>
     </div>
     <p class="quiet">
-      אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את המאמן על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה לתקנון הליווי.
+      אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את המאמן על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה ל<a href="/coaching-terms/" target="_blank">תקנון הליווי</a>.
     </p>
     <footer><button class="button main wide">${paper.isSaving ? 'שומר...' : '✍️ אשר וחתום'}</button></footer>
   </form>`
