@@ -1,5 +1,6 @@
 /** All coaches: who waits for an approval first, then a table whose lines open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
 import { press } from '../../ui/button.ts'
 import { changed, redraw } from '../../ui/draw.ts'
@@ -10,6 +11,7 @@ import { lineTable } from '../../ui/line-table.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { whenNear } from '../../ui/when-near.ts'
 import { again } from '../again.ts'
 import { findCoaches } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
@@ -24,6 +26,9 @@ import { balanceShown, wallets } from './wallet.ts'
 import './coaches.css'
 
 let find = ''
+/** A typed letter changes the first lines alone; the others are drawn when somebody scrolls to them. */
+const FIRST = 12
+let isScrolled = false
 /** One card at a time, by its coach. Each opening reads anew. */
 let open: { email: string } | null = null
 
@@ -34,7 +39,7 @@ export function showCoach(email: string): void {
 }
 
 const begun = recordOf((_opening: object) => {
-  find = ''
+  search('')
   void Promise.all([wallets.load(desk), tokenRequests.load(desk), freelancers.load(desk)])
 })
 
@@ -99,17 +104,33 @@ function traineesInWords({ email }: Coach): string {
   return count === undefined ? '…' : counted(count, 'מתאמן אחד', 'מתאמנים')
 }
 
+function search(text: string): void {
+  find = text
+  isScrolled = false
+}
+
+function drawRest(end?: Element): void {
+  if (end)
+    whenNear(end, () => {
+      isScrolled = true
+      changed()
+    })
+}
+
 function table(): unknown {
   const failure = coaches.failure(desk)
   if (failure) return listFailed(failure, () => coaches.load(desk))
   if (!coaches.of(desk)) return skeleton(5)
   if (!coachList().length) return noCoachYet
+  const found = findCoaches(find)
+  const placeOfOpen = found.findIndex(({ email }) => email === open?.email)
+  const rows = isScrolled ? found : found.slice(0, Math.max(FIRST, placeOfOpen + 1))
   return html`
     ${searchField({
       label: 'חיפוש מאמן',
       value: find,
       input(text) {
-        find = text
+        search(text)
         changed()
       },
     })}
@@ -139,7 +160,7 @@ function table(): unknown {
         },
         { name: 'טוקנים', width: '4.5rem', isNumber: true, cell: ({ email }) => balanceShown(email) },
       ],
-      rows: findCoaches(find),
+      rows,
       keyOf: ({ email }) => email,
       opened: open?.email ?? null,
       open(email) {
@@ -147,5 +168,6 @@ function table(): unknown {
         changed()
       },
       body: (coach) => coachCard(coach, open!),
-    })}`
+    })}
+    ${rows.length < found.length ? html`<p ${ref(drawRest)}></p>` : nothing}`
 }
