@@ -122,7 +122,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
     <section class="card settlement">
       <header>
         <h3><bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi></h3>
-        <small class="quiet">${receipts_count} קבלות · ${shekels(gross)}</small>
+        <small class="quiet">${counted(receipts_count ?? 0, 'קבלה אחת', 'קבלות')} · ${shekels(gross)}</small>
       </header>
       ${leads(first, [
         { value: shekels(iOwe), label: 'לשלם' },
@@ -131,7 +131,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
       <p class="quiet">
         מגיע לסגן ${shekels(balance.owed_to_deputy)} · שולם ${shekels(balance.paid_to_deputy)}<br>
         הסגן גבה וחייב ${shekels(balance.owed_to_senior)} · העביר ${shekels(balance.paid_to_senior)}
-        ${cancelled_count ? html`<br>${cancelled_count} קבלות מבוטלות ירדו מהחישוב` : nothing}
+        ${cancelled_count ? html`<br>${counted(cancelled_count ?? 0, 'קבלה מבוטלת אחת ירדה', 'קבלות מבוטלות ירדו')} מהחישוב` : nothing}
       </p>
       ${
         !isMine

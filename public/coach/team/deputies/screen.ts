@@ -75,7 +75,8 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
         @click=${() => openDeputyClients(deputy, close)}
       >👤 ${countAssigned(deputy_email)}</button>
       ${menuButton(`פעולות: ${deputy_email}`, () => [
-        { icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) },
+        // Until he agrees, his account is nobody's but his.
+        ...(agreed_at ? [{ icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) }] : []),
         active
           ? { icon: '⏸', label: 'השהה', run: () => void toggleDeputy(deputy) }
           : { icon: '▶', label: 'הפעל', run: () => void toggleDeputy(deputy) },
@@ -128,11 +129,15 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
 
   const access = await sb.rpc('activate_deputy_coach', { p_email: email })
   Object.assign(draft, { email: '', note: '', status: null, unanswered: '' })
-  if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
-  else if (access.data === 'waiting') toast('הסגן נוסף ✓ — הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
-  else toast('הסגן נוסף ✓ — קבע לו סיסמה כדי שיוכל להיכנס')
   await loadDeputyState()
+  if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
+  else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
+  else toast('הסגן נוסף ✓ — קבע לו סיסמה כדי שיוכל להיכנס')
 }
+
+/** He has an account of his own, and has not said yes yet. */
+const isAsked = (email: string): boolean =>
+  panel.myDeputies.some(({ deputy_email, agreed_at }) => deputy_email === email && !agreed_at)
 
 async function setDeputyPassword({ deputy_email: email }: Deputy): Promise<void> {
   const question = `סיסמה חדשה עבור ${email}\nלפחות 6 תווים. אותיות, מספרים או שילוב.`
