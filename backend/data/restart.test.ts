@@ -23,15 +23,18 @@ afterAll(async () => {
 
 test('a hundred clients read on while the database restarts, and none sees an error', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  const sb = server.as(coach)
-  const trainees = () => sb.from('clients').select('email')
-  const wanted = { data: [{ email: trainee }], error: null }
+  const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
+  /** Asked without the patience of the pages' client: how long all of this takes is the machine's matter. */
+  const trainees = async () => {
+    const body = JSON.stringify({ columns: ['email'] })
+    return (await fetch(`${server.url}/rest/v1/clients/select`, { method: 'POST', headers, body })).json()
+  }
   let isOver = false
   const answers = Array<number>(100).fill(0)
   const reading = Promise.all(
     answers.map(async (_, client) => {
       while (!isOver) {
-        expect(await trainees()).toEqual(wanted)
+        expect(await trainees()).toEqual([{ email: trainee }])
         answers[client]!++
       }
     }),
@@ -47,7 +50,9 @@ test('a hundred clients read on while the database restarts, and none sees an er
     isOver = true
     await reading
   }
-  expect((await sb.from('clients').update({ phone: '050' }).eq('email', trainee)).error).toBeNull()
+  expect(
+    (await server.as(coach).from('clients').update({ phone: '050' }).eq('email', trainee)).error,
+  ).toBeNull()
   // Whoever keeps the log reads of it twice, however many asked.
   await expect
     .poll(() => log.mock.calls.map(([, text]) => text.split(':')[0].split(',')[0]))
