@@ -105,3 +105,28 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
   await notice(panel, 'ההצמדה הוסרה')
   expect(await split()).toEqual({ pct: 12.5, active: false })
 })
+
+test('who has an account of his own is asked to be a deputy, and nobody sets his password', async ({
+  panel,
+}) => {
+  await way(panel, 'סגנים')
+  const window = panel.getByRole('dialog')
+  await window.getByRole('button', { name: 'סגן חדש' }).click()
+  const add = async (email: string) => {
+    await window.getByLabel('מייל הסגן').fill(email)
+    await window.getByRole('button', { name: '+ הוסף סגן' }).click()
+  }
+  const mayGive = async (email: string) => {
+    await window.getByRole('button', { name: `פעולות: ${email}` }).click()
+    await expect(panel.getByRole('menuitem', { name: 'השהה' })).toBeVisible()
+    const found = await panel.getByRole('menuitem', { name: 'קבע סיסמה' }).count()
+    await panel.keyboard.press('Escape')
+    return found > 0
+  }
+  await add('galit@example.test')
+  await notice(panel, 'הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
+  expect(await mayGive('galit@example.test')).toBe(false)
+  await add('nobody-yet@example.test')
+  await notice(panel, 'קבע לו סיסמה כדי שיוכל להיכנס')
+  expect(await mayGive('nobody-yet@example.test')).toBe(true)
+})
