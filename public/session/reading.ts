@@ -4,7 +4,7 @@
  *
  *   const notes = reading((card: Card) => sb.from('client_notes').select().eq('client_email', card.email))
  *   // the section: load: notes.load
- *   //              summary: notes.of(card)?.[0]?.body
+ *   //              summary: notes.gist(card, ([newest]) => newest?.body)
  *   //              body: () => notes.view(card, 'ההערות לא נטענו', list)
  *
  * What can do without some of its questions takes their answers as `parts()`: it is shown without them, says which are
@@ -165,6 +165,13 @@ export function reading<Of extends object, Data>(
       const read = readOf(of)
       Object.assign(read, { data, failure: null, unread: [], isDue: false, changes: read.changes + 1 })
       changed()
+    },
+
+    /** In the line of what is closed: what `show` makes of it, or that it was not loaded. */
+    gist(of: Of, show: (data: Data) => unknown): unknown {
+      const { data, failure } = looked(of)
+      if (data !== undefined) return show(data)
+      return failure ? 'לא נטען' : undefined
     },
 
     /** Its three faces: on its way, not loaded (with a retry), or what `show` makes of it. */

@@ -25,12 +25,11 @@ const shownOn = recordOf((_card: Card) => ({ opened: null as number | null }))
 export const logSection: Section<Card> = {
   id: 'workouts',
   view(card) {
-    const newest = workouts.of(card)?.[0]
     return fold({
       id: 'workouts',
       icon: '📊',
       title: 'יומן אימונים',
-      summary: workouts.failure(card) ? 'לא נטען' : newest && date(newest.log_date),
+      summary: workouts.gist(card, ([newest]) => newest && date(newest.log_date)),
       body: () =>
         workouts.view(
           card,

@@ -111,7 +111,7 @@ export function moneyLine(card: Card, line: Line) {
     id: line.id,
     icon: line.icon,
     title: line.title,
-    summary: read ? line.summary(read) : money.failure(card) ? 'לא נטען' : undefined,
+    summary: money.gist(card, line.summary),
     asks: !!read && !!line.asks?.(read),
     tools: read && line.tools?.(read),
     body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),

@@ -7,6 +7,7 @@ import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../session/answers.ts'
 import { holds } from '../../session/latest.ts'
+import { isPassing } from '../../session/once.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {
@@ -84,7 +85,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   async function save(values: object): Promise<Saved<T>> {
     const { data, error } = await write(values)
     if (error) {
-      if (!error.status || error.status >= 500) unanswered.push(values)
+      if (isPassing(error)) unanswered.push(values)
       return { how: 'failed', error }
     }
     if (data[0]) {

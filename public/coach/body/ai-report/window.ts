@@ -5,6 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { together } from '../../../session/reading.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
@@ -75,30 +76,29 @@ async function build(report: AiReport): Promise<void> {
 /** All of it or nothing: what could not be read must not be reported as not done. */
 async function readSixty({ email }: Card): Promise<Sixty> {
   const since = new Date(Date.now() - DAYS * 86_400_000).toISOString().slice(0, 10)
-  const [workouts, weights, checkins] = await Promise.all([
-    sb
+  const { data, error } = await together({
+    workouts: sb
       .from('workout_logs')
       .select('log_date,exercises,total_volume')
       .eq('client_email', email)
       .gte('log_date', since)
       .order('log_date')
       .order('created_at'),
-    sb
+    weights: sb
       .from('progress_entries')
       .select('date,weight')
       .eq('client_email', email)
       .gte('date', since)
       .order('date'),
-    sb
+    checkins: sb
       .from('checkins')
       .select('week_date,energy_level,sleep_quality,motivation,adherence')
       .eq('client_email', email)
       .gte('week_date', since)
       .order('week_date'),
-  ])
-  const error = workouts.error ?? weights.error ?? checkins.error
+  })
   if (error) throw new Error(error.message)
-  return { workouts: workouts.data!, weights: weights.data!, checkins: checkins.data! }
+  return data
 }
 
 async function copy(text: string): Promise<void> {

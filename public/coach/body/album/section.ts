@@ -33,16 +33,14 @@ const photos = reading((card: Card) => {
 
 export const albumSection: Section<Card> = {
   id: 'album',
-  view(card) {
-    const newest = photos.of(card)?.[0]
-    return fold({
+  view: (card) =>
+    fold({
       id: 'album',
       icon: '📸',
       title: 'אלבום התקדמות',
-      summary: photos.failure(card) ? 'לא נטען' : newest && date(newest.uploaded_at),
+      summary: photos.gist(card, ([newest]) => newest && date(newest.uploaded_at)),
       body: () => photos.view(card, 'התמונות לא נטענו', album),
-    })
-  },
+    }),
   load: photos.load,
 }
 

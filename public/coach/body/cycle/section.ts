@@ -66,16 +66,17 @@ export const cycleSection: Section<Card> = {
   id: 'cycle',
   jump: '🔄 סייקל',
   view(card) {
-    const stored = cycles.of(card)
     const { isUnsaved } = editorOf(card)
     return fold({
       id: 'cycle',
       icon: '🔄',
       title: html`הסייקל שלי${isUnsaved ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
-      summary: cycles.failure(card)
-        ? 'לא נטען'
-        : stored &&
+      summary: cycles.gist(
+        card,
+        (stored) =>
+          stored &&
           [statusWord(stored.status), stored.goal && cycleGoalWord(stored.goal)].filter(Boolean).join(' · '),
+      ),
       editor: true,
       body: () => cycles.view(card, 'הסייקל לא נטען', (stored) => view(card, stored)),
     })

@@ -22,17 +22,15 @@ import './measurements.css'
 export const measurementsSection: Section<Card> = {
   id: 'measurements',
   jump: '📏 היקפים',
-  view(card) {
-    const rows = measured.of(card)
-    return fold({
+  view: (card) =>
+    fold({
       id: 'measurements',
       icon: '📏',
       title: 'מדידות היקפים',
-      summary: measured.failure(card) ? 'לא נטען' : rows && count(rows),
+      summary: measured.gist(card, count),
       editor: true,
       body: () => measured.view(card, 'המדידות לא נטענו', (rows) => view(card, rows)),
-    })
-  },
+    }),
   load: measured.load,
   follows: true,
 }

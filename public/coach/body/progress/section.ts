@@ -38,11 +38,9 @@ export const progressSection: Section<Card> = {
       id: 'progress',
       icon: '📈',
       title: 'מעקב התקדמות',
-      summary: progress.failure(card)
-        ? 'לא נטען'
-        : latest
-          ? html`<b class="num">${number(latest.weight!)}</b> ק"ג`
-          : nothing,
+      summary: progress.gist(card, () =>
+        latest ? html`<b class="num">${number(latest.weight!)}</b> ק"ג` : nothing,
+      ),
       trend: trend(weighed(entries).map(({ weight }) => weight!)),
       editor: true,
       body: () => progress.view(card, 'השקילות לא נטענו', (entries) => view(card, entries)),

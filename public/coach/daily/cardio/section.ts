@@ -81,12 +81,13 @@ export const cardioSection: Section<Card> = {
     const target = card.trainee.cardio_daily_min
     const today = minutesToday(cardio)
     const isThisYear = isRead && year === new Date().getFullYear()
-    const summary = isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing
     return fold({
       id: 'cardio',
       icon: '🏃',
       title: 'אירובי ויומן שנה',
-      summary: logs.failure(yearsOf(card)(year)) ? 'לא נטען' : summary,
+      summary: logs.gist(yearsOf(card)(year), () =>
+        isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing,
+      ),
       trend: isThisYear ? trend(lastDays(cardio), 'bars') : nothing,
       editor: true,
       body: () => view(card),

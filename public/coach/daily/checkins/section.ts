@@ -33,16 +33,14 @@ const checkins = reading((card: Card) => {
 export const checkinsSection: Section<Card> = {
   id: 'checkins',
   jump: "📋 צ'ק-אין",
-  view(card) {
-    const newest = checkins.of(card)?.[0]
-    return fold({
+  view: (card) =>
+    fold({
       id: 'checkins',
       icon: '📋',
       title: "צ'ק-אינים שבועיים",
-      summary: checkins.failure(card) ? 'לא נטען' : newest && `שבוע ${date(newest.week_date)}`,
+      summary: checkins.gist(card, ([newest]) => newest && `שבוע ${date(newest.week_date)}`),
       body: () => checkins.view(card, "הצ'ק-אינים לא נטענו", list),
-    })
-  },
+    }),
   load: checkins.load,
   follows: true,
 }

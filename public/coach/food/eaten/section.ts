@@ -38,11 +38,9 @@ export const eatenSection: Section<Card> = {
       id: 'eaten',
       icon: '🍽️',
       title: 'מה נאכל',
-      summary: foods.failure(card)
-        ? 'לא נטען'
-        : today
-          ? html`היום <b class="num">${calories(today)}</b> קל׳`
-          : foods.of(card) && 'היום עוד לא נרשם',
+      summary: foods.gist(card, () =>
+        today ? html`היום <b class="num">${calories(today)}</b> קל׳` : 'היום עוד לא נרשם',
+      ),
       trend: trend([...days.values()].map((rows) => sum(rows).calories).reverse(), 'bars'),
       body: () => foods.view(card, 'יומן האכילה לא נטען', () => list(days)),
     })

@@ -35,10 +35,10 @@ let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
 /** As the list does it. */
-let openCard: (email: string) => unknown
+let openTrainee: (email: string) => unknown
 
-export function openAddModal(open: typeof openCard): void {
-  openCard = open
+export function openAddModal(open: typeof openTrainee): void {
+  openTrainee = open
   Object.assign(form, { name: '', email: '', start: todayStr(), end: '', code: '' })
   error = null
   syncNewClientEnd()
@@ -137,7 +137,7 @@ async function addClient(): Promise<void> {
     toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`, 'ok', {
       action: {
         label: 'פתח כרטיס',
-        run: () => openCard(email),
+        run: () => openTrainee(email),
         stands: () => panel.activeEmail !== email,
       },
     })

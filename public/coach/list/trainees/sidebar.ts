@@ -138,17 +138,17 @@ interface Row {
   isActive: boolean
 }
 
-function openCard(email: string): Promise<unknown> {
+function openTrainee(email: string): Promise<unknown> {
   closeMobileSidebar()
   return selectClient(email)
 }
-const addTrainee = () => openAddModal(openCard)
+const addTrainee = () => openAddModal(openTrainee)
 
 /** The whole row opens the card; the churn badge in it is a button of its own. */
 function content(row: Row): TemplateResult {
   const { trainee, bought, isActive } = row
   const { email, last_seen } = trainee
-  const open = () => openCard(email)
+  const open = () => openTrainee(email)
   return html`
     <span
       class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}

@@ -26,7 +26,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { businessDetails, detailsOf, isAnySaved, loadBusinessDetails } from './business-details.ts'
+import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
 import { printAccounting } from './printed.ts'
 import { type Expense, type Income, wholeShekels } from './shown.ts'
@@ -104,14 +104,14 @@ export function openAccounting(): void {
       title: '📒 ניהול חשבונות',
       note: 'מאזן רווח והפסד — הקבלות שהנפקת מול הוצאות העסק',
       place: 'wide',
-      mayClose: () => isAnySaved(details),
+      mayClose: () => mayLeaveDetails(details),
     },
     () => html`
       <div class="accounting">
         <div class="stack">
           ${choice<AcctPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCT_PERIODS, choose })}
           ${accounts.view(sheet, 'המאזן לא נטען', (read) => result(sheet, read), 4)}
-          <div class="surface">${expense()}${businessDetails(detailsOf(details))}</div>
+          <div class="surface">${expense()}${businessDetails(details)}</div>
         </div>
         <div class="stack">
           ${tabs<List>({

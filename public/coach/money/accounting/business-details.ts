@@ -55,10 +55,9 @@ const stored = reading(async (form: Form) => {
 })
 
 export const loadBusinessDetails = stored.load
-export const detailsOf = (form: object): Form => form
 
 /** Closing loses what was typed and not saved: so it asks. */
-export const isAnySaved = async (form: Form): Promise<boolean> =>
+export const mayLeaveDetails = async (form: Form): Promise<boolean> =>
   !form.isTouched || mayDrop('פרטי העסק לא נשמרו')
 
 export const businessDetails = (form: Form): TemplateResult =>

@@ -5,7 +5,7 @@ import { ask } from '../../../ui/ask.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireEdit } from '../../edit-rights.ts'
+import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, type DebtTxn, money, onceFor } from '../money.ts'
 
 export const approveDebtClaim = (card: Card, claim: DebtTxn): Promise<void> =>
@@ -38,7 +38,7 @@ export async function deleteDebtTxn(card: Card, { id }: DebtTxn): Promise<void> 
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   // What is gone already is as good as deleted; what may not be deleted is still there.
   const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
-  if (data?.length) return toast('שגיאה: אין הרשאה למתאמן הזה', 'err')
+  if (data?.length) return toast(`שגיאה: ${NOT_HIS}`, 'err')
   changeMoney(card, ({ ledger }) => ({ ledger: ledger.filter((row) => row.id !== id) }))
   toast('✓ נמחק')
 }

@@ -46,7 +46,7 @@ export const coachReferral: Section<object> = {
           id: 'coach-referral',
           icon: '🤝',
           title: `הבא מאמן — קבל ${COACH_REFERRAL_REWARD} טוקנים`,
-          summary: brought.failure(lobby) ? 'לא נטען' : brought.of(lobby)?.coaches.length || undefined,
+          summary: brought.gist(lobby, (read) => read?.coaches.length || undefined),
           body: () => brought.view(lobby, 'הקוד לא נטען', (read) => read && view(read)),
         }),
 }

@@ -35,7 +35,7 @@ export const pendingReferrals: Section<object> = {
       id: 'referrals',
       icon: '🎁',
       title: 'הפניות ממתינות לתגמול',
-      summary: rows?.length ?? 'לא נטען',
+      summary: pending.gist(lobby, (rows) => rows.length),
       asks: !hasFailed,
       body: () =>
         pending.view(

@@ -42,13 +42,13 @@ export const referralSettings: Section<object> = {
           id: 'referral-settings',
           icon: '🎁',
           title: html`חבר מביא חבר${draft.typed ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
-          summary: programme.failure(lobby) ? 'לא נטען' : stateOf(programme.of(lobby)),
+          summary: programme.gist(lobby, ({ isOn }) => stateWord(isOn)),
           body: () => programme.view(lobby, 'ההגדרות לא נטענו', (stored) => form(lobby, stored)),
         })
       : null,
 }
 
-const stateOf = (stored?: Programme): string | undefined => stored && (stored.isOn ? 'פעיל' : 'כבוי')
+const stateWord = (isOn: boolean): string => (isOn ? 'פעיל' : 'כבוי')
 
 function form(lobby: object, stored: Programme): TemplateResult {
   const typed = draft.typed ?? stored
@@ -60,7 +60,7 @@ function form(lobby: object, stored: Programme): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(() => saveReferralSettings(lobby, typed))}>
       <p class="quiet">מוצג למתאמנים רק כשמופעל</p>
-      ${switchField({ label: typed.isOn ? 'פעיל' : 'כבוי', value: typed.isOn, change: (isOn) => type({ isOn }) })}
+      ${switchField({ label: stateWord(typed.isOn), value: typed.isOn, change: (isOn) => type({ isOn }) })}
       ${textField({
         label: 'ההטבה לכל חבר שמצטרף',
         placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',

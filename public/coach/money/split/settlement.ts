@@ -103,7 +103,7 @@ const shares = (
 }
 
 /** Whole shekels: who owes half a shekel owes nothing. */
-const shekels = (amount: number | null): string => money(Math.round(amount ?? 0))
+const rounded = (amount: number | null): string => money(Math.round(amount ?? 0))
 const BALANCED = 0.5
 
 function balanceCard(of: Settlement, balance: Balance): TemplateResult {
@@ -116,21 +116,21 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
   const first = isBalanced
     ? { value: '✓ 0 ₪', label: 'מאוזן', tone: 'good' }
     : iOwe
-      ? { value: shekels(iOwe), label: 'חוב', tone: 'warn' }
-      : { value: shekels(owedToMe), label: 'זכות', tone: 'good' }
+      ? { value: rounded(iOwe), label: 'חוב', tone: 'warn' }
+      : { value: rounded(owedToMe), label: 'זכות', tone: 'good' }
   return html`
     <section class="card settlement">
       <header>
         <h3><bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi></h3>
-        <small class="quiet">${counted(receipts_count ?? 0, 'קבלה אחת', 'קבלות')} · ${shekels(gross)}</small>
+        <small class="quiet">${counted(receipts_count ?? 0, 'קבלה אחת', 'קבלות')} · ${rounded(gross)}</small>
       </header>
       ${leads(first, [
-        { value: shekels(iOwe), label: 'לשלם' },
-        { value: shekels(owedToMe), label: 'לקבל' },
+        { value: rounded(iOwe), label: 'לשלם' },
+        { value: rounded(owedToMe), label: 'לקבל' },
       ])}
       <p class="quiet">
-        מגיע לסגן ${shekels(balance.owed_to_deputy)} · שולם ${shekels(balance.paid_to_deputy)}<br>
-        הסגן גבה וחייב ${shekels(balance.owed_to_senior)} · העביר ${shekels(balance.paid_to_senior)}
+        מגיע לסגן ${rounded(balance.owed_to_deputy)} · שולם ${rounded(balance.paid_to_deputy)}<br>
+        הסגן גבה וחייב ${rounded(balance.owed_to_senior)} · העביר ${rounded(balance.paid_to_senior)}
         ${cancelled_count ? html`<br>${counted(cancelled_count ?? 0, 'קבלה מבוטלת אחת ירדה', 'קבלות מבוטלות ירדו')} מהחישוב` : nothing}
       </p>
       ${
@@ -142,7 +142,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
               <div class="buttons">
                 <button class="button" @click=${press(() => settlePart(of, balance))}>חלקי</button>
                 <button class="button" @click=${press(() => settle(of, balance))}>
-                  ${net > 0 ? `✓ שילמתי לסגן ${shekels(net)}` : `✓ קיבלתי מהסגן ${shekels(-net)}`}
+                  ${net > 0 ? `✓ שילמתי לסגן ${rounded(net)}` : `✓ קיבלתי מהסגן ${rounded(-net)}`}
                 </button>
               </div>`
       }
@@ -153,11 +153,11 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
 const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
   entry({
     title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
-    note: html`${date(share.receipt_date!)} · ${shekels(share.amount)} · ${number(share.pct ?? 0)}%`,
+    note: html`${date(share.receipt_date!)} · ${rounded(share.amount)} · ${number(share.pct ?? 0)}%`,
     more: ofSeveral
       ? html`<bdi dir="ltr">${share.senior_email === panel.coachEmail ? share.deputy_email : share.senior_email}</bdi>`
       : undefined,
-    value: shekels(share.deputy_share),
+    value: rounded(share.deputy_share),
     tone: share.cancelled ? undefined : share.collector === 'deputy' ? 'warn' : undefined,
     gone: share.cancelled ?? false,
   })
@@ -199,8 +199,8 @@ function expected(splits: readonly Split[]): unknown {
       const collects = split.collector === 'deputy' ? ' · הסגן גובה' : ''
       return entry({
         title: html`<bdi>${nameOf(trainee)}</bdi>`,
-        note: `${price ? shekels(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
-        value: shekels((price * split.deputy_pct) / 100),
+        note: `${price ? rounded(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
+        value: rounded((price * split.deputy_pct) / 100),
       })
     })}</ul>`
 }

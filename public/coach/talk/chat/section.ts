@@ -29,7 +29,7 @@ export const chatSection: Section<Card> = {
       id: 'chat',
       icon: '💬',
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
-      summary: messages.failure(thread) ? 'לא נטען' : rows && gist(rows.at(-1)),
+      summary: messages.gist(thread, (rows) => gist(rows.at(-1))),
       asks: unreadOf(card.email) > 0 || isBegun(thread),
       tools: rows?.length && mayEdit() && !card.isDeputy ? clearing(card) : nothing,
       body: () => conversation(card),

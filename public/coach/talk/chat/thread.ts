@@ -5,7 +5,7 @@ import { privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { changed } from '../../../ui/draw.ts'
+import { NOT_HIS } from '../../edit-rights.ts'
 import { isDeputyFor, panel } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
@@ -79,8 +79,7 @@ export async function clearThread(thread: PrivateThread): Promise<string | null>
   const { data, error } = await deletion.returning('id')
   if (error) return error.message
   // Nothing was there any more, or it is not his to clear.
-  if (!data.length && (await messages.load(thread))?.length !== 0) return 'אין הרשאה למתאמן הזה'
+  if (!data.length && (await messages.load(thread))?.length !== 0) return NOT_HIS
   messages.change(thread, () => [])
-  changed()
   return null
 }

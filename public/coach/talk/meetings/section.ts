@@ -17,13 +17,14 @@ const MOST_PAST = 6
 export const meetingsSection: Section<Card> = {
   id: 'meetings',
   view(card) {
-    const rows = meetings.of(card)
-    const next = rows?.find((meeting) => isAhead(meeting))
     return fold({
       id: 'meetings',
       icon: '📅',
       title: 'פגישות',
-      summary: meetings.failure(card) ? 'לא נטען' : next ? whenLabel(next) : rows && 'אין פגישות קרובות.',
+      summary: meetings.gist(card, (rows) => {
+        const next = rows.find((meeting) => isAhead(meeting))
+        return next ? whenLabel(next) : 'אין פגישות קרובות.'
+      }),
       body: () => meetings.view(card, whyNotLoaded(card), (rows) => view(card, rows)),
     })
   },

@@ -59,7 +59,7 @@ export const notesSection: Section<Card> = {
       id: 'notes',
       icon: '📝',
       title: `יומן הערות פרטי${count}`,
-      summary: notes.failure(card) ? 'לא נטען' : known?.[0]?.body,
+      summary: notes.gist(card, ([newest]) => newest?.body),
       body: () => [
         html`<small class="quiet">— רק אתה רואה</small>`,
         mayEdit() ? writeNote(card) : nothing,

@@ -31,7 +31,7 @@ export const logSection: Section<Card> = {
       id: 'workouts',
       icon: '📊',
       title: 'יומן אימונים',
-      summary: workouts.failure(card) ? 'לא נטען' : cycle ? gist(cycle) : nothing,
+      summary: workouts.gist(card, () => cycle && gist(cycle)),
       trend:
         cycle && !cycle.advice
           ? trend(

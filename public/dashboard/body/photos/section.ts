@@ -32,8 +32,7 @@ let isUploading = false
 export const photosSection: Place = { id: 'progress-photos-section', view, load: album.load }
 
 function view(today: Today): TemplateResult {
-  const newest = album.of(today)?.[0]
-  const summary = album.failure(today) ? 'לא נטען' : newest && date(newest.uploaded_at)
+  const summary = album.gist(today, ([newest]) => newest && date(newest.uploaded_at))
   const upload = html`
     <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
       ${isUploading ? 'מעלה...' : '📷 העלה תמונה'}

@@ -33,7 +33,7 @@ export const communityCard: Place = {
     if (!hasCoach()) return null
     if (where.workoutScope)
       return html`<section id="community-card"><h2>🌐 ${TITLE}</h2>${community()}</section>`
-    const summary = feed.failure(app) ? 'לא נטען' : feed.of(app)?.[0]?.content
+    const summary = feed.gist(app, ([newest]) => newest?.content)
     return html`
       <div class="surface">
         ${fold({ id: 'community-card', icon: '🌐', title: TITLE, summary, body: community })}
