@@ -4,7 +4,7 @@ import { sumOf } from '../../../../domain/accounting.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { parts, reading } from '../../../session/reading.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -20,16 +20,19 @@ import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileWords } from './tile.ts'
 
-const sources = reading((_window: object) =>
-  together({
-    receipts: sb
+/** Null: not read. Each figure stands without the others. */
+const sources = reading(async (_window: object) => {
+  const { part, gathered } = parts()
+  const [receipts, packages] = await Promise.all([
+    sb
       .from('receipts')
       .select('amount,receipt_date')
       .eq('coach_email', panel.coachEmail)
       .isNull('cancelled_at'),
-    packages: sb.from('client_packages').select().eq('coach_email', panel.coachEmail),
-  }),
-)
+    sb.from('client_packages').select().eq('coach_email', panel.coachEmail),
+  ])
+  return gathered({ receipts: part('הקבלות', receipts), packages: part('החבילות', packages) })
+})
 
 export function openBizDash(): void {
   const window = {}
@@ -48,17 +51,17 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
   const month = monthName(today)
   const balances = accounts.of(panel)?.clientDebtMap
   const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
-  const due = sumOf(packages.map((bought) => ({ amount: owed(bought) })))
+  const due = sumOf(packages?.map((bought) => ({ amount: owed(bought) })) ?? [])
   const atRisk = churn.of(panel)?.size
   return html`
     ${leads({
-      value: shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))),
+      value: receipts ? shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))) : '—',
       label: `💰 הכנסות ${month}`,
       giant: true,
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${way('🏦 סה"כ הכנסות', shekels(sumOf(receipts)), () => openReceipts('סה"כ הכנסות'))}
+      ${way('🏦 סה"כ הכנסות', receipts ? shekels(sumOf(receipts)) : '—', () => openReceipts('סה"כ הכנסות'))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
     </div>
     <div class="figures">
@@ -67,12 +70,16 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
           ? way('⏳ חובות פתוחים', shekels(debts), () => openDebts('חובות פתוחים', sheet), debts ? 'bad' : '')
           : tile('⏳ חובות פתוחים', '—')
       }
-      ${way(
-        '📄 יתרת חבילות לגבייה',
-        shekels(due),
-        () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
-        due ? 'warn' : '',
-      )}
+      ${
+        packages
+          ? way(
+              '📄 יתרת חבילות לגבייה',
+              shekels(due),
+              () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
+              due ? 'warn' : '',
+            )
+          : tile('📄 יתרת חבילות לגבייה', '—')
+      }
     </div>
     <div class="figures">
       ${tile('🚨 בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
