@@ -21,7 +21,7 @@ import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileWords } from './tile.ts'
 
 /** Null: not read. Each figure stands without the others. */
-const sources = reading(async (_window: object) => {
+const sources = reading(async (_opening: object) => {
   const { part, gathered } = parts()
   const [receipts, packages] = await Promise.all([
     sb
@@ -35,10 +35,10 @@ const sources = reading(async (_window: object) => {
 })
 
 export function openBizDash(): void {
-  const window = {}
-  void sources.load(window)
+  const opening = {}
+  void sources.load(opening)
   const sheet: Dialog = openSheet({ title: 'דשבורד עסקי' }, () =>
-    sources.view(window, 'שגיאה בטעינת הנתונים', (read) => figures(read, sheet), 5),
+    sources.view(opening, 'שגיאה בטעינת הנתונים', (read) => figures(read, sheet), 5),
   )
 }
 

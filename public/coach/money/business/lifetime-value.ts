@@ -14,7 +14,7 @@ import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
 import { tile } from './tile.ts'
 
-const revenues = reading(async (_window: object) => {
+const revenues = reading(async (_opening: object) => {
   const { data, error } = await together({
     trainees: everybody(),
     sales: sb
@@ -37,10 +37,10 @@ const revenues = reading(async (_window: object) => {
 })
 
 export function openLtvReport(): void {
-  const window = {}
-  void revenues.load(window)
+  const opening = {}
+  void revenues.load(opening)
   openSheet({ title: '📊 דוח LTV + שימור לקוחות', place: 'side' }, () =>
-    revenues.view(window, 'הדוח לא נטען', (rows) => report(lifetimeValue(panel.clients, rows)), 6),
+    revenues.view(opening, 'הדוח לא נטען', (rows) => report(lifetimeValue(panel.clients, rows)), 6),
   )
 }
 

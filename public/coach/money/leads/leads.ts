@@ -18,7 +18,7 @@ import { panel } from '../../state.ts'
 export type Sale = Tables['coach_sales']['row']
 
 /** Newest first: leads, closed sales, and income typed in by hand. */
-export const sales = reading((_window: object) =>
+export const sales = reading((_opening: object) =>
   sb
     .from('coach_sales')
     .select()
@@ -34,18 +34,18 @@ export const sumOfSales = (rows: readonly Sale[]): number =>
 
 const IN_SIGHT = 30
 
-export const leadsTab = (window: object): unknown =>
-  sales.view(window, 'הלידים לא נטענו', (rows) => {
+export const leadsTab = (opening: object): unknown =>
+  sales.view(opening, 'הלידים לא נטענו', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין לידים עדיין — כשלקוח יבחר מסלול הוא יופיע כאן</p>`
     const paid = rows.filter(({ status }) => status === 'paid')
-    const { shown, more } = firstFew(window, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
       ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות' }, [
         { value: rows.length, label: 'סה"כ לידים' },
         { value: paid.length, label: 'נסגרו' },
       ])}
       <h3>לידים ועסקאות</h3>
-      <ul class="list">${shown.map((sale) => row(window, sale))}</ul>${more}`
+      <ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}`
   })
 
 function planText({ source, plan_months }: Sale): string {
@@ -58,7 +58,7 @@ const states: Readonly<Record<string, TemplateResult>> = {
   lead: html`<span class="tone warn">⏳ ליד</span>`,
 }
 
-function row(window: object, sale: Sale): TemplateResult {
+function row(opening: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
   return entry({
     title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
@@ -69,14 +69,14 @@ function row(window: object, sale: Sale): TemplateResult {
         ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
         : nothing,
       status === 'lead'
-        ? html`<button class="button" @click=${press(() => markPaid(window, sale))}>סמן שולם</button>`
+        ? html`<button class="button" @click=${press(() => markPaid(opening, sale))}>סמן שולם</button>`
         : nothing,
     ],
   })
 }
 
-async function markPaid(window: object, { id }: Sale): Promise<void> {
+async function markPaid(opening: object, { id }: Sale): Promise<void> {
   const change = sb.from('coach_sales').update({ status: 'paid' }).eq('id', id).eq('status', 'lead')
   succeeded(await change.returning('id'))
-  await loadLeads(window)
+  await loadLeads(opening)
 }

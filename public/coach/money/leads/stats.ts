@@ -16,7 +16,7 @@ import { knowsTrainees, panel } from '../../state.ts'
 import { openIncomeModal } from './income.ts'
 import { loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
 
-const plans = reading((_window: object) => {
+const plans = reading((_opening: object) => {
   const emails = panel.clients.map(({ email }) => email)
   const of = (table: 'training_plans' | 'nutrition_plans') =>
     emails.length
@@ -25,18 +25,18 @@ const plans = reading((_window: object) => {
   return together({ training: of('training_plans'), menus: of('nutrition_plans') })
 })
 
-export const loadStats = (window: object): Promise<unknown> =>
-  Promise.all([loadLeads(window), plans.load(window)])
+export const loadStats = (opening: object): Promise<unknown> =>
+  Promise.all([loadLeads(opening), plans.load(opening)])
 
 const IN_SIGHT = 30
-const incomeOf = recordOf((_window: object) => ({}))
+const incomeOf = recordOf((_opening: object) => ({}))
 
-export const statsTab = (window: object, toLeads: () => void): unknown =>
-  sales.view(window, 'הנתונים לא נטענו', (rows) => {
+export const statsTab = (opening: object, toLeads: () => void): unknown =>
+  sales.view(opening, 'הנתונים לא נטענו', (rows) => {
     const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
     const waiting = rows.filter(({ status }) => status === 'lead').length
-    const known = knowsTrainees() ? plans.of(window) : undefined
-    const { shown, more } = firstFew(incomeOf(window), income, IN_SIGHT, (left) => `עוד ${left}`)
+    const known = knowsTrainees() ? plans.of(opening) : undefined
+    const { shown, more } = firstFew(incomeOf(opening), income, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
       ${figures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },
@@ -44,7 +44,7 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
         { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },
         { value: known ? number(known.menus.length) : '—', label: 'תפריטי תזונה' },
       ])}
-      ${plans.failure(window) ? loadFailed(() => plans.load(window), 'התוכניות והתפריטים לא נטענו') : nothing}
+      ${plans.failure(opening) ? loadFailed(() => plans.load(opening), 'התוכניות והתפריטים לא נטענו') : nothing}
       ${
         waiting
           ? html`<button class="item" @click=${toLeads}><span class="grow">⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<b>לידים</b></span></button>`
@@ -55,7 +55,7 @@ export const statsTab = (window: object, toLeads: () => void): unknown =>
         ${
           cardIsOpen() && openCard().isDeputy
             ? nothing
-            : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(window))}>+ הוסף הכנסה</button>`
+            : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(opening))}>+ הוסף הכנסה</button>`
         }
       </div>
       <p class="quiet">מכירות והכנסות מזדמנות. את הקבלות שהנפקת סופר ניהול החשבונות.</p>

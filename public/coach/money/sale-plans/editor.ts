@@ -25,31 +25,31 @@ import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 /** One opening of the editor, filled from what is stored then: it may have been changed on another device. */
-const editorOf = recordOf((_window: object) => ({
+const editorOf = recordOf((_opening: object) => ({
   typed: null as SalePlans | null,
   isTouched: false,
   /** The plan that has just been added stands open. */
   added: null as SalePlan | null,
 }))
 
-const stored = reading(async (window: object) => {
+const stored = reading(async (opening: object) => {
   const answer = await sb.from('coaches').select('plans').eq('email', panel.coachEmail).maybeOne()
   if (answer.error) return answer
-  const editor = editorOf(window)
+  const editor = editorOf(opening)
   if (!editor.isTouched) editor.typed = readSalePlans(answer.data?.plans)
   return { data: true, error: null }
 })
 
 export const loadPlansEditor = stored.load
 
-export const mayLeaveEditor = async (window: object): Promise<boolean> =>
-  !editorOf(window).isTouched || mayDrop('המסלולים לא נשמרו')
+export const mayLeaveEditor = async (opening: object): Promise<boolean> =>
+  !editorOf(opening).isTouched || mayDrop('המסלולים לא נשמרו')
 
-export const editorTab = (window: object): unknown =>
-  stored.view(window, 'המסלולים לא נטענו', () => editor(window, editorOf(window).typed!))
+export const editorTab = (opening: object): unknown =>
+  stored.view(opening, 'המסלולים לא נטענו', () => editor(opening, editorOf(opening).typed!))
 
-function editor(window: object, typed: SalePlans): TemplateResult {
-  const record = editorOf(window)
+function editor(opening: object, typed: SalePlans): TemplateResult {
+  const record = editorOf(opening)
   const touch = () => {
     record.isTouched = true
     changed()
@@ -70,7 +70,7 @@ function editor(window: object, typed: SalePlans): TemplateResult {
     touch()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => savePlans(window, typed))}>
+    <form class="stack" novalidate @submit=${press(() => savePlans(opening, typed))}>
       <p class="quiet">הגדר מחיר ותיאור לכל מסלול. הלקוחות שלך יראו אותם כשהמנוי שלהם יסתיים.</p>
       ${textField({
         label: '🔗 קישור ביט לתשלום',
@@ -154,10 +154,10 @@ const line = (
   })
 
 /** Every coach may save his own. */
-async function savePlans(window: object, typed: SalePlans): Promise<void> {
+async function savePlans(opening: object, typed: SalePlans): Promise<void> {
   const plans = storedSalePlans(typed)
   if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }), 'שגיאה בשמירה')) return
   // He may have gone on typing meanwhile.
-  editorOf(window).isTouched = JSON.stringify(storedSalePlans(typed)) !== JSON.stringify(plans)
+  editorOf(opening).isTouched = JSON.stringify(storedSalePlans(typed)) !== JSON.stringify(plans)
   toast('✓ המסלולים נשמרו!')
 }

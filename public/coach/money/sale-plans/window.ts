@@ -13,16 +13,16 @@ let tab: Tab = 'editor'
 
 export function openPlans(first = tab): void {
   tab = first
-  const of = {}
+  const opening = {}
   const loads = { editor: loadPlansEditor, leads: loadLeads, stats: loadStats }
   const show = (next: Tab) => {
     tab = next
-    if (next !== 'editor') void loads[next](of) // the editor keeps what is typed
+    if (next !== 'editor') void loads[next](opening) // the editor keeps what is typed
     changed()
   }
-  void loadPlansEditor(of)
-  if (tab !== 'editor') void loads[tab](of)
-  openSheet({ title: '💰 מסלולי הליווי שלי', place: 'side', mayClose: () => mayLeaveEditor(of) }, () => [
+  void loadPlansEditor(opening)
+  if (tab !== 'editor') void loads[tab](opening)
+  openSheet({ title: '💰 מסלולי הליווי שלי', place: 'side', mayClose: () => mayLeaveEditor(opening) }, () => [
     tabs<Tab>({
       label: 'מסלולים',
       chosen: tab,
@@ -33,6 +33,10 @@ export function openPlans(first = tab): void {
       ],
       choose: show,
     }),
-    tab === 'editor' ? editorTab(of) : tab === 'leads' ? leadsTab(of) : statsTab(of, () => show('leads')),
+    tab === 'editor'
+      ? editorTab(opening)
+      : tab === 'leads'
+        ? leadsTab(opening)
+        : statsTab(opening, () => show('leads')),
   ])
 }

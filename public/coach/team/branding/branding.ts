@@ -71,20 +71,20 @@ interface Brand extends Pictures {
 }
 
 /** One opening of the sheet, filled from what is stored then. */
-const formOf = recordOf((_window: object) => ({
+const formOf = recordOf((_opening: object) => ({
   brand: null as Brand | null,
   isTouched: false,
   /** The icon's picture, as soon as it can be drawn. */
   picture: null as HTMLImageElement | null,
 }))
 
-const stored = reading(async (window: object) => {
+const stored = reading(async (opening: object) => {
   const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
   if (answer.error) return answer
-  const form = formOf(window)
+  const form = formOf(opening)
   if (!form.isTouched) {
     form.brand = brandFrom(answer.data)
-    void showIcon(window)
+    void showIcon(opening)
   }
   return answer
 })
@@ -99,8 +99,8 @@ const brandFrom = (row: Stored): Brand => ({
   app_name: row.app_name ?? '',
 })
 
-async function showIcon(window: object): Promise<void> {
-  const form = formOf(window)
+async function showIcon(opening: object): Promise<void> {
+  const form = formOf(opening)
   const { address } = form.brand!.icon
   const picture = address ? await pictureOf(address) : null
   if (form.brand!.icon.address !== address) return
@@ -109,29 +109,29 @@ async function showIcon(window: object): Promise<void> {
 }
 
 export function openBranding(): void {
-  const window = {}
-  void stored.load(window)
+  const opening = {}
+  void stored.load(opening)
   const mayClose = async () =>
-    !(formOf(window).isTouched || isPersonTouched(stored.of(window))) || mayDrop('המיתוג לא נשמר')
+    !(formOf(opening).isTouched || isPersonTouched(stored.of(opening))) || mayDrop('המיתוג לא נשמר')
   openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
-    stored.view(window, 'המיתוג לא נטען', (row) => view(window, row), 6),
+    stored.view(opening, 'המיתוג לא נטען', (row) => view(opening, row), 6),
   )
 }
 
-function view(window: object, row: Stored): TemplateResult {
-  const form = formOf(window)
+function view(opening: object, row: Stored): TemplateResult {
+  const form = formOf(opening)
   const brand = form.brand!
   const type = (change: Partial<Brand>) => {
     Object.assign(brand, change)
     form.isTouched = true
-    if (change.icon) void showIcon(window)
+    if (change.icon) void showIcon(opening)
     changed()
   }
   const name = brand.app_name.trim() || row.name?.trim() || 'Zorvane'
   return html`
     ${preview(brand, name)}
     <div class="surface">
-      ${personalDetails(row, () => stored.load(window))}
+      ${personalDetails(row, () => stored.load(opening))}
     </div>
     <div class="surface">
       ${fold({
@@ -199,7 +199,7 @@ function view(window: object, row: Stored): TemplateResult {
       })}
     </div>
     <footer class="buttons">
-      <button class=${`button ${form.isTouched ? 'main' : ''}`} @click=${press(() => saveBranding(window, row))}>💾 שמור מיתוג</button>
+      <button class=${`button ${form.isTouched ? 'main' : ''}`} @click=${press(() => saveBranding(opening, row))}>💾 שמור מיתוג</button>
     </footer>`
 }
 
@@ -244,9 +244,9 @@ const colours = (
     )}
   </div>`
 
-async function saveBranding(window: object, row: Stored): Promise<void> {
+async function saveBranding(opening: object, row: Stored): Promise<void> {
   if (!requireEdit()) return
-  const form = formOf(window)
+  const form = formOf(opening)
   const brand = form.brand!
   try {
     const logo = await upload(brand, 'logo')

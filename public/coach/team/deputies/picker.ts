@@ -68,14 +68,14 @@ const isShown = (email: string, deputy: string): boolean => deputiesOf(email).in
 function row(picker: Picker, trainee: Trainee): TemplateResult {
   const { deputy_email: deputy } = picker
   const key = `${deputy} ${trainee.email}`
-  const isOn = shown.shown(key, isShown(trainee.email, deputy))
+  const isOn = sees.shown(key, isShown(trainee.email, deputy))
   const stored = { picker, percent: percents.of(picker)?.get(trainee.email) ?? 0 }
   const { percent } = shares.shown(key, stored)
   const next = nextSplits.of(picker)?.find(({ client_email }) => client_email === trainee.email)
   const isBehind = isOn && percent && next && next.deputy_email !== deputy
   return html`
     <li class="item deputy-trainee">
-      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => shown.choose(key, on).then(() => readAnew(picker, trainee)) })}
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => sees.choose(key, on).then(() => readAnew(picker, trainee)) })}
       <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
         label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
         value: percent || null,
@@ -100,7 +100,7 @@ const readAnew = (picker: Picker, { email }: Trainee) =>
   Promise.all([nextSplits.load(picker), readSharesOf(email)])
 
 /** The database takes his share with the trainee, and gives it back with him. */
-const shown = lastChoice(async function toggleClientDeputy(key, on: boolean) {
+const sees = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   const [deputy, email] = key.split(' ') as [string, string]
   const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
   if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')

@@ -1,6 +1,6 @@
 /** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer, Failure } from '../../../../backend/client/client.ts'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../session/once.ts'
@@ -132,13 +132,11 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   const failed: string[] = []
   for (const email of new Set(rows.map((row) => row.email))) {
     const his = rows.filter((row) => row.email === email)
-    const repaired = hasLine ? await repair(email, his) : null // each would take as long to fail
-    if (typeof repaired === 'number') {
-      count += repaired
-      continue
-    }
-    failed.push(whose(email))
-    if (repaired && isPassing(repaired)) hasLine = false
+    // Without a line each would take as long to fail.
+    const { data, error } = hasLine ? await repair(email, his) : NOT_SAVED
+    if (error) failed.push(whose(email))
+    else count += data
+    if (error && isPassing(error)) hasLine = false
   }
   await fix.sheet!.close()
   const done = `${count} הפניות תוקנו`
@@ -155,13 +153,15 @@ async function mayOpenAnew(): Promise<boolean> {
   return isSure && restIsSaved()
 }
 
-/** How many references of his plan are repaired now; or why it could not be read or saved, where that is known. */
-async function repair(email: string, rows: readonly BrokenReference[]): Promise<number | Failure | null> {
+const NOT_SAVED: Answer<never> = { data: null, error: { code: '', status: 409, message: 'לא נשמר' } }
+
+/** How many references of his plan are repaired now. */
+async function repair(email: string, rows: readonly BrokenReference[]): Promise<Answer<number>> {
   const document = storedPlan('training_plans', { email, name: whose(email) })
   const { data, error } = await document.read()
-  if (error) return error
+  if (error) return { data: null, error }
   const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary())
-  if (!count) return 0
-  const saved = await document.save({ plan })
-  return saved.how === 'saved' ? count : saved.how === 'failed' ? (saved.error ?? null) : null
+  const saved = count ? await document.save({ plan }) : null
+  if (!saved || saved.how === 'saved') return { data: count, error: null }
+  return saved.how === 'failed' && saved.error ? { data: null, error: saved.error } : NOT_SAVED
 }

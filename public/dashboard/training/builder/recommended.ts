@@ -5,13 +5,13 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../session/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 
-const recommended = reading((_window: object) => sb.rpc('recommended_coaches'))
+const recommended = reading((_opening: object) => sb.rpc('recommended_coaches'))
 
 export function openRecommended(): void {
-  const window = {}
-  void recommended.load(window)
+  const opening = {}
+  void recommended.load(opening)
   openSheet({ title: 'מאמנים מומלצים' }, () => [
-    recommended.view(window, 'לא נטען', (coaches) =>
+    recommended.view(opening, 'לא נטען', (coaches) =>
       coaches.length
         ? html`<ul class="list">${coaches.map(({ name, note, phone }) => {
             const number = internationalPhone(phone)
