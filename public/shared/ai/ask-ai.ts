@@ -1,8 +1,7 @@
-/** One request to the AI: its answer's text, or an error whose message a person can read. */
+/** What the pages ask the AI, and how its answers are read. */
 import { aiFetch } from '../../session/session.ts'
 
 export interface AiRequest {
-  model?: string
   max_tokens: number
   system?: string
   messages: { role: 'user' | 'assistant'; content: string | object[] }[]
@@ -10,21 +9,28 @@ export interface AiRequest {
 
 const MODEL = 'claude-sonnet-4-6'
 
+/** For who has his own words for each way to fail. */
+export const sendToAi = (request: AiRequest, seconds?: number): Promise<Response> =>
+  aiFetch('', { body: JSON.stringify({ model: MODEL, ...request }), seconds })
+
+export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
+
+/** The answer's text, or an error whose message a person can read. */
 export async function askAi(request: AiRequest): Promise<string> {
-  const response = await aiFetch('', { body: JSON.stringify({ model: MODEL, ...request }) }).catch(() => null)
+  const response = await sendToAi(request).catch(() => null)
   if (!response) throw new Error('אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.')
-  const answer = (await response.json().catch(() => null)) as Answer | null
+  const answer = (await response.json().catch(() => null)) as AiAnswer | null
   if (!response.ok) {
     const told = answer?.error
     throw new Error((typeof told === 'string' ? told : told?.message) || `HTTP ${response.status}`)
   }
-  const text = answer?.content?.[0]?.text?.trim()
+  const text = textOf(answer)?.trim()
   if (!text) throw new Error('ה-AI לא החזיר תשובה')
   return text
 }
 
 /** As the AI service sends it. Our own server function tells its refusals in a plain text. */
-interface Answer {
+export interface AiAnswer {
   content?: { text?: string }[]
   error?: { message?: string } | string
 }

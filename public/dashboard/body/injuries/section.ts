@@ -1,7 +1,7 @@
 /** What to leave out while something hurts: the AI reads his injuries against the exercises of his plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { aiFetch } from '../../../session/session.ts'
+import { type AiAnswer, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
@@ -17,7 +17,6 @@ const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציע�
 ⚠️ דגש כללי אחד לאימון עם הפציעה.
 אם תרגיל מהרשימה בטוח — אל תזכיר אותו. תמציתי, בולטים, בלי הקדמות. זו הנחיה כללית ולא ייעוץ רפואי — הוסף שורת סיום קצרה שכדאי להתייעץ עם רופא/פיזיו.`
 
-const MODEL = 'claude-sonnet-4-6'
 const MOST_EXERCISES = 40
 /** In seconds. */
 const PATIENCE = 90
@@ -86,9 +85,8 @@ async function ask(notes: string): Promise<string> {
   const names = trainingPlanLocal().flatMap(({ exercises }) => exercises?.map(({ name }) => name) ?? [])
   const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
   const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
-  const request = { model: MODEL, max_tokens: 600, system: SYSTEM, messages: [{ role: 'user', content }] }
-  const response = await aiFetch('', { body: JSON.stringify(request), seconds: PATIENCE })
+  const messages = [{ role: 'user' as const, content }]
+  const response = await sendToAi({ max_tokens: 600, system: SYSTEM, messages }, PATIENCE)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  const reply = (await response.json()) as { content?: { text?: string }[] }
-  return reply.content?.[0]?.text?.trim() || 'שגיאה בקבלת ההנחיות'
+  return textOf((await response.json()) as AiAnswer)?.trim() || 'שגיאה בקבלת ההנחיות'
 }

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { aiFetch } from '../../../session/session.ts'
+import { type AiAnswer, type AiRequest, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
 import { press } from '../../../ui/button.ts'
@@ -88,11 +88,11 @@ function sendAiMsg(): void {
 }
 
 async function askForMeal(): Promise<void> {
-  const turns = aiChatHistory
+  const turns: AiRequest['messages'] = aiChatHistory
     .filter(({ waiting }) => !waiting)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
   await loadLibraries()
-  const body = {
+  const body: AiRequest = {
     max_tokens: 900,
     system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
     // The service may refuse a conversation that the assistant begins, as the greeting does.
@@ -116,7 +116,7 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
     { type: 'image', source },
     { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
   ]
-  const body = {
+  const body: AiRequest = {
     max_tokens: 500,
     system: photoSystem(remaining()),
     messages: [{ role: 'user', content }],
@@ -128,12 +128,10 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
 const PATIENCE = 90
 
 /** The answer's text, `empty` where it has none, `failed` where none came. */
-async function ask(request: object, empty: string, failed: string): Promise<string> {
+async function ask(request: AiRequest, empty: string, failed: string): Promise<string> {
   try {
-    const body = JSON.stringify({ model: 'claude-sonnet-4-6', ...request })
-    const response = await aiFetch('', { body, seconds: PATIENCE })
-    const reply: { content?: { text?: string }[] } = await response.json()
-    return reply.content?.[0]?.text || empty
+    const response = await sendToAi(request, PATIENCE)
+    return textOf((await response.json()) as AiAnswer) || empty
   } catch {
     return failed
   }

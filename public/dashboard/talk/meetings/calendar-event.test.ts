@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Meeting } from '../../../shared/meetings/meeting.ts'
 import { checkinEvent, meetingEvent } from './calendar-event.ts'
-import { icsOf } from './file.ts'
+import { icsOf } from './calendar-file.ts'
 
 const meeting = {
   id: 7,

@@ -35,7 +35,7 @@ import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { plan } from '../../read.ts'
-import { app } from '../../state.ts'
+import { app, changeOwnTrainee } from '../../state.ts'
 import { openRecommended } from './recommended.ts'
 
 const GOALS = { cut: '🔥 חיטוב', mass: '💪 מסה', recomp: '⚖️ ריקומפוזיציה' } as const
@@ -154,7 +154,7 @@ async function signWaiver(): Promise<void> {
   const version = flTermsVersion(app.clientData?.freelancer_plan)
   const { error } = await sb.rpc('sign_waiver', { p_version: version })
   if (error) return tell(`האישור לא נשמר: ${error.message}`, 'err')
-  app.clientData!.waiver_version = version
+  changeOwnTrainee({ waiver_version: version })
   tell('התקנון אושר ✓', 'ok')
 }
 
