@@ -1,7 +1,7 @@
 /** Lets a caller in to a server function, or gives the answer that turns him away. */
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Client } from '../client/client.ts'
-import { isServerKey } from '../identity/caller.ts'
+import { isKey } from '../identity/same.ts'
 import type { Settings } from '../settings.ts'
 import { json } from './answers.ts'
 
@@ -15,8 +15,7 @@ export async function admit(
 ): Promise<Admission> {
   const nobody = { caller: null }
   const authorization = request.headers.get('authorization') ?? ''
-  const isScheduler =
-    authorization.startsWith('Bearer ') && isServerKey(settings.serverKey, authorization.slice(7))
+  const isScheduler = authorization.startsWith('Bearer ') && isKey(settings.serverKey, authorization.slice(7))
   switch (wanted.admits) {
     case 'everyone':
       return nobody
@@ -24,9 +23,7 @@ export async function admit(
       return isScheduler ? nobody : new Response('Unauthorized', { status: 401 })
     case 'chat-bot': {
       const shown = request.headers.get('x-telegram-bot-api-secret-token') ?? ''
-      return isServerKey(settings.outside.botSecret, shown)
-        ? nobody
-        : new Response('forbidden', { status: 403 })
+      return isKey(settings.outside.botSecret, shown) ? nobody : new Response('forbidden', { status: 403 })
     }
     case 'scheduler or signed-in':
       if (isScheduler) return nobody

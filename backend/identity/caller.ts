@@ -1,6 +1,6 @@
 /** Who a request speaks for. Only its headers say so, never its body or address. */
-import { timingSafeEqual } from 'node:crypto'
 import type { Backend, Caller } from '../backend.ts'
+import { isKey } from './same.ts'
 import { AuthError, readToken } from './tokens.ts'
 
 export { AuthError } from './tokens.ts'
@@ -18,15 +18,9 @@ export async function callerOf({ settings }: Backend, request: Request): Promise
   }
   const token = authorization.replace(/^bearer\s*/i, '')
   if (!token) throw new AuthError('PGRST302', 'The sign-in token is missing')
-  if (isServerKey(settings.serverKey, token)) return server
+  if (isKey(settings.serverKey, token)) return server
   if (token === settings.publishableKey) return guest
   return { role: 'signed_in', ...readToken(settings.tokenSecret, token) }
-}
-
-/** An unset key admits nobody. Compared in constant time, so that the answer's delay tells nothing of the key. */
-export function isServerKey(key: string, given: string): boolean {
-  const [known, shown] = [Buffer.from(key), Buffer.from(given)]
-  return key !== '' && known.length === shown.length && timingSafeEqual(known, shown)
 }
 
 const guest: Caller = { role: 'guest', email: null }

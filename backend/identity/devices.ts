@@ -2,8 +2,9 @@
  * Browsers in which somebody has signed in before. Each keeps a signed note of it, one for each address. Whoever
  * guesses at an address has no such note, and so what slows him down does not keep its owner out.
  */
-import { createHash, createHmac, randomUUID, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, randomUUID } from 'node:crypto'
 import type { Settings } from '../settings.ts'
+import { isKey } from './same.ts'
 
 const YEAR = 365 * 24 * 60 * 60
 
@@ -13,8 +14,7 @@ export function knownDevice({ tokenSecret }: Settings, email: string, request: R
   const start = `${nameFor(email)}=`
   const note = cookies.find((cookie) => cookie.startsWith(start))?.slice(start.length) ?? ''
   const [device = '', signature = ''] = note.split('.')
-  const [given, expected] = [Buffer.from(signature), Buffer.from(sign(tokenSecret, email, device))]
-  return given.length === expected.length && timingSafeEqual(given, expected) ? device : null
+  return isKey(sign(tokenSecret, email, device), signature) ? device : null
 }
 
 /** The note, as a cookie that no script reads. */

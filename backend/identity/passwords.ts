@@ -1,6 +1,7 @@
 /** Passwords as they are kept: hashed slowly, each with a salt of its own. */
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { Gate } from '../gate.ts'
 
 /** About a fifth of a second and 16 MB for each guess. */
 const COST = { N: 2 ** 14, r: 8, p: 5 }
@@ -30,24 +31,15 @@ export async function isPassword(
 const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
 
 /** Node works on four slow things at once, files among them: passwords leave half of that to the others. */
-const AT_ONCE = 2
-const waiting: (() => void)[] = []
-let atWork = 0
+const gate = new Gate(2)
 /** Some ten seconds of waiting. */
 const MOST_WAITING = 100
 
 /** So many passwords wait that nobody should stand in line behind them. */
-export const isCrowded = (): boolean => waiting.length >= MOST_WAITING
+export const isCrowded = (): boolean => gate.waiting >= MOST_WAITING
 
-async function derive(password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> {
-  if (atWork === AT_ONCE) {
-    await new Promise<void>((turn) => (isFirst ? waiting.unshift(turn) : waiting.push(turn)))
-  } else atWork++
-  try {
-    return await promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost)
-  } finally {
-    const next = waiting.shift()
-    if (next) next()
-    else atWork--
-  }
-}
+const derive = (password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> =>
+  gate.pass(
+    () => promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost),
+    isFirst,
+  )

@@ -5,8 +5,9 @@
  * Signed here and not on Node's thread pool: password hashing fills that pool for seconds at a time, and
  * every other request would wait behind it.
  */
-import { createHash, createHmac, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac } from 'node:crypto'
 import { HTTPException } from 'hono/http-exception'
+import { isSame } from './same.ts'
 
 export const TOKEN_SECONDS = 15 * 60
 
@@ -61,8 +62,7 @@ function claimsIn(secret: string, token: string): Claims {
   if (seen?.secret === secret) return seen.claims
   const end = token.lastIndexOf('.')
   const given = Buffer.from(token.slice(end + 1), 'base64url')
-  const expected = sign(secret, token.slice(0, end))
-  if (given.length !== expected.length || !timingSafeEqual(given, expected)) {
+  if (!isSame(sign(secret, token.slice(0, end)), given)) {
     throw new AuthError('PGRST301', 'The sign-in token is not valid')
   }
   const claims: Claims = JSON.parse(

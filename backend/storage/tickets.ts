@@ -2,7 +2,8 @@
  * Signed links: a ticket names one file by its id and says until when it opens it. It goes on working when
  * the file's owner changes his address, and it tells nobody whose file it is.
  */
-import { createHmac, timingSafeEqual } from 'node:crypto'
+import { createHmac } from 'node:crypto'
+import { isSame } from '../identity/same.ts'
 
 export function ticketFor(secret: string, id: string, seconds: number): string {
   const content = `${id}.${Math.floor(Date.now() / 1000) + seconds}`
@@ -12,9 +13,7 @@ export function ticketFor(secret: string, id: string, seconds: number): string {
 /** The id of the file that this ticket opens now, or null. */
 export function readTicket(secret: string, ticket: string): string | null {
   const [id = '', until = '', signature = ''] = ticket.split('.')
-  const given = Buffer.from(signature, 'base64url')
-  const expected = sign(secret, `${id}.${until}`)
-  const isOurs = given.length === expected.length && timingSafeEqual(given, expected)
+  const isOurs = isSame(sign(secret, `${id}.${until}`), Buffer.from(signature, 'base64url'))
   return isOurs && Number(until) > Date.now() / 1000 ? id : null
 }
 

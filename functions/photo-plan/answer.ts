@@ -2,6 +2,7 @@
  * The AI's answer as days of a training plan. Nothing is replaced or dropped to save one: a single exercise that no
  * library has refuses it whole.
  */
+import { readJsonList } from '../../domain/read-json.ts'
 import type { SetRecord } from '../../domain/training/sets.ts'
 import { TECHNIQUES } from '../../domain/training/techniques.ts'
 import { Refusal, text } from '../function.ts'
@@ -47,10 +48,8 @@ export function readPlan(answer: string, names: ReadonlySet<string>): PlannedDay
 
 /** Without what is said around the list. */
 function readList(answer: string): unknown {
-  const start = answer.indexOf('[')
-  const end = answer.lastIndexOf(']')
   try {
-    return JSON.parse(start >= 0 && end > start ? answer.slice(start, end + 1) : answer)
+    return readJsonList(answer) ?? JSON.parse(answer)
   } catch {
     throw new Refusal(422, 'המבנה שהתקבל אינו תקין (JSON שבור). נסה שוב.')
   }
