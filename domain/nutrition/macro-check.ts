@@ -1,4 +1,5 @@
 /** Do a food's calories fit its macros? It only informs: a slip would spoil every menu that takes the food. */
+import { energyOf } from './macro-score.ts'
 import type { Values } from './menu.ts'
 
 interface MacroCheck {
@@ -7,8 +8,9 @@ interface MacroCheck {
 }
 
 /** Null: there is nothing to compare yet. */
-export function checkFoodMacros({ calories, protein, carbs, fat }: Values): MacroCheck | null {
-  const energy = 4 * protein + 4 * carbs + 9 * fat
+export function checkFoodMacros(food: Values): MacroCheck | null {
+  const { calories } = food
+  const energy = energyOf(food)
   const shown = Math.round(energy)
   if (!calories && !energy) return null
   if (!calories) return { text: `לפי המאקרו: ~${shown} קל׳`, tone: 'quiet' }

@@ -1,10 +1,15 @@
-/** How alike two foods are by where their energy comes from. The size of the portion does not count. */
+/** Where the energy of a food comes from, and how alike two foods are by that. The size of the portion does not count. */
 import type { Values } from './menu.ts'
 
 type Shares = [protein: number, carbs: number, fat: number]
 
-export function energyShares({ protein, carbs, fat }: Omit<Values, 'calories'>): Shares {
-  const energy = 4 * protein + 4 * carbs + 9 * fat || 1
+/** The calories that the macros bring. */
+export const energyOf = ({ protein, carbs, fat }: Omit<Values, 'calories'>): number =>
+  4 * protein + 4 * carbs + 9 * fat
+
+export function energyShares(macros: Omit<Values, 'calories'>): Shares {
+  const { protein, carbs, fat } = macros
+  const energy = energyOf(macros) || 1
   return [(4 * protein) / energy, (4 * carbs) / energy, (9 * fat) / energy]
 }
 

@@ -1,5 +1,6 @@
 /** What an item stands for in its meal: the protein, the carbohydrates or the fat. */
 import type { Food, Foods } from './foods.ts'
+import { energyShares } from './macro-score.ts'
 import type { MealItem, Role, Values } from './menu.ts'
 
 export const ROLE_LABEL: Readonly<Record<Role, string>> = { protein: 'חלבון', carbs: 'פחמימה', fat: 'שומן' }
@@ -8,10 +9,10 @@ export const ROLE_LABEL: Readonly<Record<Role, string>> = { protein: 'חלבון
 export const ROLE_MIN: Readonly<Record<Role, number>> = { protein: 8, carbs: 15, fat: 8 }
 
 /** Protein as soon as it brings three tenths of the energy, else the heavier of the other two. */
-export function dominantMacro({ protein, carbs, fat }: Omit<Values, 'calories'>): Role {
-  const energy = 4 * protein + 4 * carbs + 9 * fat
-  if (energy && (4 * protein) / energy >= 0.3) return 'protein'
-  return carbs >= fat ? 'carbs' : 'fat'
+export function dominantMacro(macros: Omit<Values, 'calories'>): Role {
+  const [protein] = energyShares(macros)
+  if (protein >= 0.3) return 'protein'
+  return macros.carbs >= macros.fat ? 'carbs' : 'fat'
 }
 
 export const itemRole = (item: MealItem): Role => item.role ?? dominantMacro(item)

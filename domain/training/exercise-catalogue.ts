@@ -1,8 +1,12 @@
 /** The words of the platform's exercise table, and how the AI is asked for more rows in them. */
 import { namedRecords, oneOf, textIn } from '../read-json.ts'
+import { MUSCLES } from './plan.ts'
 
-/** The main groups with their parts, in the order of the form. */
-export const MUSCLES: Readonly<Record<string, readonly string[]>> = {
+/** The main groups are those of a plan's days. */
+export const MUSCLE_GROUPS: readonly string[] = MUSCLES
+
+/** By group. */
+export const MUSCLE_PARTS: Readonly<Record<string, readonly string[]>> = {
   חזה: ['חזה עליון', 'חזה אמצעי', 'חזה תחתון', 'חזה פנימי'],
   גב: ['רוחב גב', 'גב עליון', 'טרפזים', 'גב תחתון', 'זוקפי גב'],
   כתפיים: ['כתף קדמית', 'כתף צידית', 'כתף אחורית'],
@@ -14,8 +18,7 @@ export const MUSCLES: Readonly<Record<string, readonly string[]>> = {
   ישבן: ['גלוטס מקסימוס', 'גלוטס מדיוס'],
   עגל: ['תאומים', 'סולאוס', 'טיביאליס'],
   ליבה: ['בטן עליונה', 'בטן תחתונה', 'אלכסונים', 'עומק ליבה'],
-}
-export const MUSCLE_GROUPS: readonly string[] = Object.keys(MUSCLES)
+} satisfies Record<(typeof MUSCLES)[number], readonly string[]>
 
 /** The same groups as one looks for them: the back of the arm before its front. */
 export const EX_MUSCLES: readonly string[] = [

@@ -60,24 +60,25 @@ export async function storeRow<T extends Stamped>(
     return rows.insert({ ...key, ...first, ...change } as NewRow<'clients'>).returning()
   }
 
-  const row = JSON.stringify([table, key])
+  const id = JSON.stringify([table, key])
   const { updated_at: _, ...sent } = change as Partial<Written>
-  const known = Object.fromEntries(
+  /** The same columns as this page had them in sight. */
+  const seen = Object.fromEntries(
     Object.keys(sent).map((name) => [name, follows?.[name as keyof Written] ?? null]),
   )
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
     const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
     if (!isOvertaken) {
-      if (!answer.error) unanswered.delete(row)
-      else if (isPassing(answer.error)) unanswered.set(row, [...(unanswered.get(row) ?? []), sent])
+      if (!answer.error) unanswered.delete(id)
+      else if (isPassing(answer.error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
       return answer
     }
     const { data, error } = await withKey(rows.select()).maybeOne()
     if (error) return { data: null, error }
     const now = data && isStill(data as Row<T>) ? (data as Row<T>) : null
     if ((now?.updated_at ?? null) === state) return answer
-    const isNews = now && ![known, ...(unanswered.get(row) ?? [])].some((state) => holds(now, state))
+    const isNews = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => holds(now, old))
     if (isNews) {
       const late = await isWrittenAfter(pressed, now)
       if (late.error) return late

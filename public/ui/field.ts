@@ -144,7 +144,8 @@ const leftToRight = new Set<string | undefined>(['email', 'password', 'tel', 'ur
 const shown = <Value>(value: Value | null | undefined, empty: Value) =>
   value === undefined ? noChange : live(value ?? empty)
 
-const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
+/** What stands there gives way to what is typed. */
+export const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
 
 const tellText = (hear?: (value: string) => void) => (event: Event) =>
   hear?.((event.currentTarget as HTMLInputElement).value)

@@ -8,7 +8,7 @@ import {
   exercisesPrompt,
   LEVELS,
   MUSCLE_GROUPS,
-  MUSCLES,
+  MUSCLE_PARTS,
 } from '../../../domain/training/exercise-catalogue.ts'
 import { checkField, selectField, textArea, textField } from '../../ui/field.ts'
 import { filmLink, films } from './films.ts'
@@ -135,7 +135,7 @@ const exercises: Library<Exercise, Draft> = {
   beside: films,
 }
 
-const partsOf = (group: string | null | undefined): readonly string[] => MUSCLES[group ?? ''] ?? []
+const partsOf = (group: string | null | undefined): readonly string[] => MUSCLE_PARTS[group ?? ''] ?? []
 
 /** In the order in which they are picked. */
 function secondaryPills(

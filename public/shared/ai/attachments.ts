@@ -23,6 +23,19 @@ export interface Wanted {
   checks: readonly (readonly [passes: (files: readonly File[]) => boolean, refusal: string])[]
 }
 
+const KINDS = ['application/pdf', 'image/jpeg', 'image/png', 'image/webp', 'image/gif']
+const MOST_BYTES = 20 * 1024 * 1024
+
+/** All that the AI can read. */
+export const READABLE = KINDS.join(',')
+
+export const areReadable: Wanted['checks'][number] = [
+  (files) => files.every(({ type }) => KINDS.includes(type)),
+  'נתמכים: PDF, JPG, PNG, WEBP, GIF',
+]
+
+export const areLight = (files: readonly File[]): boolean => files.every(({ size }) => size <= MOST_BYTES)
+
 interface Row {
   label: string
   wanted: Wanted

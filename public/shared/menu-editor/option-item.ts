@@ -7,7 +7,7 @@ import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/n
 import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
 import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
 import { ask } from '../../ui/ask.ts'
-import { numberInput } from '../../ui/field.ts'
+import { numberInput, selectAll } from '../../ui/field.ts'
 import { type Change, keyOf, replaced } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
@@ -90,8 +90,6 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
       }
     </div>`
 }
-
-const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
 
 async function swap(
   menu: EditedMenu,

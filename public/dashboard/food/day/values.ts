@@ -1,4 +1,5 @@
 /** Shares, colours and figures of the nutrition cards: rules without a screen. */
+import { energyOf, energyShares } from '../../../../domain/nutrition/macro-score.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 
 /** At most one decimal, and none for a whole number. */
@@ -7,11 +8,9 @@ export const nbdFmt = (value: number): string => String(Math.round(value * 10) /
 type Shares = readonly [protein: number, carbs: number, fat: number]
 
 /** In percent of the energy; together always 100. What two roundings have too much is taken from the larger one. */
-export function nbdPct({ protein, carbs, fat }: Omit<Values, 'calories'>): Shares {
-  const energy = [4 * protein, 4 * carbs, 9 * fat] as const
-  const all = energy[0] + energy[1] + energy[2]
-  if (!(all > 0)) return [0, 0, 0]
-  const [first, second] = [Math.round((energy[0] / all) * 100), Math.round((energy[1] / all) * 100)]
+export function nbdPct(macros: Omit<Values, 'calories'>): Shares {
+  if (!(energyOf(macros) > 0)) return [0, 0, 0]
+  const [first, second] = energyShares(macros).map((share) => Math.round(share * 100)) as [number, number]
   const excess = Math.max(0, first + second - 100)
   return first > second
     ? [first - excess, second, 100 - first - second + excess]
