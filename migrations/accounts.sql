@@ -111,9 +111,7 @@ $$;
 /* Is he a coach or a trainee here, or the owner? Who has only asked to become one is not. */
 create or replace function is_member(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select private.is_owner(p_email)
-    or exists (select from coaches where email = p_email and role is distinct from 'pending')
-    or exists (select from clients c where email = p_email and not private.is_open_request(c))
+  select private.is_coach(p_email) or exists (select from clients c where email = p_email and not private.is_open_request(c))
 $$;
 
 /* A trainee's account may get its new address before his rows do. When they could not follow, it comes back: is that

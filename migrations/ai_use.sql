@@ -14,8 +14,7 @@ declare
 begin
   if not is_member(p_email) then return 'stranger'; end if;
   if exists (select from clients where email = p_email and coaching_end <= (now() at time zone 'UTC')::date)
-     and not private.is_owner(p_email)
-     and not exists (select from coaches where email = p_email and role is distinct from 'pending') then
+     and not private.is_coach(p_email) then
     return 'ended';
   end if;
   update identity.accounts
