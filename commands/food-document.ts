@@ -1,5 +1,6 @@
 /** The table of common foods as a document to print or to keep as a PDF. */
 import { readFileSync } from 'node:fs'
+import { escaped } from '../domain/escaped.ts'
 import { type CommonFood, commonFoods } from '../domain/nutrition/common-foods.ts'
 
 /** What the automatic coach tends to get wrong. */
@@ -107,9 +108,6 @@ ${foods.map(foodRow).join('\n')}
 
 const foodRow = ({ name, portion, kcal, protein, carbs, fat }: CommonFood) =>
   `      <tr>${[name, portion || '—', kcal, protein, carbs, fat].map((text) => `<td>${escaped(text)}</td>`).join('')}</tr>`
-
-const escaped = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 /** Within the document, so that it looks the same wherever it is opened and printed. */
 const font = (part: string) => {

@@ -63,7 +63,12 @@ beforeEach(async () => {
 
 test('an order goes from the first word to the owner, with its details corrected on the way', async () => {
   expect(await write(`/start p${product}`)).toEqual([
-    ['<b>חלבון &lt;1 ק"ג&gt;</b> · 350 ₪\n\nמי הפנה אותך אלינו?', 'ref:4', `ref:${presenter}`, 'ref:none'],
+    [
+      '<b>חלבון &lt;1 ק&quot;ג&gt;</b> · 350 ₪\n\nמי הפנה אותך אלינו?',
+      'ref:4',
+      `ref:${presenter}`,
+      'ref:none',
+    ],
   ])
   expect(await press(`ref:${presenter}`)).toEqual([expect.stringContaining('<code>שם מלא\nטלפון\n')])
   expect(await write('נועה, הרצל 12')).toEqual([expect.stringMatching(/^לא מצאתי מספר טלפון/)])
@@ -71,7 +76,7 @@ test('an order goes from the first word to the owner, with its details corrected
   expect(await write('נועה\n052-5550123\nהרצל 12')).toEqual([['איך נוח לך לשלם?', ...methods]])
   const summary = (address: string) => `<b>סיכום ההזמנה</b>
 
-🧪 חלבון &lt;1 ק"ג&gt; · 350 ₪
+🧪 חלבון &lt;1 ק&quot;ג&gt; · 350 ₪
 👤 נועה
 📞 0525550123
 📍 ${address}

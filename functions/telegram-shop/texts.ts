@@ -1,5 +1,6 @@
 /** All that the bot says. Texts are sent as HTML, so whatever people wrote is escaped; buttons are plain. */
 import type { Tables } from '../../backend/client/client.ts'
+import { escaped } from '../../domain/escaped.ts'
 
 export type Order = Tables['shop_orders']['row']
 
@@ -79,5 +80,4 @@ function summary(order: Order): string {
 
 const amount = (value: number | null): string => (value ?? 0).toLocaleString('he-IL')
 
-const esc = (text: string | null): string =>
-  (text ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+const esc = (text: string | null): string => escaped(text ?? '')
