@@ -9,7 +9,7 @@ import {
   withDayTarget,
 } from '../../../domain/nutrition/menu.ts'
 import { numberField } from '../../ui/field.ts'
-import { fold } from '../../ui/fold.ts'
+import { fold, inPieces } from '../../ui/fold.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changeMenu, type EditedMenu } from './menu.ts'
@@ -44,7 +44,7 @@ export function dayTargetsBar(menu: EditedMenu): TemplateResult | typeof nothing
     level: 3,
     icon: '🎯',
     title: 'יעד קלוריות לכל סוג יום',
-    summary: days.map(inShort),
+    summary: inPieces(days.map(inShort)),
     body: () => html`
       <small class="quiet">🎯 יעד קלוריות לכל סוג יום — לא חובה. ריק = המתאמן רואה את סכום הארוחות.</small>
       <div class="grid">${days.map((day) => dayField(menu, day))}</div>`,
@@ -56,7 +56,7 @@ function inShort(day: Day): TemplateResult {
   return html`
     <span class="menu-day">
       ${emoji} <span class="only-desk">${words.join(' ')}</span>
-      <b class=${`num ${isFar(day) ? 'tone warn' : ''}`}>${number(day.calories)}</b>${day.target ? ` / ${number(day.target)}` : nothing}
+      <b class=${`num ${isFar(day) ? 'tone warn' : ''}`}>${number(day.calories)}</b>${day.target ? html`<span class="only-desk"> / ${number(day.target)}</span>` : nothing}
     </span>`
 }
 
