@@ -114,16 +114,16 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const next = addDays(sunday, 7)
   const known = week.of(of)
   const { part, gathered } = parts()
-  const [slots, ...others] = await Promise.all([
+  const [slots, typesRead, templateRead, nextSlots] = await Promise.all([
     slotsOf(sunday),
     askTypes(),
     askTemplate(),
     isThisWeek ? slotsOf(next) : { data: [], error: null },
   ])
   if (slots.error) return slots
-  const types = part('סוגי השיעורים', others[0]) ?? known?.types ?? null
-  const template = part('התבנית השבועית', others[1])
-  const later = part('השבוע הבא', others[2])
+  const types = part('סוגי השיעורים', typesRead) ?? known?.types ?? null
+  const template = part('התבנית השבועית', templateRead)
+  const later = part('השבוע הבא', nextSlots)
   const lacking = (sunday: string, slots: readonly Slot[] | null) =>
     types && template && slots ? missingClasses(sunday, template, types, slots).length : 0
   const filled =
@@ -135,33 +135,38 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const shown = (filled ?? slots.data).filter(isOn)
   const coming = isThisWeek && !shown.some(isToCome) ? (later?.find(isOn) ?? null) : null
 
-  const asked = coming ? [...shown, coming] : shown
-  const people = asked.length ? askPeople(asked) : null
-  const [bookings, waiting, requests] = people
-    ? await Promise.all([people.bookings, people.waiting, people.requests])
-    : []
-  const found = {
-    bookings: bookings && part('מי רשום', bookings),
-    waiting: waiting && part('רשימות ההמתנה', waiting),
-    requests: requests && part('בקשות המאמנים', requests),
-  }
-  const peopled = (slot: Slot): StudioClass => {
-    const before = known?.classes.find(({ id }) => id === slot.id)
-    return {
-      ...withPeople(slot, {
-        bookings: found.bookings ?? before?.bookings ?? [],
-        waiting: found.waiting ?? before?.waiting ?? [],
-        requests: found.requests ?? before?.requests ?? [],
-      }),
-      isBare: !found.bookings && (!before || before.isBare),
-    }
-  }
+  const classes = await peopled(coming ? [...shown, coming] : shown, known?.classes ?? [], part)
   return gathered({
     types,
-    classes: shown.map(peopled),
-    coming: coming && peopled(coming),
+    classes: classes.filter(({ id }) => id !== coming?.id),
+    coming: classes.find(({ id }) => id === coming?.id) ?? null,
     lacking: lacking(sunday, filled),
     nextIsClosed: isThisWeek && lacking(next, later) > 0,
+  })
+}
+
+/** The classes with those who come to them: where these can't be read, as they were known `before`. */
+async function peopled(
+  slots: readonly Slot[],
+  before: readonly StudioClass[],
+  part: ReturnType<typeof parts>['part'],
+): Promise<StudioClass[]> {
+  if (!slots.length) return []
+  const asked = askPeople(slots)
+  const answers = await Promise.all([asked.bookings, asked.waiting, asked.requests])
+  const bookings = part('מי רשום', answers[0])
+  const waiting = part('רשימות ההמתנה', answers[1])
+  const requests = part('בקשות המאמנים', answers[2])
+  return slots.map((slot) => {
+    const known = before.find(({ id }) => id === slot.id)
+    return {
+      ...withPeople(slot, {
+        bookings: bookings ?? known?.bookings ?? [],
+        waiting: waiting ?? known?.waiting ?? [],
+        requests: requests ?? known?.requests ?? [],
+      }),
+      isBare: !bookings && (!known || known.isBare),
+    }
   })
 }
 

@@ -15,7 +15,7 @@ import { app } from '../../state.ts'
 
 type Package = Tables['studio_packages']['row']
 
-const catalog = reading((_window: object) =>
+const catalog = reading((_opening: object) =>
   together({
     packages: sb
       .from('studio_packages')
@@ -32,13 +32,13 @@ const catalog = reading((_window: object) =>
 )
 
 export function openPkgCatalog(): void {
-  const window = {}
-  void catalog.load(window)
+  const opening = {}
+  void catalog.load(opening)
   const sheet = openSheet(
     { title: '🎟️ חבילות', note: 'בחר חבילה לחידוש/התחלה — הבקשה תישלח לבעל הסטודיו לאישור.' },
     () =>
       catalog.view(
-        window,
+        opening,
         'החבילות לא נטענו',
         ({ packages, asked }) =>
           packages.length
@@ -46,7 +46,7 @@ export function openPkgCatalog(): void {
                 row(
                   one,
                   asked.some(({ name }) => name === one.name),
-                  () => requestPkg(window, sheet, one),
+                  () => requestPkg(opening, sheet, one),
                 ),
               )}</ul>`
             : empty({ icon: '🎟️', text: 'אין חבילות זמינות כרגע.' }),
@@ -66,7 +66,7 @@ const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult
 
 const once = sendOnce()
 
-async function requestPkg(window: object, sheet: Dialog, { id, name }: Package): Promise<void> {
+async function requestPkg(opening: object, sheet: Dialog, { id, name }: Package): Promise<void> {
   const owner_email = app.clientData?.studio_owner_email ?? ''
   const { error } = await once({ id, owner_email }, (entry) =>
     sb
@@ -77,9 +77,9 @@ async function requestPkg(window: object, sheet: Dialog, { id, name }: Package):
   if (error) {
     toast('שגיאה בשליחת הבקשה', 'err')
     // It may have been asked for on another device, or left the catalogue.
-    return void catalog.load(window)
+    return void catalog.load(opening)
   }
-  catalog.change(window, (read) => ({ ...read, asked: [...read.asked, { name }] }))
+  catalog.change(opening, (read) => ({ ...read, asked: [...read.asked, { name }] }))
   toast('הבקשה נשלחה לבעל הסטודיו ✓')
   await sheet.close()
 }
