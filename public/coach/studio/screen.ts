@@ -24,7 +24,7 @@ export async function openStudioView(): Promise<void> {
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })
   document.querySelector<HTMLElement>('#studio h1')?.focus({ preventScroll: true })
-  await showNextClass()
+  void showNextClass() // there may be none, and his button waits for nobody
 }
 
 function openWay(next: Way): void {
