@@ -53,7 +53,7 @@ test('a page that stays open overnight begins steps, habits and cardio anew, and
   ]).toEqual([{ date: day, minutes: 240, running_since: null }])
 })
 
-test('four quick ticks on a slow line all stay', async ({ pageOf, sql }) => {
+test('four quick ticks on a slow line all stay, and a double one is one', async ({ pageOf, sql }) => {
   const page = await pageOf('peak-week')
   await openDay(page)
   await page.route('**/rest/v1/daily_habits/*', async (route) => {
@@ -62,14 +62,15 @@ test('four quick ticks on a slow line all stay', async ({ pageOf, sql }) => {
   })
   const names = ['מים', 'תזונה', 'שינה', 'תנועה']
   for (const name of names) await habit(page, name).click()
+  await page.getByRole('button', { name: 'טוב', exact: true }).dblclick()
   const pressed = page.locator('#habits-card .habit[aria-pressed="true"]')
   await expect(pressed).toHaveCount(4)
   await expect
     .poll(
-      () => sql`select water, nutrition, sleep, activity from daily_habits
+      () => sql`select water, nutrition, sleep, activity, mood from daily_habits
         where client_email = ${hila} and date = ${todayStr()}`,
     )
-    .toEqual([{ water: true, nutrition: true, sleep: true, activity: true }])
+    .toEqual([{ water: true, nutrition: true, sleep: true, activity: true, mood: 4 }])
   await expect(pressed).toHaveCount(4)
 })
 

@@ -4,6 +4,7 @@ import { addDays } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
 import { made } from '../../../session/reading.ts'
+import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
@@ -92,7 +93,7 @@ function week(): TemplateResult {
         ${HABIT_DEFS.map(
           ([key, icon, label]) => html`
           <button
-            type="button" class="habit" aria-pressed=${ticks[key]} ?disabled=${!isKnown} @click=${() => toggleHabit(key)}
+            type="button" class="habit" aria-pressed=${ticks[key]} ?disabled=${!isKnown} @click=${press(() => void toggleHabit(key))}
           ><span class="emoji" aria-hidden="true">${icon}</span>${label}</button>`,
         )}
       </div>
@@ -103,14 +104,14 @@ function week(): TemplateResult {
             ([face, name], place) => html`
             <button
               type="button" class="face emoji" aria-label=${name} aria-pressed=${ticks.mood === place + 1}
-              ?disabled=${!isKnown} @click=${() => setHabitMood(place + 1)}
+              ?disabled=${!isKnown} @click=${press(() => void setHabitMood(place + 1))}
             >${face}</button>`,
           )}
         </div>
       </div>`
 }
 
-/** Each tap counts, also four quick ones. */
+/** Four quick taps are four habits; a double one is one, and none of them waits for the line. */
 const toggleHabit = (key: keyof HabitDay): unknown => report((ticks) => ({ ...ticks, [key]: !ticks[key] }))
 
 /** The same face again takes it back. */
