@@ -1,6 +1,7 @@
 /** Members of a studio take places in its classes, give them back, and wait for them. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
+import { studioDay } from '../domain/studio/week.ts'
 import { expect, notice, test } from './road.ts'
 
 const galit = 'galit@example.test'
@@ -50,6 +51,10 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   await expect(question).toContainText('האימון כבר נוקב (בתוך 24 שעות) ולא יוחזר')
   await question.getByRole('button', { name: 'ביטול השיבוץ' }).click()
   await notice(has, 'בוטל · האימון נשרף')
+  // Late in the evening the class is tomorrow's.
+  const isTomorrow = studioDay(new Date(Date.now() + 2 * 3_600_000)) !== studioDay()
+  const days = card.getByRole('group', { name: 'ימים' }).getByRole('button')
+  await days.nth(isTomorrow ? 1 : 0).click()
   await expect(card.getByRole('button', { name: 'המתנה' })).toBeVisible()
   await expect(card.locator('.punch-card')).toContainText('4')
 

@@ -98,7 +98,7 @@ export async function signedIn(
 
 /**
  * A line on which answers get lost, for requests with these words in their address (`food_logs/upsert`,
- * `rpc/book_class`, `functions/v1/ai`): what they ask for is done, and the page hears nothing of it. Gives what mends it.
+ * `rpc/spend_tokens`, `functions/v1/ai`): what they ask for is done, and the page hears nothing of it. Gives what mends it.
  */
 export async function loseAnswer(page: Page, words: string): Promise<() => void> {
   let isMended = false

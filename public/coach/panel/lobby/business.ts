@@ -10,8 +10,8 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 
-/** This month's sales. What was read last stays until it is read anew. */
-export const sales = reading(({ coachEmail }: typeof panel) => {
+/** With the income that he typed in himself. What was read last stays until it is read anew. */
+export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
   const now = new Date()
   return sb
     .from('coach_sales')
@@ -23,11 +23,15 @@ export const sales = reading(({ coachEmail }: typeof panel) => {
 
 /** What this month has brought so far, in shekels; undefined while that is not known. */
 export const revenueNow = (): number | undefined => {
-  const sold = sales.of(panel)
+  const sold = soldThisMonth.of(panel)
   return sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
 }
 
-export const businessSection: Section<object> = { id: 'business', view, load: () => sales.load(panel) }
+export const businessSection: Section<object> = {
+  id: 'business',
+  view,
+  load: () => soldThisMonth.load(panel),
+}
 
 function view(): TemplateResult {
   const revenue = revenueNow()
@@ -41,7 +45,7 @@ function view(): TemplateResult {
     return figure(label, statuses.length || hasNobody ? known(count) : '—', count ? tone : 'zero')
   }
   const debts = [...(account?.clientDebtMap.values() ?? [])].filter((balance) => balance > 0)
-  const hasFailed = factsFailed() || sales.failure(panel)
+  const hasFailed = factsFailed() || soldThisMonth.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">
       <div class="counts">
@@ -82,4 +86,5 @@ const figure = (label: string, value: unknown, tone = '') => html`
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
-const readAgain = () => Promise.all([readFactsAgain(), sales.failure(panel) && sales.load(panel)])
+const readAgain = () =>
+  Promise.all([readFactsAgain(), soldThisMonth.failure(panel) && soldThisMonth.load(panel)])

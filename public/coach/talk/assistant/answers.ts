@@ -15,7 +15,7 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
-import { revenueNow, sales } from '../../panel/lobby/business.ts'
+import { revenueNow, soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing } from '../../team/deputies/deputies.ts'
 import { atRisk, daysAway, daysLeft, debtors, isActive, openDebt } from './facts.ts'
@@ -81,7 +81,7 @@ const answers: Record<Question, () => Said> = {
       html`💰 הכנסה החודש: ${
         revenueNow() === undefined
           ? '—'
-          : html`<b class="tone good">${earned()}</b> (${sales.of(panel)?.length} מכירות)`
+          : html`<b class="tone good">${earned()}</b> (${soldThisMonth.of(panel)?.length} מכירות)`
       }`,
     ),
     answer: `הכנסה: ${earned()}`,

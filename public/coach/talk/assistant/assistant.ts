@@ -9,7 +9,7 @@ import { textInput } from '../../../ui/field.ts'
 import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
-import { sales } from '../../panel/lobby/business.ts'
+import { soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, panel, type Trainee } from '../../state.ts'
 import {
   _asstFindClients,
@@ -109,7 +109,7 @@ async function assistantAnswer(question: string): Promise<Answer> {
         return found[0] ? detailsOf(found[0]) : notUnderstood
       })
     default:
-      if (intent.kind === 'revenue' || intent.kind === 'summary') await sales.load(panel)
+      if (intent.kind === 'revenue' || intent.kind === 'summary') await soldThisMonth.load(panel)
       return follows(() => answerTo(intent.kind))
   }
 }
