@@ -18,6 +18,10 @@ test('a new trainee is in the list at once, his friend is thanked, and he can si
   await expect(form).toContainText('המייל הזה כבר רשום במערכת')
 
   await form.getByLabel('אימייל').fill('Ella.Navon@Example.test')
+  const mend = await loseAnswer(panel, 'clients/insert')
+  await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
+  await expect(form).toContainText('אין חיבור לשרת')
+  mend()
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
   await notice(panel, 'אלה נבון נוסף בהצלחה ✓ · הפניה נרשמה 🎁')
   await expect(form).toBeHidden()

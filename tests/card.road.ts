@@ -4,7 +4,18 @@ import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { addDays, todayStr } from '../domain/calendar.ts'
 import { planEnd } from '../domain/prices.ts'
-import { expect, hang, notice, openPlan, openTrainee, test, trainee, unfold } from './road.ts'
+import {
+  expect,
+  hang,
+  loseAnswer,
+  notice,
+  openPlan,
+  openTrainee,
+  secondTab,
+  test,
+  trainee,
+  unfold,
+} from './road.ts'
 
 const uri = 'uri@example.test'
 const dana = 'dana@example.test'
@@ -217,9 +228,15 @@ test('what is typed on a card, and waits for its own button, is not lost by a cl
 
 test('a new address takes everything along, and a deletion leaves no half', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
+  const other = await secondTab(panel)
+  await openTrainee(other, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByLabel('מייל', { exact: true }).fill('Dana.Levi@example.test ')
   await panel.getByLabel('חלבון (g)').fill('120')
+  const mend = await loseAnswer(panel, 'rpc/rename_client_email')
+  await save(panel)
+  await notice(panel, 'שגיאה בשינוי מייל')
+  mend()
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
   const moved = 'dana.levi@example.test'
@@ -227,6 +244,15 @@ test('a new address takes everything along, and a deletion leaves no half', asyn
   await expect(panel.getByLabel('מייל', { exact: true })).toHaveValue(moved)
   const plans = () => sql`select from training_plans where client_email = ${moved}`
   expect(await plans()).toHaveLength(1)
+
+  // Her card on another tab can't reach her any more, says so, and leads to where she is.
+  await other.getByPlaceholder('כתוב הודעה למתאמן').fill('בוקר טוב')
+  await other.getByPlaceholder('כתוב הודעה למתאמן').press('Enter')
+  await expect(other.getByText(`כתובת המייל של המתאמן השתנתה ל־${moved}`)).toBeVisible()
+  await other.getByRole('button', { name: 'פתח כרטיס' }).click()
+  await expect(other.getByText('כתובת המייל של המתאמן השתנתה')).toBeHidden()
+  await expect(other.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeVisible()
+  await other.close()
 
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
   await panel.getByRole('button', { name: '🗑 מחק לקוח' }).click()

@@ -29,11 +29,23 @@ export function requireChange(email: string): boolean {
   return false
 }
 
+/** After a refusal the panel looks whether the open trainee is still there. */
+let look: () => Promise<unknown> = async () => {}
+export const lookForHim = (): Promise<unknown> => look()
+export const afterRefusal = (run: typeof look): void => {
+  look = run
+}
+
 /** Why something was not done, or null when it was. The changed rows are asked for: none of them is a refusal. */
-export const refusal = (answer: Answer<unknown>): string | null => answers.refusal(answer, NOT_HIS)
+export function refusal(answer: Answer<unknown>): string | null {
+  const why = answers.refusal(answer, NOT_HIS)
+  if (why === NOT_HIS) void look()
+  return why
+}
 
 /** Was it done? If not, the coach is told so, and why. */
 export const succeeded = <Data>(
   answer: Answer<Data>,
   failed?: string,
-): answer is { data: Data; error: null } => answers.succeeded(answer, NOT_HIS, failed)
+): answer is { data: Data; error: null } =>
+  refusal(answer) === null || answers.succeeded(answer, NOT_HIS, failed)

@@ -1,11 +1,10 @@
 /** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
 import { nameOf } from '../../../domain/address.ts'
-import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
 import { changePerson } from '../../session/latest.ts'
-import { isPassing } from '../../session/once.ts'
 import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
+import { moveTo, newAddress } from '../../shared/profile/new-address.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
@@ -77,10 +76,7 @@ async function saveColumns(
   return true
 }
 
-/** New addresses of which no answer has told whether they were taken. */
-const unsure = new Map<string, string>()
-
-/** The database moves his rows, his files and his account in one step. Then the card is opened anew, under the new address. */
+/** The card is opened anew, under the new address. */
 async function saveWithAddress(
   card: Card,
   form: ProfileForm,
@@ -88,16 +84,12 @@ async function saveWithAddress(
   columns: Partial<Profile>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const found = await sb.from('clients').select('email').in('email', [card.email, email])
-  const stands = new Set(found.data?.map((row) => row.email))
-  // Alone under the new one: an earlier press has moved him, and its answer got lost.
-  const hasMoved = unsure.get(card.email) === email && stands.has(email) && !stands.has(card.email)
-  if (!hasMoved) {
-    if (stands.has(email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  const way = await newAddress(card.email, email)
+  if (way === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (way === 'free') {
     const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
     if (!(await ask(question, { yes: 'המשך' }))) return
-    const { error } = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
-    if (error && isPassing(error)) unsure.set(card.email, email)
+    const { error } = await moveTo(card.email, email)
     if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
   }
 

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { isPassing } from '../../../session/once.ts'
 import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
 import { wayIn } from '../../../shared/profile/way-in.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -149,9 +150,14 @@ function tell(what: string | null): void {
   changed()
 }
 
+/** Who was sent, and of whom no answer came. */
+let unsure = ''
+
 /** What went wrong, or null when his row is stored. */
 async function insert({ name, email, start, end, plan, gender, code }: NewTrainee): Promise<string | null> {
   const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
+  // Pressed again after a lost answer, he is there already.
+  if (known && unsure === email && known.name === name) return null
   if (known) return `${known.name || email} כבר קיים ברשימת המתאמנים.`
   const { data, error } = await sb
     .from('clients')
@@ -166,6 +172,7 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
       referred_by_code: code || null,
     })
     .returning('email')
+  unsure = error && isPassing(error) ? email : ''
   if (error) return dbErrHe(error)
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }

@@ -31,6 +31,7 @@ export const everybody = (): Promise<Answer<unknown>> =>
 
 /** For how long the list is taken as it was read. */
 const FRESH = 5 * 60_000
+export const listIsOld = (): boolean => Date.now() - readAt > FRESH
 
 /**
  * After work on one trainee's card only he is read again: hundreds of others have not changed within minutes.
@@ -38,7 +39,7 @@ const FRESH = 5 * 60_000
  */
 export async function refreshClients(email: string | null): Promise<void> {
   const known = email && traineeOf(email)
-  if (!known || panel.clientsLoadError || Date.now() - readAt > FRESH) return loadClients()
+  if (!known || panel.clientsLoadError || listIsOld()) return loadClients()
   const { data } = await sb.from('clients').select().eq('email', email).maybeOne()
   if (data?.coach_email !== known.coach_email) return loadClients()
   changeTrainee(email, data)

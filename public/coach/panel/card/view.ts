@@ -7,6 +7,7 @@ import { marks, quickButtons, sections } from '../../sections.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
+import { leftNote } from './still-his.ts'
 
 /** So many groups fill a phone's screen. */
 const IN_SIGHT = 2
@@ -19,5 +20,6 @@ export const cardView = (card: Card): TemplateResult =>
     return html`
     ${cardHead(card, viewsOf(shownSections(marks, card)))}
     ${quickNav(card, quickButtons, groups.flat())}
+    ${leftNote(card)}
     ${inColumns(groups)}`
   })}`

@@ -6,18 +6,20 @@ import { whenAddressChanges } from '../../../session/address.ts'
 import { queueLoad } from '../../../session/load-queue.ts'
 import { loadRow } from '../../../session/load-row.ts'
 import { watchSession } from '../../../session/watch.ts'
+import { loadBalance } from '../../../shared/credits/wallet.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
 import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { readAnew } from '../../../ui/sections.ts'
-import { cardIsOpen, leaveCard, openCard } from '../../card.ts'
+import { type Card, cardIsOpen, leaveCard, openCard } from '../../card.ts'
+import { afterRefusal } from '../../edit-rights.ts'
 import { coachRow, ownTeam, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { listIsOld, loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership } from '../../studio/coaches/membership.ts'
@@ -29,6 +31,7 @@ import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
 import { loadNotifications } from '../bell/bell.ts'
 import { showTrainee } from '../card/select-client.ts'
+import { isStillHis } from '../card/still-his.ts'
 import {
   showDeputyNotActivated,
   showLoadError,
@@ -94,6 +97,7 @@ export async function init(): Promise<void> {
   void churn.load(panel)
   void loadNotifications()
   document.addEventListener('visibilitychange', comeBack)
+  afterRefusal(async () => cardIsOpen() && isStillHis(openCard()))
   watchScheduled()
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
@@ -106,8 +110,17 @@ export async function init(): Promise<void> {
 function comeBack(): void {
   if (document.hidden) return
   void loadNotifications()
+  void loadBalance(panel.coachEmail)
   if (panel.myDeputies.length) void team.load(panel)
-  if (cardIsOpen()) readAnew(openCard())
+  if (cardIsOpen()) void comeBackTo(openCard())
+  else if (panel.lobby && listIsOld()) {
+    readAnew(panel.lobby)
+    void loadClients()
+  }
+}
+
+async function comeBackTo(card: Card): Promise<void> {
+  if (await isStillHis(card)) readAnew(card)
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {

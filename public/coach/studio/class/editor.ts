@@ -199,7 +199,7 @@ function actions(of: Opened, one: StudioClass): TemplateResult {
       ${isDone ? '↩ בטל הושלם' : '✓ סמן הושלם'}
     </button>
     <button class="button tall" @click=${press(() => changeClass(of, { visible: !one.visible }))}>
-      ${one.visible ? '🙈 הסתר' : '👁 הצג'}<span class="only-desk">${one.visible ? ' מלקוחות' : ' ללקוחות'}</span>
+      <span>${one.visible ? '🙈 הסתר' : '👁 הצג'}<span class="only-desk">${one.visible ? ' מלקוחות' : ' ללקוחות'}</span></span>
     </button>
     ${menuButton('עוד', () => [{ label: 'מחק שיעור', icon: '🗑', danger: true, run: () => void deleteStudioSlot(of) }])}`
 }

@@ -5,8 +5,8 @@ import { privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { NOT_HIS } from '../../edit-rights.ts'
-import { isDeputyFor, panel } from '../../state.ts'
+import { lookForHim, NOT_HIS } from '../../edit-rights.ts'
+import { isDeputyFor, panel, traineeOf } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
 
@@ -42,6 +42,10 @@ const newThread = (client: string, coach: string): PrivateThread => ({
   async refused({ code, message }, say) {
     if (code !== '42501' && !/policy|permission/i.test(message)) return
     if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
+    else {
+      await lookForHim()
+      if (!traineeOf(client)) return say(coachWords.notSent(NOT_HIS))
+    }
     const missing = await missingRight(client)
     if (missing) say(missing)
   },

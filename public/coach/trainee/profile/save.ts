@@ -1,7 +1,7 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
-import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../session/latest.ts'
 import { checkedChanges, type } from '../../../shared/profile/form.ts'
+import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -60,10 +60,7 @@ async function saveColumns(
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
 }
 
-/**
- * The database moves the trainee's rows, his files and his sign-in account to the new address in one step. Then
- * the card is opened anew, so that nothing on it still carries the old one.
- */
+/** The card is opened anew, so that nothing on it still carries the old address. */
 async function saveWithAddress(
   card: Card,
   email: string,
@@ -72,14 +69,13 @@ async function saveWithAddress(
 ): Promise<void> {
   // The card opens anew under the new address, and with it what is edited on it.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const known = await sb.from('clients').select('email').eq('email', email).maybeOne()
-  if (known.data) return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (!(await restIsSaved())) return
+  const way = await newAddress(card.email, email)
+  if (way === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (way === 'free' && !(await restIsSaved())) return
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
-    const renamed = await sb.rpc('rename_client_email', { p_old: card.email, p_new: email })
-    if (!succeeded(renamed, 'שגיאה בשינוי מייל')) return false
+    if (way === 'free' && !succeeded(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
     isSaved = await saveColumns(email, columns, held)

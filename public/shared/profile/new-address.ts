@@ -1,0 +1,20 @@
+/** A trainee's new address: the database moves his rows, his files and his sign-in account in one step. */
+import { sb } from '../../backend.ts'
+import { isPassing } from '../../session/once.ts'
+
+/** New addresses of which no answer has told whether they were taken. */
+const unsure = new Map<string, string>()
+
+/** `moved`: an earlier press has done it, and its answer got lost. */
+export async function newAddress(from: string, to: string): Promise<'free' | 'taken' | 'moved'> {
+  const { data } = await sb.from('clients').select('email').in('email', [from, to])
+  const stands = new Set(data?.map(({ email }) => email))
+  if (!stands.has(to)) return 'free'
+  return unsure.get(from) === to && !stands.has(from) ? 'moved' : 'taken'
+}
+
+export async function moveTo(from: string, to: string) {
+  const answer = await sb.rpc('rename_client_email', { p_old: from, p_new: to })
+  if (answer.error && isPassing(answer.error)) unsure.set(from, to)
+  return answer
+}
