@@ -1,6 +1,6 @@
 /** From the AI's answer to a menu that can be served: what is no meal goes, sums are held against the targets. */
 import { findFood } from './food-names.ts'
-import type { Foods } from './foods.ts'
+import type { Food, Foods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import { type Alternative, type Meal, macroSum, stripNonMeals, VALUES, type Values } from './menu.ts'
 import { type Targets, targetWords } from './menu-prompt.ts'
@@ -91,8 +91,7 @@ const namesOf = (options: unknown): string[] =>
   Array.isArray(options) ? options.filter((name) => typeof name === 'string' && name.trim()) : []
 
 /**
- * The answer's lists of other foods for a meal become alternatives of its items: known foods only, meat for meat
- * and dairy for dairy, and nothing that clashes with the rest of the meal.
+ * The answer's lists of other foods for a meal become alternatives of its items, as far as they are known and fit there.
  */
 export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   let added = 0
@@ -101,17 +100,14 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
     const items = meal.items.map((item, place) => {
       const options = namesOf(meal[`${dominantMacro(item)}_options`])
       if (!options.length) return item
-      const type = foodKosherType(item.food)
-      const others = meal.items.filter((_, i) => i !== place).map(({ food }) => foodKosherType(food))
-      const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
+      const fits = fittingAt(meal, place)
       const alternatives: Alternative[] = [...(item.alternatives ?? [])]
       for (const option of options) {
         const isKnown = (name: string) =>
           name === item.food || alternatives.some((alternative) => alternative.name === name)
         if (isKnown(option)) continue
         const food = findFood(option, foods)
-        const its = foodKosherType(food?.name)
-        if (!food?.calories || (type && its !== type) || its === banned) dropped++
+        if (!food?.calories || !fits(food)) dropped++
         else if (!isKnown(food.name)) {
           alternatives.push({ food_id: food.id, name: food.name })
           added++
@@ -122,6 +118,18 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
     return { ...meal, items }
   })
   return { plan: meals, added, dropped }
+}
+
+/** What may take an item's place: meat for meat, dairy for dairy, and nothing that clashes with the rest of the meal. */
+function fittingAt({ items }: Meal, place: number): (food: Food) => boolean {
+  const types = items.map(({ food }) => foodKosherType(food))
+  const own = types[place]
+  const others = types.toSpliced(place, 1)
+  const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
+  return ({ name }) => {
+    const type = foodKosherType(name)
+    return (!own || type === own) && type !== banned
+  }
 }
 
 const MOST_OPTIONS = 3

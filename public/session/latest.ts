@@ -3,7 +3,7 @@
  * another one stored since, then the press decides: a fresh one replaces what this page merely hadn't seen yet, one that
  * hung on its way replaces nothing that was stored after it. Of two people, or two devices, the last press stays.
  */
-import type { Answer, NewRow, Tables } from '../../backend/client/client.ts'
+import type { Answer, Failure, NewRow, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { isThereAlready } from './answers.ts'
 import { isPassing } from './once.ts'
@@ -66,12 +66,12 @@ export async function storeRow<T extends Stamped>(
   const seen = Object.fromEntries(
     Object.keys(sent).map((name) => [name, follows?.[name as keyof Written] ?? null]),
   )
+  // Each round follows the state that it finds; where that is the one it followed already, the rules refuse the change.
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
     const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
     if (!isOvertaken) {
-      if (!answer.error) unanswered.delete(id)
-      else if (isPassing(answer.error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
+      note(id, sent, answer.error)
       return answer
     }
     const { data, error } = await withKey(rows.select()).maybeOne()
@@ -89,6 +89,12 @@ export async function storeRow<T extends Stamped>(
     }
     state = now?.updated_at ?? null
   }
+}
+
+/** What may be stored although no answer came is remembered until one does. */
+function note(id: string, sent: object, error: Failure | null): void {
+  if (!error) unanswered.delete(id)
+  else if (isPassing(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
 }
 
 /** By the clock of the database: those of two phones may lie hours apart. */

@@ -1,5 +1,6 @@
 /** Posts of the communities that somebody reported: the owner removes one, or lets it stand. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { made, reading } from '../../session/reading.ts'
 import { ask } from '../../ui/ask.ts'
@@ -10,6 +11,9 @@ import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk } from '../people.ts'
 import { reports } from '../requests/waiting.ts'
+
+type Post = Tables['feed_posts']['row']
+type Report = Tables['feed_reports']['row']
 
 /** Those that still stand: a report outlives its post. `asked`: of which posts that is known. */
 const posts = reading(async (_opening: object) => {
@@ -38,21 +42,39 @@ export const reportsView = (opening: object): TemplateResult => html`
         [...byPost].map(([id, his]) => {
           if (!asked.has(id)) return skeleton(2)
           const post = rows.find((row) => row.id === id)
-          return html`
-            <article class="card">
-              <small class="quiet"><bdi dir="ltr">${his[0]!.post_author}</bdi>${post ? ` · ${dateTime(post.created_at)}` : nothing}</small>
-              ${post ? html`<p class="lines"><bdi>${post.content}</bdi></p>` : html`<p class="quiet">הפוסט כבר נמחק</p>`}
-              ${post?.image_url ? html`<img src=${post.image_url} alt="" loading="lazy">` : nothing}
-              <ul class="list">${his.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>
-              <div class="buttons">
-                <button class="button" @click=${press(() => close(id, false))}>${post ? 'השאר וסגור דיווחים' : 'סגור דיווחים'}</button>
-                ${post ? html`<button class="button danger" @click=${press(() => close(id, true))}>מחק את הפוסט</button>` : nothing}
-              </div>
-            </article>`
+          return post ? standing(post, his) : gone(id, his)
         }),
       )
     })}
   </section>`
+
+const author = (his: readonly Report[]) => html`<bdi dir="ltr">${his[0]!.post_author}</bdi>`
+
+const standing = (
+  { id, created_at, content, image_url }: Post,
+  his: readonly Report[],
+): TemplateResult => html`
+  <article class="card">
+    <small class="quiet">${author(his)} · ${dateTime(created_at)}</small>
+    <p class="lines"><bdi>${content}</bdi></p>
+    ${image_url ? html`<img src=${image_url} alt="" loading="lazy">` : nothing}
+    ${reasons(his)}
+    <div class="buttons">
+      <button class="button" @click=${press(() => close(id, false))}>השאר וסגור דיווחים</button>
+      <button class="button danger" @click=${press(() => close(id, true))}>מחק את הפוסט</button>
+    </div>
+  </article>`
+
+const gone = (id: number, his: readonly Report[]): TemplateResult => html`
+  <article class="card">
+    <small class="quiet">${author(his)}</small>
+    <p class="quiet">הפוסט כבר נמחק</p>
+    ${reasons(his)}
+    <div class="buttons"><button class="button" @click=${press(() => close(id, false))}>סגור דיווחים</button></div>
+  </article>`
+
+const reasons = (his: readonly Report[]): TemplateResult => html`
+  <ul class="list">${his.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>`
 
 function grouped<Row extends { post_id: number }>(rows: readonly Row[]): Map<number, Row[]> {
   const groups = new Map<number, Row[]>()
