@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
 /** A browser's history: a step back arrives later, and tells of it with an event. */
-function fakeHistory() {
-  const entries: unknown[] = [{ page: 'card' }]
-  let at = 0
+function fakeHistory(entries: unknown[] = [{ page: 'card' }]) {
+  let at = entries.length - 1
   const listeners: ((event: object) => void)[] = []
   const pageHeard: unknown[] = []
   const history = {
@@ -17,7 +16,9 @@ function fakeHistory() {
     pushState(state: unknown) {
       entries.splice(++at, entries.length, state)
     },
+    back: () => history.go(-1),
     async go(by: number) {
+      if (!entries[at + by]) return
       await new Promise((done) => setTimeout(done, 5))
       at += by
       let stopped = false
@@ -40,11 +41,13 @@ let history: ReturnType<typeof fakeHistory>
 let onBack: typeof import('./back.ts').onBack
 const settled = () => new Promise((done) => setTimeout(done, 40))
 
-beforeEach(async () => {
+async function open(entries?: unknown[]) {
   vi.resetModules()
-  history = fakeHistory()
+  history = fakeHistory(entries)
   ;({ onBack } = await import('./back.ts'))
-})
+}
+
+beforeEach(() => open())
 
 test('Back closes the top one only, and the page hears nothing of it', async () => {
   const closed: string[] = []
@@ -87,4 +90,11 @@ test('one closes and the next opens in the same step: Back still closes just the
   await history.go(-1)
   expect(close).toHaveBeenCalledOnce()
   expect(history.entriesBehind).toBe(0)
+})
+
+test('after a reload nothing is open any more, and Back leaves the page at once', async () => {
+  await open([{ page: 'list' }, { page: 'card' }, { page: 'card', layers: 1 }, { page: 'card', layers: 2 }])
+  await history.go(-1)
+  await settled()
+  expect(history.state).toEqual({ page: 'list' })
 })

@@ -10,7 +10,7 @@ const open: Layer[] = []
 const waiting: (() => void)[] = []
 const depthOf = (state: unknown): number => (state as { layers?: number } | null)?.layers ?? 0
 
-/** How many entries the history holds for open things. After a reload, the next ones take over what is left. */
+/** How many entries the history holds for open things. After a reload, what opens next takes over what is left. */
 let depth = depthOf(globalThis.history?.state)
 let steppingBack: ReturnType<typeof setTimeout> | undefined
 
@@ -72,8 +72,13 @@ globalThis.addEventListener?.(
     if (!steppingBack && at === depth) return // an entry of the page itself
     event.stopImmediatePropagation()
     if (steppingBack) return arrive(at)
+    const closing = open.splice(at).reverse()
+    const isLeftOver = at < depth && !closing.length
     depth = at
-    open.splice(at).reverse().forEach(leave)
+    // What it stood for was open before a reload: no press of Back is without an answer.
+    if (isLeftOver) waiting.push(() => history.back())
+    if (closing.length) closing.forEach(leave)
+    else follow()
   },
   true,
 )
