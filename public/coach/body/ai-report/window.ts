@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
+import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { together } from '../../../session/reading.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
@@ -75,7 +76,7 @@ async function build(report: AiReport): Promise<void> {
 
 /** All of it or nothing: what could not be read must not be reported as not done. */
 async function readSixty({ email }: Card): Promise<Sixty> {
-  const since = new Date(Date.now() - DAYS * 86_400_000).toISOString().slice(0, 10)
+  const since = addDays(todayStr(), -DAYS)
   const { data, error } = await together({
     workouts: sb
       .from('workout_logs')

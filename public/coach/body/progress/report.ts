@@ -4,6 +4,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { webAddress } from '../../../brand/brand.ts'
+import { together } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -14,7 +15,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { openPrintable } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
-import { getMeasCols, type Measurement } from '../measurements/girths.ts'
+import { getMeasCols } from '../measurements/girths.ts'
 import { progTypeOf } from './entries.ts'
 import { weighReport } from './report-document.ts'
 import sheet from './report-paper.css?inline'
@@ -118,18 +119,23 @@ function view(options: Options): TemplateResult {
 async function makeWeighReport(options: Options): Promise<void> {
   const { card, days } = options
   const from = days ? addDays(todayStr(), -days) : '1900-01-01'
-  const [entries, measured] = await Promise.all([
-    sb
+  const { data, error } = await together({
+    entries: sb
       .from('progress_entries')
       .select('date,weight,body_fat_pct,entry_type')
       .eq('client_email', card.email)
       .gte('date', from)
       .order('date'),
-    sb.from('body_measurements').select().eq('client_email', card.email).gte('date', from).order('date'),
-  ])
-  if (entries.error) return toast(`לא נטען: ${entries.error.message}`, 'err')
-  const measurements: Measurement[] = measured.data ?? []
-  const rows = entries.data.flatMap((entry) =>
+    measurements: sb
+      .from('body_measurements')
+      .select()
+      .eq('client_email', card.email)
+      .gte('date', from)
+      .order('date'),
+  })
+  if (error) return toast(`לא נטען: ${error.message}`, 'err')
+  const { measurements } = data
+  const rows = data.entries.flatMap((entry) =>
     entry.weight ? [{ ...entry, weight: entry.weight, type: progTypeOf(entry, measurements) }] : [],
   )
   if (!rows.length) return toast('אין שקילות בתקופה הזו', 'err')

@@ -111,7 +111,7 @@ function place(today: Today, read: Classes, booking: Booking): TemplateResult {
 }
 
 const FORTNIGHT = 14
-/** The day that he looks at. */
+/** The day that he looks at. Null: there is nothing to book yet. */
 const shownOf = recordOf((_today: Today) => ({ day: null as string | null }))
 
 function timetable(today: Today, read: Classes): unknown {
@@ -122,8 +122,8 @@ function timetable(today: Today, read: Classes): unknown {
   const days = daysAhead(FORTNIGHT, read.slots)
   const shown = shownOf(today)
   const next = read.slots.find((slot) => !hasBegun(slot.slot_start) && !his.has(slot.id))
-  shown.day ??= studioDay(next?.slot_start ?? new Date())
-  const chosen = days.includes(shown.day) ? shown.day : first
+  if (next) shown.day ??= studioDay(next.slot_start)
+  const chosen = shown.day && days.includes(shown.day) ? shown.day : first
   const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !his.has(slot.id))
   return html`
     ${heading}
