@@ -1,10 +1,11 @@
 /** The trainee's daily cardio target, and his year: on which days he trained, and on which he did his cardio. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { cardioMinutes } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../session/latest.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
@@ -52,24 +53,39 @@ const yearsOf = recordOf(({ email }: Card) => {
   }
 })
 
-const logs = reading(({ email, year }: CardYear) => {
+/** Null: not read. Cardio and workouts stand without each other. */
+interface Logs {
+  cardio: Pick<Tables['daily_cardio']['row'], 'date' | 'seconds' | 'running_since'>[] | null
+  workouts: WorkoutRow[] | null
+}
+
+const logs = reading(async (of: CardYear): Promise<Answer<Logs> | Incomplete<Logs>> => {
+  const { email, year } = of
   const [first, last] = [`${year}-01-01`, `${year}-12-31`]
   const cardio = sb.from('daily_cardio').select('date,seconds,running_since').eq('client_email', email)
   const workouts = sb.from('workout_logs').select('log_date,day_name').eq('client_email', email)
-  return together({
-    cardio: cardio.gte('date', first).lte('date', last),
-    workouts: workouts.gte('log_date', first).lte('log_date', last).order('created_at'),
+  const [done, trained] = await Promise.all([
+    cardio.gte('date', first).lte('date', last),
+    workouts.gte('log_date', first).lte('log_date', last).order('created_at'),
+  ])
+  if (done.error && trained.error) return done
+  const known = logs.of(of)
+  const { part, gathered } = parts()
+  return gathered({
+    cardio: part('האירובי', done) ?? known?.cardio ?? null,
+    workouts: part('האימונים', trained) ?? known?.workouts ?? null,
   })
 })
 
 /** What is known of the shown year. A clock that runs counts here as on the trainee's own dial. */
-function yearOf(card: Card): { isRead: boolean; cardio: CardioRow[]; workouts: WorkoutRow[] } {
+function yearOf(card: Card): Pick<Logs, 'workouts'> & { isRead: boolean; cardio: CardioRow[] | null } {
   const read = logs.of(yearsOf(card)(year))
-  const cardio = read?.cardio.map((day) => ({
+  if (!read) return { isRead: false, cardio: [], workouts: [] }
+  const cardio = read.cardio?.map((day) => ({
     date: day.date,
     minutes: cardioMinutes(day, todayStr(), Date.now()),
   }))
-  return { isRead: !!read, cardio: cardio ?? [], workouts: read?.workouts ?? [] }
+  return { isRead: true, cardio: cardio ?? null, workouts: read.workouts }
 }
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && hasNewTarget(openCard()) })
@@ -79,16 +95,17 @@ export const cardioSection: Section<Card> = {
   view(card) {
     const { isRead, cardio } = yearOf(card)
     const target = card.trainee.cardio_daily_min
-    const today = minutesToday(cardio)
     const isThisYear = isRead && year === new Date().getFullYear()
     return fold({
       id: 'cardio',
       icon: '🏃',
       title: 'אירובי ויומן שנה',
       summary: logs.gist(yearsOf(card)(year), () =>
-        isThisYear ? html`<b class="num">${today}</b>${target ? ` / ${target}` : ''} דק` : nothing,
+        isThisYear
+          ? html`<b class="num">${cardio ? minutesToday(cardio) : '—'}</b>${target ? ` / ${target}` : ''} דק`
+          : nothing,
       ),
-      trend: isThisYear ? trend(lastDays(cardio), 'bars') : nothing,
+      trend: isThisYear && cardio ? trend(lastDays(cardio), 'bars') : nothing,
       editor: true,
       body: () => view(card),
     })
@@ -102,20 +119,20 @@ function view(card: Card): unknown {
   const shownYear = yearsOf(card)(year)
   const target = card.trainee.cardio_daily_min ?? 0
   const log = yearLog(year, target, cardio, workouts)
+  const shown = () => html`
+    <div class="stack log" aria-busy=${!isRead}>
+      ${figures(log, cardio && minutesToday(cardio), target)}
+      <div class="row year-switch">
+        <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, card)}>‹</button>
+        <b class="num big">${year}</b>
+        <button class="button icon" aria-label="השנה הבאה" @click=${() => changeCardioYear(1, card)}>›</button>
+      </div>
+      ${yearView(log, shownOf(card))}
+    </div>`
   return [
     mayChange(card.email) ? targetForm(card) : nothing,
-    logs.failure(shownYear)
-      ? logs.view(shownYear, 'הטעינה נכשלה', () => nothing)
-      : html`
-        <div class="stack log" aria-busy=${!isRead}>
-          ${figures(log, minutesToday(cardio), target)}
-          <div class="row year-switch">
-            <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, card)}>‹</button>
-            <b class="num big">${year}</b>
-            <button class="button icon" aria-label="השנה הבאה" @click=${() => changeCardioYear(1, card)}>›</button>
-          </div>
-          ${yearView(log, shownOf(card))}
-        </div>`,
+    // While a year is on its way, its empty one stands in its place.
+    isRead || logs.failure(shownYear) ? logs.view(shownYear, 'הטעינה נכשלה', shown) : shown(),
   ]
 }
 
@@ -150,14 +167,14 @@ const minutesOn = (cardio: readonly CardioRow[], day: string) =>
   cardio.find(({ date }) => date === day)?.minutes ?? 0
 const minutesToday = (cardio: readonly CardioRow[]) => minutesOn(cardio, todayStr())
 
-function figures(log: YearLog, today: number, target: number): TemplateResult {
-  const isDone = today > 0 && today >= target
+function figures(log: YearLog, today: number | null, target: number): TemplateResult {
+  const isDone = !!today && today >= target
   return html`
     <div class="figures">
-      <div class=${`tile ${isDone ? 'good' : ''}`}><b class="num">${today}${target ? ` / ${target}` : ''} דק</b><span>אירובי היום</span></div>
-      <div class="tile"><b class="num">${log.cardioDays}</b><span>ימי אירובי בשנה</span></div>
-      <div class="tile"><b class="num">${log.workoutDays}</b><span>ימי אימון בשנה</span></div>
-      <div class="tile"><b class="num">${number(log.minutes)}</b><span>דקות אירובי בשנה</span></div>
+      <div class=${`tile ${isDone ? 'good' : ''}`}><b class="num">${today ?? '—'}${target ? ` / ${target}` : ''} דק</b><span>אירובי היום</span></div>
+      <div class="tile"><b class="num">${log.cardioDays ?? '—'}</b><span>ימי אירובי בשנה</span></div>
+      <div class="tile"><b class="num">${log.workoutDays ?? '—'}</b><span>ימי אימון בשנה</span></div>
+      <div class="tile"><b class="num">${log.minutes === null ? '—' : number(log.minutes)}</b><span>דקות אירובי בשנה</span></div>
     </div>`
 }
 

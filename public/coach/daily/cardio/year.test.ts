@@ -53,3 +53,11 @@ test('months stand under their weekdays, in leap years too', () => {
   expect(months[1]!.days).toHaveLength(29)
   expect(months[0]).toMatchObject({ name: 'ינואר', emptyCells: 6 }) // 1 January 2028 is a Saturday
 })
+
+test('what was not read is no day without it', () => {
+  const log = yearLog(2026, 30, null, [{ log_date: '2026-01-01', day_name: 'רגליים' }])
+  expect(log).toMatchObject({ cardioDays: null, workoutDays: 1, minutes: null })
+  const [first, second] = log.months[0]!.days
+  expect(first!.text).toBe('2026-01-01 — ✓ בוצע אימון — רגליים  |  האירובי לא נטען')
+  expect(second!.text).toBe('2026-01-02 — האירובי לא נטען')
+})

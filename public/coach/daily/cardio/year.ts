@@ -3,10 +3,10 @@ import { dayOf } from '../../../../domain/calendar.ts'
 import { monthName } from '../../../ui/dates.ts'
 
 export interface YearLog {
-  /** Days on which he did any cardio, days on which he trained, and all minutes of cardio together. */
-  cardioDays: number
-  workoutDays: number
-  minutes: number
+  /** Days on which he did any cardio, days on which he trained, and all minutes of cardio together. Null: not read. */
+  cardioDays: number | null
+  workoutDays: number | null
+  minutes: number | null
   months: { name: string; emptyCells: number; days: YearDay[] }[]
 }
 
@@ -28,16 +28,16 @@ export interface WorkoutRow {
   day_name: string | null
 }
 
-/** Without a target, 0, any cardio meets it. */
+/** Without a target, 0, any cardio meets it. Null: not read, and no day says that nothing was done on it. */
 export function yearLog(
   year: number,
   target: number,
-  cardio: readonly CardioRow[],
-  workouts: readonly WorkoutRow[],
+  cardio: readonly CardioRow[] | null,
+  workouts: readonly WorkoutRow[] | null,
 ): YearLog {
-  const minutesOn = new Map(cardio.map(({ date, minutes }) => [date, minutes ?? 0]))
+  const minutesOn = new Map(cardio?.map(({ date, minutes }) => [date, minutes ?? 0]))
   const workoutsOn = new Map<string, string[]>()
-  for (const { log_date, day_name } of workouts)
+  for (const { log_date, day_name } of workouts ?? [])
     workoutsOn.set(log_date, [...(workoutsOn.get(log_date) ?? []), day_name?.trim() || 'אימון'])
 
   const day = (date: string): YearDay => {
@@ -47,6 +47,8 @@ export function yearLog(
     const parts = [
       ...(names.length ? [`✓ בוצע אימון — ${names.join(' + ')}`] : []),
       ...(minutes > 0 ? [`${isMet ? '✓' : '◔'} אירובי ${minutes} דקות`] : []),
+      ...(workouts ? [] : ['האימונים לא נטענו']),
+      ...(cardio ? [] : ['האירובי לא נטען']),
     ]
     return {
       date,
@@ -57,9 +59,9 @@ export function yearLog(
   }
 
   return {
-    cardioDays: [...minutesOn.values()].filter((minutes) => minutes > 0).length,
-    workoutDays: workoutsOn.size,
-    minutes: [...minutesOn.values()].reduce((sum, minutes) => sum + minutes, 0),
+    cardioDays: cardio && [...minutesOn.values()].filter((minutes) => minutes > 0).length,
+    workoutDays: workouts && workoutsOn.size,
+    minutes: cardio && [...minutesOn.values()].reduce((sum, minutes) => sum + minutes, 0),
     months: Array.from({ length: 12 }, (_, month) => ({
       name: monthName(new Date(year, month)),
       emptyCells: new Date(year, month, 1).getDay(),

@@ -1,5 +1,6 @@
 /** Profit and loss: the receipts of a period beside what the business spent in it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import {
   ACCT_PERIODS,
   type AcctPeriod,
@@ -8,7 +9,7 @@ import {
   sumOf,
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
 import { barChart } from '../../../ui/bar-chart.ts'
@@ -42,11 +43,27 @@ interface Sheet {
   period: AcctPeriod
 }
 
-/** Summed once: thousands of receipts would hold up each key that is typed beside them. */
-const accounts = reading(async ({ period }: Sheet) => {
+interface Sum<Row> {
+  rows: Row[]
+  sum: number
+}
+
+interface Accounts {
+  income: Sum<Income> | null
+  expenses: Sum<Expense> | null
+  stretches: ReturnType<typeof stretchesOf> | null
+}
+
+/**
+ * Summed once: thousands of receipts would hold up each key that is typed beside them. Null: not read. What came in
+ * stands without what went out, and the other way round; what is left of it needs both.
+ */
+const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomplete<Accounts>> => {
+  const { period } = sheet
   const start = acctPeriodStart(period)
-  const answer = await together({
-    income: sb
+  const { part, gathered } = parts()
+  const [receipts, spent] = await Promise.all([
+    sb
       .from('receipts')
       .select('id,receipt_number,client_name,amount,receipt_date,description')
       .eq('coach_email', panel.coachEmail)
@@ -54,27 +71,32 @@ const accounts = reading(async ({ period }: Sheet) => {
       .gte('receipt_date', start)
       .order('receipt_date', 'desc')
       .order('id', 'desc'),
-    expenses: sb
+    sb
       .from('coach_expenses')
       .select()
       .eq('coach_email', panel.coachEmail)
       .gte('expense_date', start)
       .order('expense_date', 'desc')
       .order('id', 'desc'),
+  ])
+  // Read anew after an expense: what came in is as it was, what went out is not.
+  const known = accounts.of(sheet)?.income?.rows ?? null
+  if (receipts.error && spent.error && !known) return receipts
+  const income = part('ההכנסות', receipts) ?? known
+  const expenses = part('ההוצאות', spent)
+  return gathered({
+    income: income && { rows: income, sum: sumOf(income) },
+    expenses: expenses && { rows: expenses, sum: sumOf(expenses) },
+    stretches:
+      income &&
+      expenses &&
+      stretchesOf(
+        period,
+        income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
+        expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
+      ),
   })
-  return made(answer, ({ income, expenses }) => ({
-    income,
-    expenses,
-    came: sumOf(income),
-    went: sumOf(expenses),
-    stretches: stretchesOf(
-      period,
-      income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
-      expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
-    ),
-  }))
 })
-type Accounts = NonNullable<ReturnType<typeof accounts.of>>
 
 export function openAccounting(): void {
   let sheet: Sheet = { period: chosen.period }
@@ -106,7 +128,9 @@ export function openAccounting(): void {
       place: 'wide',
       mayClose: () => mayLeaveDetails(details),
     },
-    () => html`
+    () => {
+      const known = accounts.of(sheet)
+      return html`
       <div class="accounting">
         <div class="stack">
           ${choice<AcctPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCT_PERIODS, choose })}
@@ -126,40 +150,45 @@ export function openAccounting(): void {
               changed()
             },
           })}
-          ${accounts.of(sheet) ? [list(sheet), printing(sheet)] : nothing}
+          ${known ? [list(sheet, known), printing(sheet, known)] : nothing}
         </div>
-      </div>`,
+      </div>`
+    },
   )
 }
 
-function result({ period }: Sheet, { came, went, stretches }: Accounts): unknown {
-  const net = came - went
+function result({ period }: Sheet, { income, expenses, stretches }: Accounts): unknown {
+  const net = income && expenses && income.sum - expenses.sum
+  const shown = (sum: number | undefined) => (sum === undefined ? '—' : wholeShekels(sum))
+  const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
-    leads({ value: wholeShekels(net), label: 'רווח נקי', tone: net < 0 ? 'bad' : 'good', giant: true }, [
-      { value: wholeShekels(came), label: 'הכנסות' },
-      { value: wholeShekels(went), label: 'הוצאות' },
+    leads({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [
+      { value: shown(income?.sum), label: 'הכנסות' },
+      { value: shown(expenses?.sum), label: 'הוצאות' },
     ]),
-    barChart({
-      label: 'הכנסות והוצאות',
-      parts: ['נשאר לך', 'הוצאות'],
-      bars: stretches.map(({ from, income, expenses }) => ({
-        name: period === '1m' ? dayMonth(from) : shortMonth(from),
-        value: income,
-        foot: expenses,
-      })),
-    }),
+    stretches &&
+      barChart({
+        label: 'הכנסות והוצאות',
+        parts: ['נשאר לך', 'הוצאות'],
+        bars: stretches.map(({ from, income, expenses }) => ({
+          name: period === '1m' ? dayMonth(from) : shortMonth(from),
+          value: income,
+          foot: expenses,
+        })),
+      }),
   ]
 }
 
 const IN_SIGHT = 30
 const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {}, expense: {} }))
 
-function list(sheet: Sheet): unknown {
-  const { income, expenses } = accounts.of(sheet)!
+function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
   const lines =
     chosen.list === 'income'
-      ? income.map((receipt) => () => incomeRow(receipt))
-      : expenses.map((expense) => () => expenseRow(sheet, expense))
+      ? income?.rows.map((receipt) => () => incomeRow(receipt))
+      : expenses?.rows.map((expense) => () => expenseRow(sheet, expense))
+  if (!lines)
+    return html`<p class="quiet">${chosen.list === 'income' ? 'ההכנסות לא נטענו' : 'ההוצאות לא נטענו'}</p>`
   if (!lines.length)
     return html`<p class="quiet">${
       chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
@@ -197,5 +226,9 @@ async function delExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> 
   if (succeeded(await gone.returning('id'))) await accounts.load(sheet)
 }
 
-const printing = (sheet: Sheet) =>
-  html`<button class="button bare" @click=${() => printAccounting(sheet.period, accounts.of(sheet)!)}>🖨 הדפס / ייצא מאזן</button>`
+/** On paper goes the whole of it, or nothing. */
+function printing({ period }: Sheet, { income, expenses }: Accounts): unknown {
+  if (!income || !expenses) return nothing
+  const print = () => printAccounting(period, { income: income.rows, expenses: expenses.rows })
+  return html`<button class="button bare" @click=${print}>🖨 הדפס / ייצא מאזן</button>`
+}

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { parts, reading } from '../../../session/reading.ts'
 import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
@@ -14,67 +14,74 @@ import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
 import { tile } from './tile.ts'
 
+/** What came in, by trainee; null: not all of it was read. The rest of the report is about the list of trainees. */
 const revenues = reading(async (_opening: object) => {
-  const { data, error } = await together({
-    trainees: everybody(),
-    sales: sb
+  const { part, gathered } = parts()
+  const [trainees, sold, ordered] = await Promise.all([
+    everybody(),
+    sb
       .from('coach_sales')
       .select('client_email,plan_price')
       .eq('coach_email', panel.coachEmail)
       .in('status', ['paid', 'manual']),
-    orders: sb
+    sb
       .from('studio_package_orders')
       .select('client_email,price')
       .eq('owner_email', panel.coachEmail)
       .eq('applied', true),
-  })
-  if (error) return { data: null, error }
-  const rows = [
-    ...data.sales.map(({ client_email, plan_price }) => ({ client_email, amount: plan_price })),
-    ...data.orders.map(({ client_email, price }) => ({ client_email, amount: price })),
-  ]
-  return { data: rows, error: null }
+  ])
+  if (trainees.error) return trainees
+  const sales = part('מכירות הליווי', sold)
+  const orders = part('חבילות הסטודיו', ordered)
+  const rows = sales &&
+    orders && [
+      ...sales.map(({ client_email, plan_price }) => ({ client_email, amount: plan_price })),
+      ...orders.map(({ client_email, price }) => ({ client_email, amount: price })),
+    ]
+  return gathered({ rows })
 })
 
 export function openLtvReport(): void {
   const opening = {}
   void revenues.load(opening)
   openSheet({ title: '📊 דוח LTV + שימור לקוחות', place: 'side' }, () =>
-    revenues.view(opening, 'הדוח לא נטען', (rows) => report(lifetimeValue(panel.clients, rows)), 6),
+    revenues.view(
+      opening,
+      'הדוח לא נטען',
+      ({ rows }) => report(lifetimeValue(panel.clients, rows ?? []), !!rows),
+      6,
+    ),
   )
 }
 
 const percent = (part: number, whole: number): number => (whole ? Math.round((part / whole) * 100) : 0)
 
-function report({
-  trainees,
-  revenue,
-  months,
-  active,
-  cohorts,
-  top,
-}: ReturnType<typeof lifetimeValue>): TemplateResult {
+function report(
+  { trainees, revenue, months, active, cohorts, top }: ReturnType<typeof lifetimeValue>,
+  knowsRevenue: boolean,
+): TemplateResult {
+  const shekels = (amount: number) => (knowsRevenue ? wholeShekels(amount) : '—')
   const count = trainees.length
   const stay = percent(active, count)
   const most = top[0]?.revenue || 1
   return html`
-    ${leads({ value: wholeShekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
+    ${leads({ value: shekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
     <div class="figures">
-      ${tile('הכנסה ממוצעת / חודש-לקוח', wholeShekels(months ? revenue / months : 0))}
+      ${tile('הכנסה ממוצעת / חודש-לקוח', shekels(months ? revenue / months : 0))}
       ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}
       ${tile('שימור נוכחי (פעילים)', `${stay}%`, count ? (stay >= 60 ? 'good' : 'bad') : undefined)}
     </div>
-    <p class="quiet">מבוסס על ${count} לקוחות · הכנסה כוללת ${wholeShekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
+    <p class="quiet">מבוסס על ${count} לקוחות · הכנסה כוללת ${shekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
     <h3>📅 שימור לפי קוהורט (חודש הצטרפות)</h3>
     <div class="table">
       <table class="cohorts">
         <thead><tr><th>קוהורט</th><th class="only-desk">גודל</th><th>פעילים</th><th>שימור</th><th>הכנסה</th><th>LTV ממוצע</th></tr></thead>
-        <tbody>${cohorts.length ? cohorts.map(cohortRow) : html`<tr><td colspan="6">אין נתוני קוהורט</td></tr>`}</tbody>
+        <tbody>${cohorts.length ? cohorts.map((cohort) => cohortRow(cohort, shekels)) : html`<tr><td colspan="6">אין נתוני קוהורט</td></tr>`}</tbody>
       </table>
     </div>
     <h3>🏆 5 הלקוחות המובילים ב-LTV</h3>
     ${
-      top.length
+      top.length && knowsRevenue
         ? html`<ol class="list top-trainees">${top.map(
             ({ name, email, revenue, isActive }, place) => html`
             <li class="item">
@@ -90,7 +97,10 @@ function report({
 
 const MOST_DOTS = 10
 
-function cohortRow({ month, size, active, revenue }: Cohort): TemplateResult {
+function cohortRow(
+  { month, size, active, revenue }: Cohort,
+  shekels: (amount: number) => unknown,
+): TemplateResult {
   const stay = percent(active, size)
   const name = new Date(`${month}-15T12:00`).toLocaleDateString('he-IL', { month: 'short', year: '2-digit' })
   return html`
@@ -103,7 +113,7 @@ function cohortRow({ month, size, active, revenue }: Cohort): TemplateResult {
           : html`<span class="dots" role="img" aria-label=${`${active} מתוך ${size}`}>${'●'.repeat(active)}<i>${'○'.repeat(size - active)}</i></span>`
       }</td>
       <td class=${`num tone ${stay >= 70 ? 'good' : stay >= 40 ? 'warn' : 'bad'}`}>${stay}%</td>
-      <td class="num">${wholeShekels(revenue)}</td>
-      <td class="num">${wholeShekels(revenue / size)}</td>
+      <td class="num">${shekels(revenue)}</td>
+      <td class="num">${shekels(revenue / size)}</td>
     </tr>`
 }

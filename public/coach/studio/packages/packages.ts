@@ -1,10 +1,10 @@
 /** What the studio sells, and who asks for it. The database alone applies a package, once, and adds to what is there. */
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../session/answers.ts'
 import { isPassing, sendOnce } from '../../../session/once.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../session/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -17,17 +17,30 @@ import { studio } from '../studio.ts'
 export type Package = Tables['studio_packages']['row']
 export type Order = Tables['studio_package_orders']['row']
 
-export const catalog = reading((_of: typeof studio) =>
-  together({
-    packages: sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).order('id'),
-    requests: sb
+/** Null: not read. What waits for an answer and what there is to buy stand without each other. */
+interface Catalog {
+  packages: Package[] | null
+  requests: Order[] | null
+}
+
+export const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog> | Incomplete<Catalog>> => {
+  const [packages, requests] = await Promise.all([
+    sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).order('id'),
+    sb
       .from('studio_package_orders')
       .select()
       .eq('owner_email', panel.coachEmail)
       .eq('status', 'requested')
       .order('created_at', 'desc'),
-  }),
-)
+  ])
+  if (packages.error && requests.error) return packages
+  const known = catalog.of(of)
+  const { part, gathered } = parts()
+  return gathered({
+    packages: part('החבילות', packages) ?? known?.packages ?? null,
+    requests: part('הבקשות', requests) ?? known?.requests ?? null,
+  })
+})
 
 export const loadStudioPackages = (): unknown => Promise.all([catalog.load(studio), loadStudioPeople()])
 

@@ -30,17 +30,23 @@ export const packagesView = (): unknown =>
       <section class="card">
         <h2>📥 בקשות חבילה ממתינות</h2>
         ${
-          requests.length
+          requests?.length
             ? html`<ul class="list">${requests.map(request)}</ul>`
-            : html`<p class="quiet">✓ אין בקשות ממתינות</p>`
+            : html`<p class="quiet">${requests ? '✓ אין בקשות ממתינות' : 'הבקשות לא נטענו'}</p>`
         }
       </section>
       <section class="card">
         <h2>🎟️ קטלוג החבילות שלי</h2>
         <p class="quiet">חבילות שהלקוחות שלך יכולים להתחיל/לחדש לפיהן. אימונים = כרטיסיית ניקוב · ליווי = תקופה.</p>
-        ${packages.length ? html`<ul class="list">${packages.map(offer)}</ul>` : empty({ icon: '🎟️', text: 'אין חבילות עדיין' })}
+        ${
+          packages?.length
+            ? html`<ul class="list">${packages.map(offer)}</ul>`
+            : packages
+              ? empty({ icon: '🎟️', text: 'אין חבילות עדיין' })
+              : html`<p class="quiet">החבילות לא נטענו</p>`
+        }
       </section>
-      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', asks: !packages.length, body: form })}</div>`,
+      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', asks: packages?.length === 0, body: form })}</div>`,
     5,
   )
 

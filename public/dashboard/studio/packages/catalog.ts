@@ -4,7 +4,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { parts, reading } from '../../../session/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { entry } from '../../../ui/entry.ts'
@@ -15,21 +15,25 @@ import { app } from '../../state.ts'
 
 type Package = Tables['studio_packages']['row']
 
-const catalog = reading((_opening: object) =>
-  together({
-    packages: sb
+const catalog = reading(async (_opening: object) => {
+  const [packages, asked] = await Promise.all([
+    sb
       .from('studio_packages')
       .select()
       .eq('owner_email', app.clientData?.studio_owner_email ?? '')
       .eq('active', true)
       .order('id'),
-    asked: sb
+    sb
       .from('studio_package_orders')
       .select('name')
       .eq('client_email', app.currentEmail)
       .eq('status', 'requested'),
-  }),
-)
+  ])
+  if (packages.error) return packages
+  const { part, gathered } = parts()
+  // Whoever asks again for one that waits is told so by the database.
+  return gathered({ packages: packages.data, asked: part('הבקשות ששלחת', asked) ?? [] })
+})
 
 export function openPkgCatalog(): void {
   const opening = {}
