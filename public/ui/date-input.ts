@@ -1,13 +1,13 @@
 /**
- * A date, typed and shown as people here write it (28.12.2026), whatever the browser's language. Its own picker
- * stands behind a button. The record holds the calendar day, "2026-12-28", or nothing.
+ * A date or a time of day, typed and shown as people here write it (28.12.2026, 18:30), whatever the browser's language.
+ * The browser's own picker stands behind a button. The record holds "2026-12-28" or "18:30", or nothing.
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
 import { live } from 'lit-html/directives/live.js'
-import { date, readDate } from './dates.ts'
+import { date, readDate, readTime } from './dates.ts'
 import { holdForm } from './hold-form.ts'
-import { calendarIcon } from './icons.ts'
+import { calendarIcon, clockIcon } from './icons.ts'
 
 export interface DateField {
   label: string
@@ -25,55 +25,96 @@ export interface DateField {
   change?(day: string): void
 }
 
-export const dateInput = (field: DateField): TemplateResult => html`
+interface Kind {
+  type: 'date' | 'time'
+  read(text: string, isFinished?: boolean): string | null
+  written(value: string): string
+  /** So much is typed when it is whole. */
+  whole: RegExp
+  placeholder: string
+  picker: string
+  icon: TemplateResult
+  wrong: string
+  refused: string
+}
+
+const day: Kind = {
+  type: 'date',
+  read: readDate,
+  written: date,
+  whole: /\d{4}\s*$/,
+  placeholder: 'יום.חודש.שנה',
+  picker: 'לוח שנה',
+  icon: calendarIcon,
+  wrong: 'תאריך לא תקין',
+  refused: 'התאריך לא מתאים',
+}
+
+const timeOfDay: Kind = {
+  type: 'time',
+  read: readTime,
+  written: (value) => value.slice(0, 5),
+  whole: /\d\D?\d\d\s*$/,
+  placeholder: '18:30',
+  picker: 'שעון',
+  icon: clockIcon,
+  wrong: 'שעה לא תקינה',
+  refused: 'השעה לא מתאימה',
+}
+
+export const dateInput = (field: DateField): TemplateResult => input(field, day)
+export const timeInput = (field: DateField): TemplateResult => input(field, timeOfDay)
+
+const input = (field: DateField, kind: Kind): TemplateResult => html`
   <span class="date">
     <input
       class="input num" type="text" inputmode="decimal" dir="ltr" autocomplete="off" aria-label=${field.label}
-      placeholder=${field.placeholder ?? 'יום.חודש.שנה'}
+      placeholder=${field.placeholder ?? kind.placeholder}
       aria-invalid=${!!field.error} aria-description=${field.error || nothing}
       ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
-      .value=${dateShown(field.value)} @input=${typed(field)} @change=${typed(field)}
+      .value=${valueShown(kind, field.value)} @input=${typed(field, kind)} @change=${typed(field, kind)}
     >
     <button
-      type="button" class="button bare icon" aria-label="לוח שנה" ?disabled=${field.disabled} @click=${openPicker}
-    >${calendarIcon}</button>
+      type="button" class="button bare icon" aria-label=${kind.picker} ?disabled=${field.disabled} @click=${openPicker}
+    >${kind.icon}</button>
     <input
-      type="date" name=${field.name ?? nothing} tabindex="-1" aria-hidden="true"
+      type=${kind.type} name=${field.name ?? nothing} tabindex="-1" aria-hidden="true"
       min=${field.min ?? nothing} max=${field.max ?? nothing} ?disabled=${field.disabled}
-      .value=${field.value === undefined ? noChange : live(field.value ?? '')} @change=${picked(field)}
+      .value=${field.value === undefined ? noChange : live(field.value ?? '')} @change=${picked(field, kind)}
     >
   </span>`
 
 /** Half a date tells nothing yet. What is no date is marked while it is typed, and gone when the field is left. */
-const typed = (field: DateField) => (event: Event) => {
+const typed = (field: DateField, kind: Kind) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
   const isLeft = event.type === 'change'
-  const day = readDate(input.value, isLeft)
-  const isDay = day !== null && !(day && ((field.min && day < field.min) || (field.max && day > field.max)))
-  if (isLeft && !isDay) holdForm(input, `התאריך לא מתאים: ${input.value}`)
-  if (isLeft) input.value = written(isDay ? day : field.value)
-  const isWrong = !isDay && !isLeft
-  input.setCustomValidity(isWrong ? 'תאריך לא תקין' : '')
-  input.classList.toggle('wrong', isWrong && /\d{4}\s*$/.test(input.value))
-  if (isDay) tell(field, day, event.type)
+  const value = kind.read(input.value, isLeft)
+  const isFine =
+    value !== null && !(value && ((field.min && value < field.min) || (field.max && value > field.max)))
+  if (isLeft && !isFine) holdForm(input, `${kind.refused}: ${input.value}`)
+  if (isLeft) input.value = written(kind, isFine ? value : field.value)
+  const isWrong = !isFine && !isLeft
+  input.setCustomValidity(isWrong ? kind.wrong : '')
+  input.classList.toggle('wrong', isWrong && kind.whole.test(input.value))
+  if (isFine) tell(field, value, event.type)
 }
 
 /** What is chosen there is finished. */
-const picked = (field: DateField) => (event: Event) => {
+const picked = (field: DateField, kind: Kind) => (event: Event) => {
   event.stopPropagation()
   const picker = event.currentTarget as HTMLInputElement
   const input = picker.parentElement!.querySelector('input')!
-  input.value = written(picker.value)
+  input.value = written(kind, picker.value)
   input.setCustomValidity('')
   input.classList.remove('wrong')
   tell(field, picker.value, 'input')
   tell(field, picker.value, 'change')
 }
 
-const tell = (field: DateField, day: string, when: string) =>
-  when === 'change' ? field.change?.(day) : field.input?.(day)
+const tell = (field: DateField, value: string, when: string) =>
+  when === 'change' ? field.change?.(value) : field.input?.(value)
 
-const written = (day: string | null | undefined): string => (day ? date(day) : '')
+const written = (kind: Kind, value: string | null | undefined): string => (value ? kind.written(value) : '')
 
 function openPicker(event: Event): void {
   const picker = (event.currentTarget as Element).nextElementSibling as HTMLInputElement
@@ -84,19 +125,19 @@ function openPicker(event: Event): void {
   }
 }
 
-/** Shows the day without disturbing whoever types it. */
-class DateShown extends Directive {
-  render(day: string | null | undefined): unknown {
-    return written(day)
+/** Shows it without disturbing whoever types it. */
+class ValueShown extends Directive {
+  render(kind: Kind, value: string | null | undefined): unknown {
+    return written(kind, value)
   }
 
-  override update(part: PropertyPart, [day]: [day?: string | null]) {
+  override update(part: PropertyPart, [kind, value]: [kind: Kind, value?: string | null]) {
     const input = part.element as HTMLInputElement
-    const isTyping = document.activeElement === input && readDate(input.value) !== (day ?? '')
-    const isSame = readDate(input.value, true) === (day ?? '')
-    if (day !== undefined && !isTyping && !isSame) input.value = written(day)
+    const isTyping = document.activeElement === input && kind.read(input.value) !== (value ?? '')
+    const isSame = kind.read(input.value, true) === (value ?? '')
+    if (value !== undefined && !isTyping && !isSame) input.value = written(kind, value)
     return noChange
   }
 }
 
-const dateShown = directive(DateShown)
+const valueShown = directive(ValueShown)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ago, clock, dateTime, readDate } from './dates.ts'
+import { ago, clock, dateTime, readDate, readTime } from './dates.ts'
 
 test('a calendar day keeps its date wherever it is read', async () => {
   const home = process.env.TZ
@@ -68,4 +68,13 @@ test.each([
 
 test('while one types the year, "5.12.20" is not the year 2020 yet', () => {
   expect([readDate('5.12.20'), readDate('5.12.2026')]).toEqual([null, '2026-12-05'])
+})
+
+test('a time of day is read as people type it, and half of one not before it is finished', () => {
+  const finished = ['18:30', '8.30', '1830', '830', '18', '18:30:00', '', '24:00', '12:60', 'ערב']
+  expect(finished.map((typed) => readTime(typed, true))).toEqual([
+    ...['18:30', '08:30', '18:30', '08:30', '18:00', '18:30', ''],
+    ...[null, null, null],
+  ])
+  expect(['18', '183', '18:3'].map((typed) => readTime(typed))).toEqual([null, null, null])
 })

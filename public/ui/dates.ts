@@ -69,6 +69,18 @@ export function readDate(text: string, isFinished = false): string | null {
   return isDay && found >= '1900' && found < '2100' ? found : null
 }
 
+/** Reads a typed time of day: "18:30", "8.30" and "1830"; once it is finished, also "830" and "18". Null when it is none. */
+export function readTime(text: string, isFinished = false): string | null {
+  const typed = withoutMarks(text).trim()
+  if (!typed) return ''
+  const [, hour, minute = '00'] =
+    typed.match(/^(\d{1,2})[:.,](\d\d)(?::\d\d)?$/) ??
+    typed.match(/^(\d\d)(\d\d)$/) ??
+    (isFinished ? typed.match(/^(\d{1,2}?)(\d\d)?$/) : null) ??
+    []
+  return hour && Number(hour) < 24 && Number(minute) < 60 ? `${hour.padStart(2, '0')}:${minute}` : null
+}
+
 /** How long ago: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", and from two weeks on the date. */
 export function ago(when: When, now = Date.now()): string {
   const minutes = Math.floor((now - moment(when).getTime()) / 60_000)

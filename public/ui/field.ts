@@ -5,7 +5,7 @@
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { type DateField, dateInput } from './date-input.ts'
+import { type DateField, dateInput, timeInput } from './date-input.ts'
 import { holdForm } from './hold-form.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
@@ -30,16 +30,11 @@ interface Field<Value> {
 }
 
 export interface TextField extends Field<string> {
-  type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'time'
+  type?: 'text' | 'email' | 'password' | 'tel' | 'url'
   autocomplete?: AutoFill
   maxLength?: number
   /** Written from left to right, though the type does not say so: a link, or words in its place. */
   ltr?: boolean
-  /** Of a time. */
-  min?: string
-  max?: string
-  /** Of a time: seconds from one choice to the next. */
-  step?: number
 }
 
 export interface TextArea extends Field<string> {
@@ -69,7 +64,8 @@ type Search = Pick<Field<string>, 'label' | 'value' | 'placeholder' | 'autofocus
 export const textField = (field: TextField): TemplateResult => labelled(field, textInput(field))
 export const dateField = (field: DateField & Pick<TextField, 'hint'>): TemplateResult =>
   labelled(field, dateInput(field))
-export const timeField = (field: TextField): TemplateResult => textField({ ...field, type: 'time' })
+export const timeField = (field: DateField & Pick<TextField, 'hint'>): TemplateResult =>
+  labelled(field, timeInput(field))
 export const textArea = (field: TextArea): TemplateResult => labelled(field, textAreaInput(field))
 export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>
   labelled(field, selectInput(field))
@@ -83,7 +79,6 @@ export const textInput = (field: TextField): TemplateResult => html`
     class="input" type=${field.type ?? 'text'} dir=${field.ltr || leftToRight.has(field.type) ? 'ltr' : nothing}
     name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
     autocomplete=${field.autocomplete ?? 'off'} maxlength=${field.maxLength ?? nothing}
-    min=${field.min ?? nothing} max=${field.max ?? nothing} step=${field.step ?? nothing}
     aria-invalid=${!!field.error} aria-description=${field.error || nothing}
     ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
     .value=${shown(field.value, '')} @input=${tellText(field.input)} @change=${tellText(field.change)}

@@ -43,4 +43,5 @@ export const microphoneIcon = icon(
   'M12 3.5a3 3 0 0 0-3 3V12a3 3 0 0 0 6 0V6.5a3 3 0 0 0-3-3zM5.5 11.5a6.5 6.5 0 0 0 13 0M12 18v3',
 )
 export const stopIcon = icon('M7 7h10v10H7z')
+export const clockIcon = icon('M12 4a8 8 0 1 1 0 16 8 8 0 0 1 0-16M12 7.5V12l3 2')
 export const calendarIcon = icon('M4 6h16v14H4zM4 10.5h16M8.5 3.5V7M15.5 3.5V7')

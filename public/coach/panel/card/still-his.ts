@@ -31,7 +31,7 @@ export function leftNote(card: Card): TemplateResult | typeof nothing {
   const { isGone, now } = leftOn(card)
   if (!isGone) return nothing
   return html`
-    <p class="left-note row" role="alert">
+    <p class="left-note row wrap" role="alert">
       <span class="grow">${
         now
           ? html`⚠️ כתובת המייל של המתאמן השתנתה ל־<bdi dir="ltr">${now}</bdi>. מה שיישמר בכרטיס הזה לא יגיע אליו.`

@@ -6,10 +6,10 @@ import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { dateInput } from '../../../ui/date-input.ts'
+import { dateInput, timeInput } from '../../../ui/date-input.ts'
 import { dateTime } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { textArea, textInput, timeField } from '../../../ui/field.ts'
+import { textArea, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -52,7 +52,7 @@ const moment = () => html`
     <span class="label" aria-hidden="true">תאריך ושעה</span>
     <div class="moment">
       ${dateInput({ label: 'תאריך', value: draft.day, input: (day) => type({ day }) })}
-      ${textInput({ label: 'שעה', type: 'time', value: draft.time, input: (time) => type({ time }) })}
+      ${timeInput({ label: 'שעה', value: draft.time, input: (time) => type({ time }) })}
     </div>
   </div>`
 

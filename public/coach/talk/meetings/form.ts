@@ -103,7 +103,7 @@ export function formView(card: Card): TemplateResult {
       <h3>${form.meeting ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
       <div class="grid">
         ${dateField({ label: 'תאריך', value: typed.date, input: (date) => type({ date }) })}
-        ${timeField({ label: 'שעה', value: typed.time, step: 300, input: (time) => type({ time }) })}
+        ${timeField({ label: 'שעה', value: typed.time, input: (time) => type({ time }) })}
         ${selectField({
           label: 'משך',
           value: typed.minutes,
