@@ -133,7 +133,9 @@ test("a late answer of one contact card does not show in another's", async ({ pa
   const contact = panel.getByRole('dialog', { name: 'כרטיס קשר' })
   await openTrainee(panel, 'דנה לוי')
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
-  await contact.getByLabel('דרך הגעה').selectOption('📸 פנייה באינסטגרם')
+  const source = contact.getByLabel('דרך הגעה')
+  await source.selectOption('🤝 חבר מביא חבר') // the arrow keys pass over it
+  await source.selectOption('📸 פנייה באינסטגרם')
   await contact.getByRole('button', { name: 'סגור' }).click()
   await openTrainee(panel, 'איתן שרון')
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()

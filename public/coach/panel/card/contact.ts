@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
+import { lastChoice, RESTS } from '../../../session/last-choice.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -28,17 +29,17 @@ const sources = [
 /** One opening of it: a late answer belongs to the one it was asked on. */
 interface Contact {
   email: string
-  busy: 'saving' | 'deleting' | null
+  isDeleting: boolean
 }
 
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
-  const contact: Contact = { email, busy: null }
+  const contact: Contact = { email, isDeleting: false }
   const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
 }
 
 function view(contact: Contact, close: () => unknown): View {
-  const { email, busy } = contact
+  const { email, isDeleting } = contact
   const trainee = traineeOf(email)
   if (!trainee) return nothing // he was deleted just now
   const { name, phone, gender } = trainee
@@ -60,10 +61,10 @@ function view(contact: Contact, close: () => unknown): View {
     </dl>
     ${selectField({
       label: 'דרך הגעה',
-      value: trainee.acq_source,
+      value: acqSource.shown(email, trainee.acq_source),
       choices: sources,
-      disabled: isLocked || busy !== null,
-      change: (source) => saveClientAcq(contact, source),
+      disabled: isLocked || isDeleting,
+      change: (source) => acqSource.choose(email, source),
     })}
     <div class="buttons">
       ${
@@ -78,7 +79,7 @@ function view(contact: Contact, close: () => unknown): View {
       isLocked
         ? nothing
         : html`<button class="button danger" @click=${press(() => remove(contact, trainee, close))}>
-            ${busy === 'deleting' ? 'מוחק...' : '🗑 מחק לקוח'}
+            ${isDeleting ? 'מוחק...' : '🗑 מחק לקוח'}
           </button>`
     }`
 }
@@ -112,27 +113,22 @@ function packageFacts(bought: Package): TemplateResult {
 }
 
 /** Saved with the choice. A refused one leaves the list at what is stored. */
-async function saveClientAcq(contact: Contact, source: string | null): Promise<void> {
-  const { email } = contact
-  if (requireChange(email)) {
-    show(contact, 'saving')
-    const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
-    if (succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) {
-      changeTrainee(email, { acq_source: source })
-      toast('✓ דרך הגעה נשמרה')
-    }
-  }
-  show(contact, null)
-}
+const acqSource = lastChoice(async function saveClientAcq(email, source: string | null) {
+  if (!requireChange(email)) return
+  const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
+  if (!succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) return
+  changeTrainee(email, { acq_source: source })
+  toast('✓ דרך הגעה נשמרה')
+}, RESTS)
 
 async function remove(contact: Contact, trainee: Trainee, close: () => unknown): Promise<void> {
   if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
-  show(contact, 'deleting')
+  show(contact, true)
   if (await deleteClientCoach(trainee)) await close()
-  show(contact, null)
+  show(contact, false)
 }
 
-function show(contact: Contact, busy: Contact['busy']): void {
-  contact.busy = busy
+function show(contact: Contact, isDeleting: boolean): void {
+  contact.isDeleting = isDeleting
   changed()
 }
