@@ -73,10 +73,10 @@ const TARGETS = {
 /** What his coach set for the day; 0 is none. */
 export const targetOf = (value: keyof Values): number => Number(app.clientData?.[TARGETS[value]]) || 0
 
-/** What is left of his targets, in whole numbers; below 0 once he has eaten more. */
+/** What is left of his targets: with what he has eaten, as the screens round both, it adds up. Below 0 once it is more. */
 export function getRemaining(date: string): Values {
   const rows = foodRows(date)
   const left = (value: keyof Values) =>
-    Math.round(targetOf(value) - rows.reduce((sum, row) => sum + row[value], 0))
+    Math.round(targetOf(value)) - Math.round(rows.reduce((sum, row) => sum + row[value], 0))
   return Object.fromEntries(VALUES.map((value) => [value, left(value)])) as unknown as Values
 }

@@ -11,7 +11,7 @@ import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
 import { followOtherTab, live, persistWorkout, trainedBefore, workoutOf } from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
-import { sessionView } from './screen.ts'
+import { leadToNextSet, sessionView } from './screen.ts'
 
 /** `index`: of the day in his plan. */
 export async function startWorkout(index: number): Promise<void> {
@@ -30,6 +30,7 @@ export function resumeWorkout(): void {
     return
   }
   show({ ...session, restRemaining: 0 })
+  void leadToNextSet()
   persistWorkout() // another tab that has it open goes on with the same
 }
 

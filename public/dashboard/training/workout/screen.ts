@@ -8,6 +8,7 @@ import {
   type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
+import { untilShown } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -102,6 +103,21 @@ function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): num
   const open = all.filter(({ set }) => !set.completed).map(({ turn }) => turn)
   const after = open.filter((turn) => turn > last)
   return open.length ? Math.min(...(after.length ? after : open)) : -1
+}
+
+/** Whoever comes back to a workout goes on where he was. */
+export async function leadToNextSet(): Promise<void> {
+  const { workout, screen } = live
+  if (!workout) return
+  const { exercises } = workout.session
+  const next = nextTurn(exercises, turnsOf(exercises))
+  if (next < 1) return
+  const row = await untilShown(
+    () =>
+      live.screen === screen ? document.querySelector(`.live-workout .set[style="--turn: ${next}"]`) : null,
+    2,
+  )
+  row?.scrollIntoView({ block: 'center' })
 }
 
 const setsOf = ({ exercises }: WorkoutSession): number =>
