@@ -40,3 +40,12 @@ test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another
     )
   expect(foreign).toEqual([])
 })
+
+test('a window keeps its layout while it closes: open, it gets no more than its `display`', () => {
+  const jumping = files('.', '.css').flatMap(({ path, text }) =>
+    [...text.matchAll(/\[open\] \{([^{}]*)/g)]
+      .filter(([, rules]) => /^\s*(grid|flex|gap|align|justify|padding)/m.test(rules!))
+      .map(([rule]) => `${path}: ${rule}`),
+  )
+  expect(jumping).toEqual([])
+})
