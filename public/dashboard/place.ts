@@ -24,6 +24,8 @@ export interface Way {
   go(): unknown
   /** Of the tiles: the one that is lit, as his next step. */
   isNext?(): boolean
+  /** Of the bar at the foot: he is there now. */
+  isHere?(): boolean
   /** Not for everybody, or not yet. */
   shown?(): boolean
 }

@@ -34,7 +34,16 @@ import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
 import { readRowsAgain } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
-import { goCommunity, goCycle, goDebts, goDetail, goStudio, goTrainingPlan, where } from './go.ts'
+import {
+  CYCLE_SCOPE,
+  goCommunity,
+  goCycle,
+  goDebts,
+  goDetail,
+  goStudio,
+  goTrainingPlan,
+  where,
+} from './go.ts'
 import { exerciseLibraryWay, foodLibraryWay } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
@@ -203,7 +212,9 @@ export const tabs: readonly Tab[] = [
 ]
 
 /** In the bar at the foot, after the tabs: his cycle. */
-export const barWays: readonly Way[] = [{ icon: '🔄', label: 'הסייקל שלי', go: goCycle }]
+export const barWays: readonly Way[] = [
+  { icon: '🔄', label: 'הסייקל שלי', go: goCycle, isHere: () => where.workoutScope === CYCLE_SCOPE },
+]
 
 /** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
 export const offers: readonly Place[] = [resumeOffer]

@@ -13,25 +13,26 @@ import { contentIsLocked } from '../coaching/period.ts'
 export function detail(today: Today): TemplateResult {
   const { workoutScope } = where
   const tab = tabs.find(({ name }) => name === where.tab)
+  const way = barWays.find(({ isHere }) => isHere?.())
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   return html`
     <main class="page" id="detail-view" tabindex="-1">
-      <h1 class="unseen">${tab?.label}</h1>
+      <h1 class="unseen">${(way ?? tab)?.label}</h1>
       ${viewsOf(shownSections(arrived(heads), today))}
       ${viewsOf(shownSections(arrived(inScope), today).map(locked))}
     </main>
     ${bottomBar('ניווט', [
       { icon: '🏠', label: 'בית', go: goHomeScreen },
-      ...tabs.map(tabItem),
-      ...barWays.map(({ icon, label, go }) => ({ icon, label, go })),
+      ...tabs.map((tab) => tabItem(tab, !way && tab.name === where.tab)),
+      ...barWays.map((one) => ({ icon: one.icon, label: one.label, go: one.go, current: one === way })),
     ])}`
 }
 
 const locked = (shown: Shown<Today>): Shown<Today> =>
   shown.section.id === 'plan-training-section' ? { ...shown, view: underLock(shown.view) } : shown
 
-function tabItem({ name, icon, label }: Tab): BarItem {
+function tabItem({ name, icon, label }: Tab, current: boolean): BarItem {
   const locked = name === 'nutrition' && contentIsLocked()
-  return { icon: locked ? '🔒' : icon, label, locked, current: name === where.tab, go: () => goDetail(name) }
+  return { icon: locked ? '🔒' : icon, label, locked, current, go: () => goDetail(name) }
 }
