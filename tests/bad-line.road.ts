@@ -1,6 +1,6 @@
 /** A line that swallows one request: the rest of the screen stands, and its buttons are free again in time. */
 import type { Locator, Page } from '@playwright/test'
-import { expect, openTrainee, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 /** What the page shows without one of its questions, and that all of it is there once the line is back. */
 async function lacks(page: Page, screen: Locator, missing: string, without: readonly string[]) {
@@ -63,4 +63,118 @@ test('a studio sells its packages while the requests for them can not be read', 
   const sale = app.getByRole('dialog')
   await expect(sale.getByRole('button', { name: 'בקש' }).first()).toBeVisible()
   await lacks(app, sale, 'הבקשות ששלחת', [])
+})
+
+/**
+ * Pressed three times: the first request hangs, the second is done and its answer lost, the third arrives. Each time the
+ * button is free again and tells why; `button` may be one of several that stay on the screen.
+ */
+async function pressedThrice(page: Page, words: string, button: Locator, press = () => button.click()) {
+  const isBusy = (busy: boolean) =>
+    expect(button.and(page.locator('[aria-busy=true]'))).toHaveCount(busy ? 1 : 0)
+  const why = page.getByText('אין חיבור לשרת').first()
+  const mend = await hang(page, words)
+  await press()
+  await isBusy(true)
+  await page.clock.runFor(30_500)
+  await isBusy(false)
+  await expect(why).toBeVisible()
+  mend()
+  const hear = await loseAnswer(page, words)
+  const answered = page.waitForEvent('requestfailed', (request) => request.url().includes(words))
+  await press()
+  await answered
+  await isBusy(false)
+  await expect(why).toBeVisible()
+  hear()
+  await press()
+}
+
+test('what a coach and his trainee save on a line that hangs stays typed, and is stored by the next press', async ({
+  pageOf,
+  sql,
+}) => {
+  const panel = await pageOf('senior')
+  await panel.clock.install()
+  await panel.goto('/coach/')
+  await openTrainee(panel, 'אורי כהן')
+  await unfold(panel, 'פרופיל ומנוי')
+  await panel.getByLabel('שם', { exact: true }).fill('אורי כהן-לוי')
+  await pressedThrice(panel, 'clients/update', panel.getByRole('button', { name: 'שמור פרטים' }))
+  await notice(panel, 'פרטים נשמרו ✓')
+  await unfold(panel, 'מעקב התקדמות')
+  const progress = panel.locator('#progress')
+  await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
+  await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('81,5')
+  await pressedThrice(panel, 'progress_entries/', progress.getByRole('button', { name: 'שמור רשומה' }))
+  await notice(panel, 'שקילה נשמרה ✓')
+
+  const app = await pageOf('trainee')
+  await app.clock.install()
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '👤 הפרטים שלי' }).click()
+  const own = app.getByRole('dialog', { name: 'הפרטים שלי' })
+  await expect(own.getByLabel('שם מלא')).toHaveValue('אורי כהן-לוי')
+  await own.getByLabel('גובה').fill('183')
+  await pressedThrice(app, 'clients/update', own.getByRole('button', { name: 'שמור' }))
+  await expect(own).toBeHidden()
+  await app.getByRole('button', { name: /נשקלת היום|שקילה יומית/ }).click()
+  await app.getByRole('textbox', { name: 'משקל היום' }).fill('81')
+  await pressedThrice(app, 'progress_entries/', app.locator('#hl-weigh button.main'))
+  await notice(app, 'נשמר ✓ 81 ק"ג')
+  const [uri] =
+    await sql`select name, height::int, current_weight::float from clients where email = 'uri@example.test'`
+  expect(uri).toEqual({ name: 'אורי כהן-לוי', height: 183, current_weight: 81 })
+})
+
+test('what the owner decides on such a line counts once, and the amount that he typed stays', async ({
+  pageOf,
+  sql,
+}) => {
+  const alon = 'alon@example.test'
+  await sql`update clients set client_type = 'coaching', freelancer_status = 'pending', tokens_balance = 0 where email = ${alon}`
+  const page = await pageOf('owner')
+  await page.clock.install()
+  await page.goto('/admin/')
+  const way = (name: RegExp) =>
+    page.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
+  const question = page.getByRole('dialog')
+  await way(/^בקשות/)
+  const his = page.getByRole('listitem').filter({ hasText: alon })
+  const approve = his.getByRole('button', { name: 'אשר והפעל' })
+  await pressedThrice(page, 'rpc/approve_freelancer', approve, async () => {
+    await approve.click()
+    await question.getByRole('button', { name: 'אשר' }).click()
+  })
+  await notice(page, 'הופעל · 750 טוקנים')
+  const grant = his.getByRole('button', { name: 'טען טוקנים' })
+  let typed = '500'
+  await pressedThrice(page, 'rpc/grant_client_tokens', grant, async () => {
+    await grant.click()
+    await expect(question.getByRole('textbox')).toHaveValue(typed)
+    typed = '700'
+    await question.getByRole('textbox').fill(typed)
+    await question.getByRole('button', { name: 'אישור' }).click()
+  })
+  await notice(page, 'נטענו 700 · יתרה 1450')
+
+  await way(/^מאמנים/)
+  const table = page.locator('.line-table')
+  await table.getByRole('button', { name: 'עמית ברק' }).click()
+  await table.getByRole('textbox', { name: 'קבע יתרה' }).fill('4321')
+  await pressedThrice(page, 'rpc/set_coach_tokens', table.getByRole('button', { name: 'קבע', exact: true }))
+  await notice(page, '✓ יתרה קבועה ל-4,321 טוקנים')
+  await table.getByRole('button', { name: 'דרגה' }).click()
+  await table.getByRole('radio', { name: 'מאמן רגיל' }).focus()
+  await page.keyboard.press('ArrowLeft')
+  await pressedThrice(page, 'rpc/set_coach_role', table.getByRole('button', { name: 'עדכן דרגה' }))
+  await notice(page, 'דרגה עודכנה ✓')
+
+  // Its list tells him by itself that it was only the answer that got lost.
+  await way(/^פרזנטורים ועמלות/)
+  await loseAnswer(page, 'shop_orders/update')
+  const order = page.getByRole('listitem').filter({ hasText: 'רחל פרץ' })
+  await order.getByRole('button', { name: '✓ שולם' }).click()
+  await notice(page, 'סומנה כשולמה ✓')
+  await expect(order.getByRole('button', { name: '📦 נשלח' })).toBeVisible()
 })

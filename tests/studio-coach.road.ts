@@ -1,6 +1,6 @@
 /** A studio's owner, his coaches and his packages. */
 import type { Page } from '@playwright/test'
-import { expect, notice, secondTab, test } from './road.ts'
+import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const galit = 'galit@example.test'
 const ronit = 'ronit@example.test'
@@ -33,11 +33,30 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await notice(owner, 'המאמן נוצר ✓')
   await expect(studio.getByText('נוגה פלד')).toBeVisible()
 
+  // A password whose answer got lost stays typed.
+  const password = owner.getByRole('dialog').getByLabel('סיסמה חדשה')
+  const change = async (typed: string, next: string) => {
+    await studio
+      .getByRole('listitem')
+      .filter({ hasText: noga })
+      .getByRole('button', { name: '🔑 סיסמה' })
+      .click()
+    await expect(password).toHaveValue(typed)
+    await password.fill(next)
+    await owner.getByRole('dialog').getByRole('button', { name: 'שמור' }).click()
+  }
+  const mend = await loseAnswer(owner, 'functions/v1/studio-coach')
+  await change('', 'pilates-2026')
+  await notice(owner, 'אין חיבור לשרת. נסה שוב.')
+  mend()
+  await change('pilates-2026', 'yoga-2027')
+  await notice(owner, 'הסיסמה עודכנה ✓')
+
   const context = await browser.newContext({ baseURL: town.url })
   const page = await context.newPage()
   await page.goto('/login/')
   await page.getByLabel('מייל').fill(noga)
-  await page.getByLabel('סיסמה', { exact: true }).fill('yoga-2026')
+  await page.getByLabel('סיסמה', { exact: true }).fill('yoga-2027')
   await page.keyboard.press('Enter')
   await page.waitForURL('**/coach/**')
   await page.getByRole('button', { name: 'יומן הסטודיו' }).first().click()

@@ -17,6 +17,16 @@ export function sendOnce() {
   }
 }
 
+/** One for each whom or what the presses are about: what was not answered for one is not forgotten over another. */
+export function sendOnceFor() {
+  const all = new Map<string, ReturnType<typeof sendOnce>>()
+  return (name: string): ReturnType<typeof sendOnce> => {
+    const once = all.get(name) ?? sendOnce()
+    all.set(name, once)
+    return once
+  }
+}
+
 /** No answer, or one of a server in trouble: it may have been stored, and later there may be a better one. */
 export const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
 

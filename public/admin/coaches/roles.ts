@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../session/answers.ts'
+import { isPassing } from '../../session/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -32,6 +33,8 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של בעל הפלטפורמה',
 }
 
+const APPROVED = 'המאמן אושר כמאמן רגיל (צפייה) ✓'
+
 /** Whether he is approved now. He only looks until he gets a role, which is the next thing to do. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
@@ -39,11 +42,15 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const why = refusal(answer, 'הוא כבר לא ממתין לאישור')
   if (why !== null) {
     toast(`שגיאה באישור: ${why}`, 'err')
-    void coaches.load(desk)
+    void coaches.load(desk).then((all) => {
+      const now = all?.find(({ id }) => id === coach.id)
+      // It was only the answer that got lost.
+      if (answer.error && isPassing(answer.error) && now?.role === 'regular') toast(APPROVED)
+    })
     return false
   }
   changeCoach(coach.email, { role: 'regular' })
-  toast('המאמן אושר כמאמן רגיל (צפייה) ✓')
+  toast(APPROVED)
   return true
 }
 
@@ -116,14 +123,15 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     p_role: role,
     p_shown: coach.role,
   })
-  if (error) return toast('שגיאה בעדכון דרגה', 'err')
+  if (error) return toast(`שגיאה בעדכון דרגה: ${error.message}`, 'err')
   draft.role = null
-  if (!data?.done) {
+  // Pressed again after a lost answer he has it already.
+  if (data?.role !== role) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
     return void coaches.load(desk)
   }
   changeCoach(coach.email, { role: data.role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
   const told = role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
   toast(data.rewarded ? `${told} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : told)
-  if (data.credited || data.rewarded) void wallets.load(desk)
+  if (!data.done || data.credited || data.rewarded) void wallets.load(desk)
 }

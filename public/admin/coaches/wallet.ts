@@ -93,14 +93,13 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
     p_shown: shown,
   })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === null) {
-    toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
-    return void wallets.load(desk)
-  }
+  // Pressed again after a lost answer it stands already.
+  const isSet = data !== null || (await wallets.load(desk))?.get(email) === balance
+  if (!isSet) return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   typed.balance = null
-  setBalance(email, data)
+  setBalance(email, balance)
   changed()
-  toast(`✓ יתרה קבועה ל-${number(data)} טוקנים`)
+  toast(`✓ יתרה קבועה ל-${number(balance)} טוקנים`)
 }
 
 const MOST_ROWS = 200

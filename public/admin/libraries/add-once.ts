@@ -2,7 +2,7 @@
  * Adds a row to a library once. An answer can get lost after its row was stored: pressed again, the same row is looked
  * for first. One for each form.
  */
-import type { Answer, NewRow } from '../../../backend/client/client.ts'
+import type { Answer, Failure, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { isPassing } from '../../session/once.ts'
 import type { TableName } from './library.ts'
@@ -12,10 +12,12 @@ type Table = TableName | 'custom_exercises'
 export const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
 export function addOnce<Row extends object>(table: Table, read: () => Promise<readonly Row[] | undefined>) {
-  let isUnsure = false
+  /** The last press, if it had no answer. */
+  let unsure: Failure | null = null
   return async (wanted: object): Promise<Answer<Row[]>> => {
-    const all = isUnsure ? await read() : []
-    const stands = all?.find((row) =>
+    const all = unsure ? await read() : []
+    if (!all) return { data: null, error: unsure! }
+    const stands = all.find((row) =>
       Object.entries(wanted).every(([column, value]) => isSame(value, row[column as keyof Row])),
     )
     if (stands) return { data: [stands], error: null }
@@ -23,7 +25,7 @@ export function addOnce<Row extends object>(table: Table, read: () => Promise<re
       .from(table)
       .insert(wanted as NewRow<Table>)
       .returning()
-    isUnsure = !!answer.error && isPassing(answer.error)
+    unsure = answer.error && isPassing(answer.error) ? answer.error : null
     return answer as Answer<Row[]>
   }
 }

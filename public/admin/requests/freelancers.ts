@@ -5,7 +5,7 @@ import { daysBetween } from '../../../domain/calendar.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
 import { flPlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
-import { sendOnce } from '../../session/once.ts'
+import { sendOnceFor } from '../../session/once.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { entry } from '../../ui/entry.ts'
@@ -71,8 +71,8 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
   })
 }
 
-const approvals = sendOnce()
-const grants = sendOnce()
+const approvalOf = sendOnceFor()
+const grantTo = sendOnceFor()
 
 async function approveFreelancer(row: Freelancer): Promise<void> {
   const { email, freelancer_plan } = row
@@ -81,7 +81,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const work = { p_client: email, p_renew: renews }
-  const { data, error } = await approvals(work, (p_entry) =>
+  const { data, error } = await approvalOf(email)(work, (p_entry) =>
     sb.rpc('approve_freelancer', { ...work, p_entry }),
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
@@ -90,12 +90,20 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   await freelancers.load(desk)
 }
 
+/** What was typed for somebody and did not reach him yet: the next press begins with it. */
+const typedFor = new Map<string, number>()
+
 async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
-  const amount = await askNumber(`כמה טוקנים להוסיף ל-${email}?`, { value: 500, whole: true, min: 1 })
+  const value = typedFor.get(email) ?? 500
+  const amount = await askNumber(`כמה טוקנים להוסיף ל-${email}?`, { value, whole: true, min: 1 })
   if (amount === null) return
+  typedFor.set(email, amount)
   const work = { p_client: email, p_tokens: amount }
-  const { data, error } = await grants(work, (p_entry) => sb.rpc('grant_client_tokens', { ...work, p_entry }))
+  const { data, error } = await grantTo(email)(work, (p_entry) =>
+    sb.rpc('grant_client_tokens', { ...work, p_entry }),
+  )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
+  typedFor.delete(email)
   toast(`נטענו ${amount} · יתרה ${data}`)
   await freelancers.load(desk)
 }

@@ -45,7 +45,7 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
   const { done, status: now } = answer.data!
   if (!done) {
     toast(now === 'approved' ? 'הבקשה כבר אושרה' : 'הבקשה כבר טופלה', 'info')
-    return void tokenRequests.load(desk)
+    return void Promise.all([tokenRequests.load(desk), readBalances(request)])
   }
   if (status === 'pending') return void tokenRequests.load(desk)
   tokenRequests.change(desk, (rows) => rows.filter(({ id }) => id !== request.id))
@@ -54,8 +54,11 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
     return toast('בקשה נדחתה', 'info', { action: { label: 'בטל', run: back } })
   }
   toast(`✓ ${request.tokens} טוקנים נוספו ואושרו`)
-  void (isFlRequest(request) ? freelancers.load(desk) : wallets.load(desk))
+  void readBalances(request)
 }
+
+const readBalances = (request: TokenRequest): Promise<unknown> =>
+  isFlRequest(request) ? freelancers.load(desk) : wallets.load(desk)
 
 export const requestCount = (): number =>
   (tokenRequests.of(desk) ?? []).filter((request) => !isFlRequest(request)).length

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../session/answers.ts'
+import { isPassing } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
@@ -180,11 +181,16 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
   const answer = await update.returning()
   const why = refusal(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')
   const [now] = answer.data ?? []
+  const done = `הזמנה #${id} ${DONE[status]}`
   if (now) {
     openOrders.change(desk, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
     const back = () => void changeStatus(now, order.status as Status, opening, true)
-    toast(`הזמנה #${id} ${DONE[status]}`, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
+    toast(done, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
   } else toast(`שגיאה: ${why}`, 'err')
   const read = pastOf(opening).filter(({ isRead }) => isRead)
-  await Promise.all([openOrders.load(desk), commissions.load(desk), ...read.map(pastOrders.load)])
+  const again = Promise.all([openOrders.load(desk), commissions.load(desk), ...read.map(pastOrders.load)])
+  if (!answer.error || !isPassing(answer.error)) return void (await again)
+  // Nobody waits for a dead line twice. It may have been only the answer that got lost.
+  const stored = sb.from('shop_orders').select('status').eq('id', id).maybeOne()
+  void stored.then(({ data }) => data?.status === status && toast(done))
 }

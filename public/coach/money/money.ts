@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../domain/debts.ts'
 import { countedTwice } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
-import { sendOnce } from '../../session/once.ts'
+import { type sendOnce, sendOnceFor } from '../../session/once.ts'
 import { reading } from '../../session/reading.ts'
 import { untilShown } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
@@ -80,13 +80,10 @@ function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money)
  * The key of a press on what is shown. Until an answer has come, another press for the same is the same one. What was
  * read anew since shows what came of it: there a press is a new one.
  */
-const pressesOf = recordOf((_read: Money) => new Map<string, ReturnType<typeof sendOnce>>())
+const pressesOf = recordOf((_read: Money) => sendOnceFor())
 export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
   const read = money.of(card)
-  const presses = read ? pressesOf(read) : new Map<string, ReturnType<typeof sendOnce>>()
-  const once = presses.get(what) ?? sendOnce()
-  presses.set(what, once)
-  return once
+  return (read ? pressesOf(read) : sendOnceFor())(what)
 }
 
 /** What may stand in his account twice: months that were marked paid beside a payment or a receipt as large. */

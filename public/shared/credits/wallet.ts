@@ -1,7 +1,7 @@
 /** The AI credits of whoever is signed in: what is left, paying for a build, and getting it back. */
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
-import { newEntry, sendOnce } from '../../session/once.ts'
+import { newEntry, sendOnceFor } from '../../session/once.ts'
 import { made, reading } from '../../session/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -63,7 +63,7 @@ export async function chargeDelivered(cost: Cost, entry = newEntry()): Promise<v
 }
 
 /** Credits may go though no answer comes. So the next press for the same thing is the same charge, until one has come. */
-const presses = new Map<string, ReturnType<typeof sendOnce>>()
+const onceFor = sendOnceFor()
 
 /**
  * Null when nothing was charged; whoever pays has been told why. A balance that is not known is the server's to judge.
@@ -72,9 +72,7 @@ const presses = new Map<string, ReturnType<typeof sendOnce>>()
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
   if (wallet.balance !== null && wallet.balance < amount) return offerShop(cost)
-  const once = presses.get(what) ?? sendOnce()
-  presses.set(what, once)
-  const { data, error } = await once(cost, (entry) => spend(cost, entry))
+  const { data, error } = await onceFor(what)(cost, (entry) => spend(cost, entry))
   if (error) {
     await says.notCharged(error.message)
     return null

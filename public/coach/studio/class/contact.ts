@@ -7,7 +7,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../session/once.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -136,14 +136,14 @@ function balance(email: string): TemplateResult {
     </p>`
 }
 
-const once = sendOnce()
+const onceFor = sendOnceFor()
 
 /** Told as a difference: what was punched or bought meanwhile stays. */
 async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
-  const { data, error } = await once({ email, holds, wanted }, (p_entry) =>
+  const { data, error } = await onceFor(email)({ holds, wanted }, (p_entry) =>
     sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds, p_entry }),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')

@@ -69,14 +69,24 @@ export async function createStudioCoach(): Promise<void> {
   toast('המאמן נוצר ✓ — מסור לו את המייל והסיסמה', 'ok', { seconds: 5 })
 }
 
+/** What was typed for a coach and is not stored yet, by his address: the next press begins with it. */
+const typedFor = new Map<string, string>()
+
 export async function setStudioCoachPassword(email: string): Promise<void> {
   if (!requireEdit()) return
-  const question = `סיסמה חדשה ל-${email} (6+ תווים):`
-  const password = await askText(question, { type: 'password', autocomplete: 'new-password', yes: 'שמור' })
+  const password = await askText(`סיסמה חדשה ל-${email} (6+ תווים):`, {
+    type: 'password',
+    autocomplete: 'new-password',
+    yes: 'שמור',
+    value: typedFor.get(email),
+  })
+  typedFor.delete(email)
   if (!password) return
+  typedFor.set(email, password)
   if (isTooShort(password)) return toast(TOO_SHORT, 'err')
   const { error } = await studioCoachCall({ action: 'set_password', email, password })
   if (error) return tellWhy(error)
+  typedFor.delete(email)
   toast('הסיסמה עודכנה ✓')
 }
 

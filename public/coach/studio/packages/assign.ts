@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../session/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -44,12 +44,14 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   })
 }
 
-const once = sendOnce()
+const onceFor = sendOnceFor()
 
 async function assignPkg(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
   if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
   const given = { p_client: email, p_package: id }
-  const { data, error } = await once(given, (p_entry) => sb.rpc('give_package', { ...given, p_entry }))
+  const { data, error } = await onceFor(email)(given, (p_entry) =>
+    sb.rpc('give_package', { ...given, p_entry }),
+  )
   const now = data?.[0]
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()

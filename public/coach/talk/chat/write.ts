@@ -1,11 +1,11 @@
 /** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../session/once.ts'
 import { panel } from '../../state.ts'
 import { threadCoach } from './thread-coach.ts'
 
-const onceFor = new Map<string, ReturnType<typeof sendOnce>>()
+const onceFor = sendOnceFor()
 
 /**
  * Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. Pressed
@@ -16,9 +16,7 @@ export function writeToTrainee(
   content: string,
   entry?: string,
 ): Promise<Answer<{ id: number }[]>> {
-  const once = onceFor.get(email) ?? sendOnce()
-  onceFor.set(email, once)
-  return once(content, (ofThisPress) =>
+  return onceFor(email)(content, (ofThisPress) =>
     sb
       .from('messages')
       .insert({

@@ -1,5 +1,7 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
+import { whenLineIsBack } from '../../../device/line.ts'
 import { changePerson } from '../../../session/latest.ts'
+import { isPassing } from '../../../session/once.ts'
 import { checkedChanges, type } from '../../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
@@ -39,7 +41,10 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   changed()
 }
 
-/** Whatever comes of it, the list is loaded again and shows what is stored. `held`: workouts on his card, as it was shown. */
+/**
+ * Whatever comes of it, the list is loaded again and shows what is stored: on a dead line later, for it would keep him
+ * waiting as long again. `held`: workouts on his card, as it was shown.
+ */
 async function saveColumns(
   email: string,
   { sessions_remaining, ...columns }: Partial<Profile>,
@@ -55,7 +60,8 @@ async function saveColumns(
       ? await changeSessions(email, sessions_remaining - (held ?? 0))
       : null
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
-  await loadClients()
+  if ([answer, sessions].some((one) => one?.error && isPassing(one.error))) whenLineIsBack(loadClients)
+  else await loadClients()
   // Told last: without a line to the server the list tells its own failure.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
 }

@@ -2,7 +2,7 @@
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../session/once.ts'
 import { together } from '../../../session/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -15,11 +15,11 @@ export const withStudio = (columns: Partial<Profile>) =>
     ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
     : columns
 
-const once = sendOnce()
+const onceFor = sendOnceFor()
 
 /** Told as a difference: what was punched or bought since the form was painted stays. */
 export const changeSessions = (email: string, by: number): Promise<Answer<number | null>> =>
-  once({ email, by }, (p_entry) => sb.rpc('change_sessions', { p_client: email, p_by: by, p_entry }))
+  onceFor(email)(by, (p_entry) => sb.rpc('change_sessions', { p_client: email, p_by: by, p_entry }))
 
 /** Out of the studio, his places in classes to come go too: he is asked about them first. */
 export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {

@@ -81,8 +81,10 @@ async function updateWeight(): Promise<void> {
   for (let answer: number | null = null; ; ) {
     answer = await askNumber(question, { value: answer, unit: 'ק"ג' })
     if (answer === null) return
-    if (!isWeight(answer)) toast('משקל לא תקין', 'err')
-    else if ((await weighIn(answer)) === null) return
-    else toast('שגיאה בשמירה', 'err')
+    if (isWeight(answer)) {
+      const problem = await weighIn(answer)
+      if (problem === null) return
+      toast(`שגיאה בשמירה: ${problem}`, 'err')
+    } else toast('משקל לא תקין', 'err')
   }
 }

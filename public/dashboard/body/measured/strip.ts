@@ -86,7 +86,8 @@ async function saveWeighIn(): Promise<void> {
   const { typed, isUnread } = strip
   strip.isUnread = false
   if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
-  if ((await weighIn(typed)) !== null) return toast('שגיאה בשמירה', 'err')
+  const problem = await weighIn(typed)
+  if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
   closeWeighIn()
   toast(`נשמר ✓ ${number(typed)} ק"ג`, 'ok')
 }
