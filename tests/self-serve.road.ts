@@ -17,6 +17,9 @@ test('his plan and his menu are built from his own credits, and loading the page
   await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).dblclick()
   await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
   expect(await credits()).toBe(before - 100)
+  await page.getByRole('button', { name: 'לתוכנית' }).click()
+  await expect(page.getByRole('button', { name: '▶ החל אימון' }).first()).toBeVisible()
+  await page.goBack()
 
   await page.getByRole('radio', { name: '🔥 חיטוב' }).click()
   await page.getByRole('button', { name: '🥗 בנה תפריט' }).click()

@@ -34,6 +34,7 @@ import { status } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
+import { goTrainingPlan } from '../../go.ts'
 import { plan } from '../../read.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 import { openRecommended } from './recommended.ts'
@@ -55,10 +56,13 @@ const bench = {
   goal: isGoal(profileGoal()) ? (profileGoal() as Goal) : null,
   request: '',
   status: [''] as unknown as Status,
+  /** What `status` tells of is a plan that he can look at. */
+  hasPlan: false,
 }
 
 const tell = (...told: Status): void => {
   bench.status = told
+  bench.hasPlan = false
   changed()
 }
 
@@ -125,6 +129,7 @@ export function builderCard(): TemplateResult {
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${status(...bench.status)}
+      ${bench.hasPlan ? html`<button class="button" @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
       <a class="button tall" href="/coach/?self=1" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
@@ -213,6 +218,7 @@ async function flBuildPlan(): Promise<void> {
   if (!days) return tell('נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => days)
   tell(`${days.length} ימי אימון נבנו ✓`, 'ok')
+  bench.hasPlan = true
 }
 
 /** Another page would end what is built and paid for here. */
