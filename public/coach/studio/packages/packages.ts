@@ -106,15 +106,17 @@ const DECIDED = 'הבקשה כבר טופלה'
 export async function approvePkgOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
   const answer = await sb.rpc('approve_package_order', { p_order: id })
-  // An answer that got lost: was it approved all the same?
-  const isLost = answer.error && isPassing(answer.error) && (await statusOf(id)) === 'active'
-  const isApproved = isLost || isDone(answer, DECIDED)
-  await Promise.all([loadStudioPackages(), isApproved && loadClients()])
-  if (isApproved) toast('החבילה הוחלה ללקוח ✓')
+  if (isDone(answer, DECIDED)) return showApplied()
+  if (!answer.error || !isPassing(answer.error)) return void (await loadStudioPackages())
+  // Nobody waits for a dead line twice. It may have been only the answer that got lost.
+  const stored = sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()
+  void stored.then(({ data }) => (data?.status === 'active' ? showApplied() : undefined))
 }
 
-const statusOf = async (id: number): Promise<string | undefined> =>
-  (await sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()).data?.status
+async function showApplied(): Promise<void> {
+  await Promise.all([loadStudioPackages(), loadClients()])
+  toast('החבילה הוחלה ללקוח ✓')
+}
 
 export async function rejectPkgOrder({ id }: Order): Promise<void> {
   const answer = await sb
