@@ -1,6 +1,6 @@
 /** The platform's owner decides what waits for him. */
 import type { Page } from '@playwright/test'
-import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const way = (page: Page, name: string) =>
   page
@@ -107,4 +107,26 @@ test("a sponsor's payment counts once, though its answer got lost and the lists 
   await add.click()
   await expect(page.getByLabel('סכום ₪').first()).toHaveValue('')
   expect(await sql`select id from presenter_payments where amount = 777`).toHaveLength(1)
+
+  await sql`delete from presenter_payments where amount = 777` // on his phone
+  const line = page.getByRole('listitem').filter({ hasText: '777₪' })
+  await line.getByRole('button', { name: 'מחק תשלום' }).click()
+  await notice(page, 'הרשומה כבר לא קיימת')
+  await expect(line).toHaveCount(0)
+})
+
+test('an approval whose answer comes late leaves the card open that he reads meanwhile', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await way(page, 'מאמנים')
+  const answer = await hang(page, 'coaches/update')
+  await page.locator('.waiting').getByRole('button', { name: '✓ אשר' }).click()
+  await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
+  const balance = page.getByRole('textbox', { name: 'קבע יתרה' })
+  await balance.fill('700')
+  answer()
+  await notice(page, 'המאמן אושר')
+  await expect(balance).toHaveValue('700')
 })

@@ -80,7 +80,7 @@ function openMore(rest: readonly Way[]): void {
     { title: 'עוד' },
     html`<div class="grid doors">${rest.map(
       (way) =>
-        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span>${faceOf(way).label}</button>`,
+        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span><span>${faceOf(way).label} ${countMark(way.count?.())}</span></button>`,
     )}</div>`,
   )
 }

@@ -172,7 +172,7 @@ function noticeRow(opening: Opening, notice: Notice): TemplateResult {
 
 async function delNotif(opening: Opening, { id }: Notice): Promise<void> {
   const answer = await sb.from('coach_notifications').delete().eq('id', id).returning('id')
-  if (!succeeded(answer, 'לא נמחק')) return
+  if (!succeeded(answer, 'לא נמחק')) return void notices.load(opening)
   notices.change(opening, (rows) => rows.filter((row) => row.id !== id))
   toast('ההתראה נמחקה')
 }

@@ -82,8 +82,7 @@ export async function deleteCoach(coach: Coach): Promise<void> {
   const question = `למחוק את ${nameOf(coach)}? המתאמנים שלו לא יימחקו.${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('coaches').delete().eq('id', coach.id).returning('email')
-  if (!succeeded(answer, 'לא נמחק')) return
-  toast('מאמן נמחק')
+  if (succeeded(answer, 'לא נמחק')) toast('מאמן נמחק')
   await coaches.load(desk)
 }
 

@@ -81,7 +81,9 @@ function pending(): unknown {
 
 /** What he lacks now is his role: his card opens there, unless others wait above it. */
 async function approve(coach: Coach): Promise<void> {
+  const before = open
   if (!(await approvePendingCoach(coach))) return
+  if (open !== before) return // he reads another card meanwhile
   find = ''
   open = { email: coach.email }
   redraw()

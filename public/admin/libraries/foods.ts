@@ -89,7 +89,7 @@ const foods: Library<Food, Draft> = {
       change: (category) => type({ category }),
     })}
     <p class="quiet">ערכים לכל 100 גרם</p>
-    <div class="grid">
+    <div class="grid" style="--min: 150px">
       ${numberField({ label: 'קלוריות', min: 0, value: draft.calories, input: (calories) => type({ calories }) })}
       ${numberField({ label: 'חלבון (g)', min: 0, value: draft.protein, input: (protein) => type({ protein }) })}
       ${numberField({ label: 'פחמימה (g)', min: 0, value: draft.carbs, input: (carbs) => type({ carbs }) })}

@@ -85,7 +85,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
     sb.rpc('approve_freelancer', { ...work, p_entry }),
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
-  if (data) toast(`הופעל · ${(data as { balance: number }).balance} טוקנים`)
+  if (data) toast(`הופעל · ${number((data as { balance: number }).balance)} טוקנים`)
   else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(desk)
 }
@@ -104,7 +104,7 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   typedFor.delete(email)
-  toast(`נטענו ${amount} · יתרה ${data}`)
+  toast(`נטענו ${number(amount)} · יתרה ${number(data!)}`)
   await freelancers.load(desk)
 }
 

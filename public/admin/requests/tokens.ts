@@ -53,7 +53,7 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
     const back = () => void decide(request, 'pending')
     return toast('בקשה נדחתה', 'info', { action: { label: 'בטל', run: back } })
   }
-  toast(`✓ ${request.tokens} טוקנים נוספו ואושרו`)
+  toast(`✓ ${number(request.tokens)} טוקנים נוספו ואושרו`)
   void readBalances(request)
 }
 

@@ -12,7 +12,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { checkField, numberField, textArea, textField } from '../../ui/field.ts'
-import { money } from '../../ui/numbers.ts'
+import { counted, money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
@@ -30,7 +30,7 @@ export function productsGist(): string {
   const rows = products.of(desk)
   if (!rows) return ''
   const soldOut = rows.filter(({ in_stock }) => !in_stock).length
-  return `${rows.length} מוצרים${soldOut ? `, ${soldOut} אזלו` : ''}`
+  return `${counted(rows.length, 'מוצר אחד', 'מוצרים')}${soldOut ? `, ${soldOut === 1 ? 'אחד אזל' : `${soldOut} אזלו`}` : ''}`
 }
 
 export const productList = (): unknown =>

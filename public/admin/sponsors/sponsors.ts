@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../session/answers.ts'
 import { reading } from '../../session/reading.ts'
-import { desk } from '../people.ts'
+import { coaches, desk } from '../people.ts'
 
 export type Person = Tables['presenter_referrals']['row']
 export type Payment = Tables['presenter_payments']['row']
@@ -24,6 +24,10 @@ export const broughtOnce = (): readonly Person[] => {
   return brought.of(desk) ?? []
 }
 
-/** Says why it failed; true when it was done. */
-export const isDone = async (answer: PromiseLike<Answer<unknown>>): Promise<boolean> =>
-  succeeded(await answer, 'הרשומה כבר לא קיימת')
+/** Says why it failed; true when it was done. What another page has removed leaves this one too. */
+export async function isDone(asked: PromiseLike<Answer<unknown>>): Promise<boolean> {
+  const answer = await asked
+  if (succeeded(answer, 'הרשומה כבר לא קיימת')) return true
+  if (!answer.error) void Promise.all([coaches, brought, payments].map((list) => list.load(desk)))
+  return false
+}

@@ -6,7 +6,7 @@ import { toast } from '../../ui/toast.ts'
 import { desk, trainees } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { show } from '../screen.ts'
-import type { Card } from './opening.ts'
+import { type Card, rows } from './opening.ts'
 
 export async function deleteClient(card: Card): Promise<void> {
   const { email } = card
@@ -16,7 +16,10 @@ export async function deleteClient(card: Card): Promise<void> {
     await sb.from('clients').delete().eq('email', email).returning('email'),
     'הוא כבר לא ברשימה',
   )
-  if (why !== null) return toast(`שגיאה במחיקה: ${why}`, 'err')
+  if (why !== null) {
+    toast(`שגיאה במחיקה: ${why}`, 'err')
+    return void rows.load(card)
+  }
   trainees.change(desk, (all) => all.filter((trainee) => trainee.email !== email))
   void freelancers.load(desk)
   if (card.isOpen()) await show(null, true)
