@@ -1,6 +1,6 @@
 /** The platform's owner puts right what is wrong with a trainee of any coach. */
 import type { Page } from '@playwright/test'
-import { expect, hang, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
 const dana = 'dana@example.test'
 
@@ -185,6 +185,8 @@ test('a trainee is added to a coach from his card, gets another address, and is 
   const his = () => sql`select email, coach_email from clients where name = 'עידו צור'`
   expect([...(await his())]).toEqual([{ email: 'tzur@example.test', coach_email: 'galit@example.test' }])
 
+  const old = await secondTab(page)
+  await cardOf(old, 'עידו צור')
   await page.getByLabel('שם', { exact: true }).fill('עידו')
   await page.getByRole('button', { name: 'עוד ללקוח' }).click()
   await page.getByRole('menuitem', { name: 'מחק לקוח' }).click()
@@ -192,4 +194,6 @@ test('a trainee is added to a coach from his card, gets another address, and is 
   await notice(page, 'לקוח נמחק')
   expect(await his()).toHaveLength(0)
   await expect(page.getByText('← בחר לקוח מהרשימה')).toBeVisible()
+  await old.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(old.getByText('tzur@example.test כבר לא במערכת')).toBeVisible()
 })

@@ -27,7 +27,7 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
   const record = cardOf(opening)
   record.card ??= takeCard(email, opening, open)
   const { card } = record
-  if (rows.failure(card)?.code === NO_ROW) return gone(card)
+  if (rows.trouble(card)?.code === NO_ROW) return gone(card)
   return rows.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
 }
 

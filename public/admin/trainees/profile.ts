@@ -121,7 +121,9 @@ function lines(card: Card, form: ProfileForm): TemplateResult {
         'profile-checkin',
         '⚖️',
         'יום עדכון שבועי',
-        row.checkin_day === null ? 'בלי תזכורת אוטומטית' : `כל יום ${weekdays[row.checkin_day]}`,
+        row.checkin_day === null
+          ? html`בלי תזכורת<span class="only-desk"> אוטומטית</span>`
+          : `כל יום ${weekdays[row.checkin_day]}`,
         () =>
           html`<div class="checkin-day">${checkinDay(card.email, row.checkin_day)}${remindButton(card)}</div>`,
       )}
