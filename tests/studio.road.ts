@@ -111,6 +111,26 @@ test('a late answer never stands under the dates of another week', async ({ pane
   expect(made!.count).toBe(made!.days)
 })
 
+test('a save that is answered late closes no class that was opened after it', async ({ panelOf }) => {
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await slots(page).nth(0).click()
+  const window = page.locator('dialog[open]')
+  await window.getByRole('button', { name: 'מאמן ותפוסה' }).click()
+  await window.getByRole('textbox', { name: 'תפוסה' }).fill('7')
+  const mend = await hang(page, 'studio_slots/update')
+  await window.getByRole('button', { name: '💾 שמור' }).click()
+  await page.keyboard.press('Escape')
+  await window.last().getByRole('button', { name: 'סגור', exact: true }).click()
+  await expect(window).toHaveCount(0)
+  await slots(page).nth(1).click()
+  await expect(window).toHaveCount(1)
+  mend()
+  await notice(page, 'נשמר ✓')
+  await expect(slots(page).nth(0)).toContainText('/7')
+  await expect(window).toHaveCount(1)
+})
+
 test('one question that fails hides no class: the calendar says what is missing, and an open class too', async ({
   panelOf,
 }) => {

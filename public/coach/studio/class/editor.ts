@@ -8,7 +8,6 @@ import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -33,7 +32,6 @@ import {
 } from './opened.ts'
 
 let opened: Opened | null = null
-let sheet: Dialog
 
 export const isOpenClass = (id: number): boolean => opened?.id === id
 
@@ -44,7 +42,7 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
   const here = newOpened(of, one)
   const { name, color } = lookOf(week.of(of)?.types ?? [], one)
   opened = here
-  sheet = openSheet(
+  const sheet = openSheet(
     {
       title: name,
       mark: colorMark(color),
@@ -56,11 +54,12 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
     },
     () => editor(here),
   )
+  here.window = sheet
   void readClass(here)
   const timer = setInterval(changed, TICK)
   void sheet.closed.then(() => {
     clearInterval(timer)
-    opened = null
+    if (opened === here) opened = null
     changed()
     void openWeek()
   })
@@ -104,7 +103,7 @@ function editor(of: Opened): unknown {
           ? html`<ul class="list">${repeat(
               bookings,
               ({ id }) => id,
-              (booking) => attendeeRow(of, one, booking, () => sheet.leave()),
+              (booking) => attendeeRow(of, one, booking, async () => of.window?.leave()),
             )}</ul>`
           : html`<p class="quiet">אין מתאמנים משובצים</p>`
       }
@@ -144,7 +143,7 @@ function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): Tem
     if (!(await changeClass(of, { coach_email: coach, max_trainees: typed.places || 1 }))) return
     of.typed = null
     toast('נשמר ✓')
-    await sheet.leave()
+    await of.window?.leave()
   }
   return html`
     <form class="class-settings" novalidate @submit=${press(save)}>
@@ -222,6 +221,6 @@ async function deleteStudioSlot(of: Opened): Promise<void> {
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   of.workouts.clear()
   putClass(of.week, of.id, null)
-  await sheet.close()
+  await of.window?.close()
   toast(data ? 'נמחק' : 'השיעור כבר נמחק')
 }

@@ -5,6 +5,7 @@ import { refusal, succeeded } from '../../../session/answers.ts'
 import { storeRow } from '../../../session/latest.ts'
 import { isPassing } from '../../../session/once.ts'
 import { made, reading, together } from '../../../session/reading.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { classIn, putClass, type Week, week } from '../calendar/week.ts'
@@ -14,6 +15,8 @@ export interface Opened {
   readonly week: Week
   readonly id: number
   readonly start: string
+  /** Its own: a late answer closes no class that was opened after it. */
+  window?: Dialog
   /** Coach and capacity, while their line is open. */
   typed: { coach: string | null; places: number | null } | null
   /** Workouts that are typed and not saved, by booking. */

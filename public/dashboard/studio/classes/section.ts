@@ -167,7 +167,7 @@ function wayIn(today: Today, read: Classes, slot: Slot, isFull: boolean): Templa
   if (!isFull)
     return html`<button class="button" ?disabled=${balance() <= 0 || isOnIce()} @click=${press(() => studioBook(today, slot, coachOf(read, slot)))}>שבץ אותי</button>`
   return read.waiting.includes(slot.id)
-    ? html`<button class="button" @click=${press(() => studioLeaveWaitlist(today, slot))}>📋 בהמתנה · בטל</button>`
+    ? html`<button class="button waits" @click=${press(() => studioLeaveWaitlist(today, slot))}>📋 בהמתנה · בטל</button>`
     : html`<button class="button" ?disabled=${isOnIce()} @click=${press(() => studioJoinWaitlist(today, slot))}>📋 המתנה</button>`
 }
 

@@ -79,7 +79,8 @@ async function requestPkg(opening: object, sheet: Dialog, { id, name }: Package)
       .returning('id'),
   )
   if (error) {
-    toast('שגיאה בשליחת הבקשה', 'err')
+    const why = /[א-ת]/.test(error.message) ? `: ${error.message}` : ''
+    toast(`שגיאה בשליחת הבקשה${why}`, 'err', { seconds: 4 })
     // It may have been asked for on another device, or left the catalogue.
     return void catalog.load(opening)
   }
