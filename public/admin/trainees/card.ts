@@ -55,20 +55,22 @@ function head(card: Card, row: Row): TemplateResult {
   const facts = [
     coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
     row.plan_type,
-    row.coaching_end && html`עד ${date(row.coaching_end)}`,
+    row.coaching_end && `עד\u00a0${date(row.coaching_end)}`,
   ].filter(Boolean)
   return html`
     <header class="row">
       <div class="grow">
         <h1><bdi>${nameOf(row)}</bdi></h1>
-        <p class="quiet">${facts.map((fact, place) => [place ? ' · ' : '', fact])}</p>
+        <p class="quiet">${facts.map((fact, place) => [place ? '\u00a0· ' : '', fact])}</p>
       </div>
-      <button
-        class="button" title="הגדר סיסמה = מספר הטלפון (ספרות בלבד)"
-        @click=${press(() => setClientPassword(formOf(card), card.email))}
-      >🔑 הגדר סיסמה</button>
-      ${menuButton('עוד ללקוח', () => [
-        { icon: '🗑', label: 'מחק לקוח', danger: true, run: () => void deleteClient(card) },
-      ])}
+      <div class="row">
+        <button
+          class="button" title="הגדר סיסמה = מספר הטלפון (ספרות בלבד)"
+          @click=${press(() => setClientPassword(formOf(card), card.email))}
+        >🔑 הגדר סיסמה</button>
+        ${menuButton('עוד ללקוח', () => [
+          { icon: '🗑', label: 'מחק לקוח', danger: true, run: () => void deleteClient(card) },
+        ])}
+      </div>
     </header>`
 }
