@@ -47,7 +47,10 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     const answer = await (row ? change(row, wanted) : add(wanted))
     state.isSaving = false
     const why = refusal(answer, `ה${one} כבר לא במאגר`)
-    if (why !== null) return told(why)
+    if (why !== null) {
+      if (row && !answer.error) void rows.load(desk)
+      return told(why)
+    }
     const stored = answer.data![0] as Row
     rows.change(desk, (now) =>
       now.some(({ id }) => id === stored.id)
