@@ -69,6 +69,7 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await owner.locator('#studio .week-grid').getByRole('button', { name: 'יוגה' }).click()
   await owner.getByRole('dialog').getByRole('button', { name: '✓ אשר' }).click()
   await notice(owner, 'המאמן אושר ✓')
+  await expect(owner.locator('#studio .week-grid .slot', { hasText: 'יוגה' })).toContainText('👤 new-coach')
 
   const app = await pageOf('branded')
   await app.goto('/dashboard/?go=studio')

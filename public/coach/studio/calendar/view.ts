@@ -165,6 +165,8 @@ function studioSlotCard(one: StudioClass): TemplateResult {
   const { name, color } = lookOf(week.of(shownWeek())?.types ?? [], one)
   const { bookings, waiting, requests, max_trainees, visible, isBare } = one
   const isDone = one.status === 'done'
+  /** Whoever was let to teach a class without a coach of its own: trainees read his name too. */
+  const coach = one.coach_email || requests.find(({ status }) => status === 'approved')?.coach_email
   const asking = requests.filter(({ status }) => status === 'pending').length
   const isFull = bookings.length >= max_trainees
   const isNext = one === nextClass() && studioDay(one.slot_start) === studioDay()
@@ -173,7 +175,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
     name,
     color,
     note: [
-      `👤 ${one.coach_email ? localPart(one.coach_email) : '—'}`,
+      `👤 ${coach ? localPart(coach) : '—'}`,
       isDone ? ' · ✓ הושלם' : nothing,
       isNext ? html` · <b class="tone accent next">הבא</b>` : nothing,
     ],
