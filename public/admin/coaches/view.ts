@@ -142,7 +142,7 @@ function table(): unknown {
           name: 'מאמן',
           cell: (coach) => html`
             <b><bdi>${nameOf(coach)}</bdi></b>${coach.role === 'pending' ? html` <span class="chip warn">⏳ ממתין</span>` : nothing}
-            <br><small class="quiet"><bdi dir="ltr">${coach.email}</bdi><span class="only-phone"> · ${traineesInWords(coach)}</span></small>`,
+            <br><small class="quiet"><bdi class="clip" dir="ltr">${coach.email}</bdi><span class="only-phone">&nbsp;· ${traineesInWords(coach)}</span></small>`,
         },
         {
           name: 'דרגה',
