@@ -213,7 +213,7 @@ async function deleteStudioSlot(of: Opened): Promise<void> {
   const paid = one.bookings.filter(({ punched }) => punched)
   const question = [
     'למחוק את השיעור לשבוע הזה? השיבוצים יבוטלו. (התבנית השבועית נשארת)',
-    one.bookings.length ? `משובצים: ${names(one.bookings)}. הם לא מקבלים הודעה.` : '',
+    one.bookings.length ? `משובצים: ${names(one.bookings)}. לא נשלחת הודעה.` : '',
     paid.length ? `כבר נוקב להם אימון, והוא לא חוזר לכרטיסייה: ${names(paid)}.` : '',
   ]
   if (!(await ask(question.filter(Boolean).join('\n'), { yes: 'מחק', no: 'השאר', danger: true }))) return
