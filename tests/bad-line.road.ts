@@ -156,7 +156,7 @@ test('what the owner decides on such a line counts once, and the amount that he 
     await question.getByRole('textbox').fill(typed)
     await question.getByRole('button', { name: 'אישור' }).click()
   })
-  await notice(page, 'נטענו 700 · יתרה 1450')
+  await notice(page, 'נטענו 700 · יתרה 1,450')
 
   await way(/^מאמנים/)
   const table = page.locator('.line-table')
