@@ -1,17 +1,5 @@
 import { expect, test } from 'vitest'
-import { proposedParts, setsText } from './proposal.ts'
-
-test.each([
-  ['4x8-12', '4x8-12'],
-  [3, '3 סטים'],
-  [[{ set_type: 'timed', work_seconds: 45 }, {}, {}], '3×45שנ׳'],
-  [[{ set_type: 'timed' }], '1×60שנ׳'],
-  [[{ reps_min: 8, reps_max: 12 }, {}], '2×8'],
-  [[{ reps_max: 12 }], '1×12'],
-  [[{ reps: '10' }], '1×10'],
-  [[{}, {}], '2 סטים'],
-  [null, ''],
-])('sets %j read %s', (sets, text) => expect(setsText(sets)).toBe(text))
+import { proposedParts } from './proposal.ts'
 
 const day = (name: string, ...exercises: [string, string][]) => ({
   day: name,

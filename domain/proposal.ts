@@ -3,6 +3,7 @@
  * It comes from another person's page: nothing of its shape is taken for granted.
  */
 import { setTypeOf } from './training/sets.ts'
+import { formatSetsDisplay } from './training/sets-notation.ts'
 
 /** `was`: its amount in the plan that stands, where it is another one. `also`: what else is changed, in words. */
 export interface ProposedLine {
@@ -25,19 +26,6 @@ const record = (value: unknown): Known => (value && typeof value === 'object' ? 
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const text = (value: unknown): string =>
   typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : ''
-
-/** In short: "3×12", "3×45שנ׳", "4 סטים". */
-export function setsText(sets: unknown): string {
-  if (typeof sets === 'string') return sets.trim()
-  if (typeof sets === 'number') return `${sets} סטים`
-  const all = list(sets)
-  if (!all.length) return ''
-  const first = record(all[0])
-  if ((first.set_type ?? first.type) === 'timed')
-    return `${all.length}×${Math.trunc(Number(first.work_seconds)) || 60}שנ׳`
-  const reps = text(first.reps_min) || text(first.reps_max) || text(first.reps)
-  return reps ? `${all.length}×${reps}` : `${all.length} סטים`
-}
 
 /** What a line does not show, and a change of it counts all the same. */
 const FIELDS = {
@@ -93,7 +81,7 @@ const daysOf = (plan: unknown): ProposedPart[] =>
       title: text(name) || text(title),
       lines: list(exercises).map((exercise) => {
         const { name, sets, sets_reps } = record(exercise)
-        return lineOf(record(exercise), name, setsText(sets ?? sets_reps))
+        return lineOf(record(exercise), name, formatSetsDisplay(sets ?? sets_reps))
       }),
     }
   })

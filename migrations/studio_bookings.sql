@@ -1,5 +1,4 @@
--- Places in a studio's classes: bookings, the waiting list that fills freed places by itself, and the
--- punch card that pays for them.
+-- Places in a studio's classes: bookings, and the waiting list that fills freed places by itself.
 --
 -- Whatever changes who sits in a class locks the class first and counts afterwards, so that two people
 -- at the same moment never share the last place.
@@ -43,21 +42,6 @@ create index if not exists idx_waitlist_owner on studio_waitlist (owner_email);
 create index if not exists idx_waitlist_client on studio_waitlist (client_email);
 alter table studio_waitlist enable row level security;
 call private.people_write('studio_waitlist', columns => 'slot_id, owner_email, client_email');
-
-create table if not exists studio_punch_log (
-  id           bigint generated always as identity primary key,
-  owner_email  text not null,
-  client_email text not null,
-  booking_id   bigint,
-  delta        int not null,                    -- -1: a punch, 1: a credit
-  reason       text,
-  by_email     text,
-  created_at   timestamptz not null default now()
-);
-create index if not exists idx_punch_log_owner on studio_punch_log (owner_email, created_at desc);
-create index if not exists idx_punch_log_client on studio_punch_log (client_email);
-alter table studio_punch_log enable row level security;
-call private.people_write('studio_punch_log');
 
 create or replace function private.taken_places(p_slot bigint) returns bigint
 language sql stable as
@@ -309,79 +293,6 @@ drop policy if exists sw_del on studio_waitlist;
 create policy sw_del on studio_waitlist for delete to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
--- Movements of the punch card.
-drop policy if exists spl_sel on studio_punch_log;
-create policy spl_sel on studio_punch_log for select to signed_in using (
-  client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
-
-/* Whoever writes a movement by hand signs it himself. */
-create or replace function private.sign_punch() returns trigger
-language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
-
-drop trigger if exists trg_sign_punch on studio_punch_log;
-create trigger trg_sign_punch before insert on studio_punch_log
-  for each row when (current_user = 'signed_in') execute function private.sign_punch();
-
-drop policy if exists spl_ins on studio_punch_log;
-create policy spl_ins on studio_punch_log for insert to signed_in with check (
-  client_email = (select caller_email()) and owner_email = (select my_studio())
-  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
-  or (select is_admin()));
-
--- Leaving a studio gives back the places in classes to come, which would cost him, and his turns on waiting lists. What
--- he has paid stays on his card.
-
-create or replace function private.leave_classes(p_studio text, p_client text) returns void
-language sql set search_path = public, pg_temp as $$
-  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or he would be booked again
-  update studio_bookings b set status = 'cancelled', cancelled_at = now()
-  from studio_slots s
-  where s.id = b.slot_id and s.slot_start > now()
-    and b.owner_email = p_studio and b.client_email = p_client and b.status <> 'cancelled';
-$$;
-
-create or replace function private.leave_studio() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.leave_classes(old.studio_owner_email, old.email); return null; end $$;
-
-drop trigger if exists trg_leave_studio on clients;
-create trigger trg_leave_studio after update of studio_owner_email on clients
-  -- A studio's new address is no leaving: people themselves change the row when somebody leaves.
-  for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
-                     and old.studio_owner_email is not null)
-  execute function private.leave_studio();
-
-drop trigger if exists trg_leave_studio_removed on clients;
-create trigger trg_leave_studio_removed after delete on clients
-  for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
-
-/* The owner of a studio takes somebody out of it, whoever his coach is. Answers whether he was in it. */
-create or replace function remove_from_studio(p_client text) returns boolean
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  studio text;
-begin
-  perform private.must_be_signed_in();
-  select studio_owner_email into studio from clients
-  where email = p_client and (studio_owner_email = as_coach() or is_admin()) for update;
-  if studio is null then return false; end if;
-  perform private.leave_classes(studio, p_client);
-  update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;
-  return true;
-end $$;
-grant execute on function remove_from_studio(text) to signed_in;
-
-/* What the owner of a studio needs to know of its members at the door. The rest of their rows is their coaches'. */
-create or replace function studio_people() returns table (
-  email text, name text, phone text, plan_type text, coaching_end date, coach_email text, sessions_remaining int,
-  frozen_until date
-)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
-  from clients c where c.studio_owner_email = as_coach()
-$$;
-grant execute on function studio_people() to signed_in;
-
 /* Deletes a class with its bookings and its waiting list. One of the weekly template stays as a mark, or the template
    would bring it back. What was paid for it is not given back. False: it isn't his, or is gone. */
 create or replace function delete_class(p_slot bigint) returns boolean
@@ -404,57 +315,6 @@ begin
 end $$;
 grant execute on function delete_class(bigint) to signed_in;
 
-/* Adds sessions to a member's card, or takes some away, by hand. Answers what it holds now. */
-create or replace function change_sessions(p_client text, p_by int, p_entry uuid default null) returns int
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('change_sessions', p_entry);
-  studio text;
-  held   int;
-  holds  int;
-begin
-  if before is not null then return before::int; end if;
-  select coalesce(studio_owner_email, me), coalesce(sessions_remaining, 0) into studio, held from clients
-  where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
-  for no key update;
-  if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
-  holds := greatest(0, held + coalesce(p_by, 0));
-  update clients set sessions_remaining = holds where email = p_client;
-  insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
-  select studio, p_client, holds - held, 'manual', me where holds <> held;
-  return private.keep_answer('change_sessions', p_entry, to_jsonb(holds))::int;
-end $$;
-grant execute on function change_sessions(text, int, uuid) to signed_in;
-
--- Every hour the bookings of the coming 24 hours are paid from their cards.
-
-/* Those that are due, also of classes that have just begun. */
-create or replace function due_punches() returns setof bigint
-language sql stable security definer set search_path = public, pg_temp as $$
-  select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id
-  where s.slot_start between now() - interval '3 hours' and now() + interval '24 hours'
-    and b.status = 'booked' and not b.punched
-  order by s.slot_start, b.id
-$$;
-
-/* Takes one session off the card, once: punched, frozen (he is tried again while the class is due), or gone: cancelled or
-   punched by somebody else. */
-create or replace function punch_booking(p_booking bigint) returns text
-language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
-declare
-  booking studio_bookings;
-begin
-  select * into booking from studio_bookings where id = p_booking and status = 'booked' and not punched for no key update;
-  if not found then return 'gone'; end if;
-  if exists (select from clients where email = booking.client_email and frozen_until >= current_date) then return 'frozen'; end if;
-  update studio_bookings set punched = true where id = p_booking;
-  update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1) where email = booking.client_email;
-  insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email)
-  values (booking.owner_email, booking.client_email, p_booking, -1, 'auto_punch_24h', 'system');
-  return 'punched';
-end $$;
-
 /* Whoever was moved up from a waiting list and has not been rung yet. Each is given out once. */
 create or replace function claim_moved_up() returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
 language sql security definer set search_path = public, pg_temp as $$
@@ -463,4 +323,4 @@ language sql security definer set search_path = public, pg_temp as $$
   from told join studio_slots s on s.id = told.slot_id left join studio_class_types t on t.id = s.class_type_id
   where told.status <> 'cancelled' and s.slot_start > now()
 $$;
-grant execute on function due_punches(), punch_booking(bigint), claim_moved_up() to server;
+grant execute on function claim_moved_up() to server;

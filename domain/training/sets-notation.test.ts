@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
-import { parseSetsToArray, setsInShort } from './sets-notation.ts'
+import { formatSetsDisplay, parseSetsToArray, setsInShort } from './sets-notation.ts'
 
 /** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
 const short = (sets: SetRecord[]) =>
@@ -81,3 +81,19 @@ test('of timed sets the seconds are written', () => {
   expect(setsInShort([{ set_type: 'timed', work_seconds: 45 }, { set_type: 'timed' }])).toBe('2×45″/60″')
   expect(setsInShort([])).toBe('')
 })
+
+const timed = { set_type: 'timed' }
+
+test.each([
+  ['4x8-12', '4x8-12'],
+  [4, '4 סטים'],
+  [0, ''],
+  [null, ''],
+  [[], '0 סטים'],
+  [[null], '1 סטים'],
+  [[timed, timed], '2×60שנ׳'],
+  [[{ ...timed, work_seconds: 45 }, {}, {}], '3×45שנ׳'],
+  [[{ reps_min: 8, reps_max: 12 }, {}], '2×8'],
+  [[{ reps_max: 12 }, timed], '2×12'],
+  [[{ reps: '10' }], '1×10'],
+])('sets stored as %j are summed up as "%s"', (sets, text) => expect(formatSetsDisplay(sets)).toBe(text))

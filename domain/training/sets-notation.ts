@@ -2,7 +2,7 @@
  * The short text in which a coach or the AI writes an exercise's sets: "4x8-12", "2 חימום + 3x10",
  * "5×20/15/12/10/8". Reading never fails: text that says nothing gives the default sets.
  */
-import { DEFAULT_SETS, repsSet, type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
+import { DEFAULT_SETS, repsSet, type SetRecord, secondsOf, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 const MAX_SETS = 12
 const MAX_WARM_UPS = 5
@@ -81,4 +81,18 @@ function pieceOf(set: SetRecord): string {
   if (setTypeOf(set) === 'timed') return `${set.work_seconds || WORK_SECONDS}″`
   const { reps_min = 8, reps_max = 12 } = set
   return reps_min === reps_max ? String(reps_min) : `${reps_min}-${reps_max}`
+}
+
+/**
+ * Sets as they are stored, in whichever form, summed up: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. They may
+ * come from somebody else's page.
+ */
+export function formatSetsDisplay(sets: unknown): string {
+  if (typeof sets === 'string') return sets.trim()
+  if (typeof sets === 'number') return sets ? `${sets} סטים` : ''
+  if (!Array.isArray(sets)) return ''
+  const first: SetRecord & { reps?: number | string | null } = sets[0] ?? {}
+  if (setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
+  const reps = first.reps_min || first.reps_max || first.reps
+  return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
 }

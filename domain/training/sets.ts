@@ -31,6 +31,10 @@ const SET_TYPE_ALIAS: Readonly<Record<string, SetType>> = {
 
 export const WORK_SECONDS = 60
 
+/** Of a timed set. */
+export const secondsOf = ({ work_seconds }: { work_seconds?: number | null }): number =>
+  Math.trunc(Number(work_seconds)) || WORK_SECONDS
+
 /** The type by its present name. A missing type is a working set; a name nobody knows passes as it is. */
 export function setTypeOf(set: { set_type?: string | null }): string {
   const type = set.set_type || 'working'

@@ -45,13 +45,13 @@ export interface Incomplete<Data> {
   lacks: { names: string[]; failure: Failure } | null
 }
 
-/** Gathers what does not come: `part` gives an answer's data, or null. */
+/** Gathers what does not come: `part` gives an answer's data, else what was known `before`, or null. */
 export function parts() {
   let lacks: Incomplete<unknown>['lacks'] = null
   return {
-    part<Data>(name: string, { data, error }: Answer<Data>): Data | null {
+    part<Data>(name: string, { data, error }: Answer<Data>, before: Data | null = null): Data | null {
       if (error) lacks = { names: [...(lacks?.names ?? []), name], failure: lacks?.failure ?? error }
-      return data
+      return data ?? before
     },
     gathered: <Data>(data: Data): Incomplete<Data> => ({ data, error: null, lacks }),
   }

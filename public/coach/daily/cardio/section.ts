@@ -72,8 +72,8 @@ const logs = reading(async (of: CardYear): Promise<Answer<Logs> | Incomplete<Log
   const known = logs.of(of)
   const { part, gathered } = parts()
   return gathered({
-    cardio: part('האירובי', done) ?? known?.cardio ?? null,
-    workouts: part('האימונים', trained) ?? known?.workouts ?? null,
+    cardio: part('האירובי', done, known?.cardio),
+    workouts: part('האימונים', trained, known?.workouts),
   })
 })
 

@@ -121,7 +121,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
     isThisWeek ? slotsOf(next) : { data: [], error: null },
   ])
   if (slots.error) return slots
-  const types = part('סוגי השיעורים', typesRead) ?? known?.types ?? null
+  const types = part('סוגי השיעורים', typesRead, known?.types)
   const template = part('התבנית השבועית', templateRead)
   const later = part('השבוע הבא', nextSlots)
   const lacking = (sunday: string, slots: readonly Slot[] | null) =>

@@ -37,8 +37,8 @@ export const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog
   const known = catalog.of(of)
   const { part, gathered } = parts()
   return gathered({
-    packages: part('החבילות', packages) ?? known?.packages ?? null,
-    requests: part('הבקשות', requests) ?? known?.requests ?? null,
+    packages: part('החבילות', packages, known?.packages),
+    requests: part('הבקשות', requests, known?.requests),
   })
 })
 

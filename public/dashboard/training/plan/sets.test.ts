@@ -1,18 +1,7 @@
 import { expect, test } from 'vitest'
-import { formatSetsDisplay, setCount, setLabel, setText } from './sets.ts'
+import { setCount, setLabel, setText } from './sets.ts'
 
 const timed = { set_type: 'timed' }
-
-test.each([
-  ['3x10', '3x10'],
-  [4, '4 סטים'],
-  [0, ''],
-  [null, ''],
-  [[], '0 סטים'],
-  [[timed, timed], '2×60שנ׳'],
-  [[{ set_type: 'working', reps_min: 8, reps_max: 12 }], '1×8'],
-  [[{ set_type: 'working', reps_max: 12 }, timed], '2×12'],
-])('sets stored as %j are summed up as "%s"', (sets, text) => expect(formatSetsDisplay(sets)).toBe(text))
 
 test.each([
   [{ set_type: 'warmup', reps_min: 10, reps_max: 10, recommended_kg: 0 }, 'חימום', '10 חז׳'],

@@ -1,22 +1,9 @@
 /** An exercise's sets in words. They are shown as they are stored, in whichever form that was. */
 import type { StoredDay, StoredExercise } from '../../../../domain/training/plan.ts'
-import { type SetRecord, setTypeOf, WORK_SECONDS } from '../../../../domain/training/sets.ts'
+import { type SetRecord, secondsOf, setTypeOf } from '../../../../domain/training/sets.ts'
 
 /** `reps`: of old plans. */
 type PlanSet = SetRecord & { reps?: number | string | null }
-
-const secondsOf = ({ work_seconds }: PlanSet): number => Math.trunc(Number(work_seconds)) || WORK_SECONDS
-
-/** "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. */
-export function formatSetsDisplay(sets: StoredExercise['sets']): string {
-  if (typeof sets === 'string') return sets
-  if (typeof sets === 'number') return sets ? `${sets} סטים` : ''
-  if (!Array.isArray(sets)) return ''
-  const first: PlanSet | undefined = sets[0]
-  if (first && setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
-  const reps = first?.reps_min || first?.reps_max || first?.reps
-  return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
-}
 
 /** All of them count, warm-ups too. Of a text it is the first number: "4x8-12" is 4. */
 export function setCount(sets: StoredExercise['sets']): number {

@@ -1,0 +1,86 @@
+-- The punch card that pays for a member's places in classes: its movements, by hand and by themselves.
+
+create table if not exists studio_punch_log (
+  id           bigint generated always as identity primary key,
+  owner_email  text not null,
+  client_email text not null,
+  booking_id   bigint,
+  delta        int not null,                    -- -1: a punch, 1: a credit
+  reason       text,
+  by_email     text,
+  created_at   timestamptz not null default now()
+);
+create index if not exists idx_punch_log_owner on studio_punch_log (owner_email, created_at desc);
+create index if not exists idx_punch_log_client on studio_punch_log (client_email);
+alter table studio_punch_log enable row level security;
+call private.people_write('studio_punch_log');
+
+drop policy if exists spl_sel on studio_punch_log;
+create policy spl_sel on studio_punch_log for select to signed_in using (
+  client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
+
+/* Whoever writes a movement by hand signs it himself. */
+create or replace function private.sign_punch() returns trigger
+language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
+
+drop trigger if exists trg_sign_punch on studio_punch_log;
+create trigger trg_sign_punch before insert on studio_punch_log
+  for each row when (current_user = 'signed_in') execute function private.sign_punch();
+
+drop policy if exists spl_ins on studio_punch_log;
+create policy spl_ins on studio_punch_log for insert to signed_in with check (
+  client_email = (select caller_email()) and owner_email = (select my_studio())
+  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
+  or (select is_admin()));
+
+/* Adds sessions to a member's card, or takes some away, by hand. Answers what it holds now. */
+create or replace function change_sessions(p_client text, p_by int, p_entry uuid default null) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('change_sessions', p_entry);
+  studio text;
+  held   int;
+  holds  int;
+begin
+  if before is not null then return before::int; end if;
+  select coalesce(studio_owner_email, me), coalesce(sessions_remaining, 0) into studio, held from clients
+  where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
+  for no key update;
+  if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
+  holds := greatest(0, held + coalesce(p_by, 0));
+  update clients set sessions_remaining = holds where email = p_client;
+  insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
+  select studio, p_client, holds - held, 'manual', me where holds <> held;
+  return private.keep_answer('change_sessions', p_entry, to_jsonb(holds))::int;
+end $$;
+grant execute on function change_sessions(text, int, uuid) to signed_in;
+
+-- Every hour the bookings of the coming 24 hours are paid from their cards.
+
+/* Those that are due, also of classes that have just begun. */
+create or replace function due_punches() returns setof bigint
+language sql stable security definer set search_path = public, pg_temp as $$
+  select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id
+  where s.slot_start between now() - interval '3 hours' and now() + interval '24 hours'
+    and b.status = 'booked' and not b.punched
+  order by s.slot_start, b.id
+$$;
+
+/* Takes one session off the card, once: punched, frozen (he is tried again while the class is due), or gone: cancelled or
+   punched by somebody else. */
+create or replace function punch_booking(p_booking bigint) returns text
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  booking studio_bookings;
+begin
+  select * into booking from studio_bookings where id = p_booking and status = 'booked' and not punched for no key update;
+  if not found then return 'gone'; end if;
+  if exists (select from clients where email = booking.client_email and frozen_until >= current_date) then return 'frozen'; end if;
+  update studio_bookings set punched = true where id = p_booking;
+  update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1) where email = booking.client_email;
+  insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email)
+  values (booking.owner_email, booking.client_email, p_booking, -1, 'auto_punch_24h', 'system');
+  return 'punched';
+end $$;
+grant execute on function due_punches(), punch_booking(bigint) to server;

@@ -1,0 +1,54 @@
+-- The members of a studio: what its owner sees of them, and what becomes of their places when they leave.
+
+/* Whoever leaves gives back his places in classes to come, which would cost him, and his turns on waiting lists. What he
+   has paid stays on his card. */
+create or replace function private.leave_classes(p_studio text, p_client text) returns void
+language sql set search_path = public, pg_temp as $$
+  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or he would be booked again
+  update studio_bookings b set status = 'cancelled', cancelled_at = now()
+  from studio_slots s
+  where s.id = b.slot_id and s.slot_start > now()
+    and b.owner_email = p_studio and b.client_email = p_client and b.status <> 'cancelled';
+$$;
+
+create or replace function private.leave_studio() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.leave_classes(old.studio_owner_email, old.email); return null; end $$;
+
+drop trigger if exists trg_leave_studio on clients;
+create trigger trg_leave_studio after update of studio_owner_email on clients
+  -- A studio's new address is no leaving: people themselves change the row when somebody leaves.
+  for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
+                     and old.studio_owner_email is not null)
+  execute function private.leave_studio();
+
+drop trigger if exists trg_leave_studio_removed on clients;
+create trigger trg_leave_studio_removed after delete on clients
+  for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
+
+/* The owner of a studio takes somebody out of it, whoever his coach is. Answers whether he was in it. */
+create or replace function remove_from_studio(p_client text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  studio text;
+begin
+  perform private.must_be_signed_in();
+  select studio_owner_email into studio from clients
+  where email = p_client and (studio_owner_email = as_coach() or is_admin()) for update;
+  if studio is null then return false; end if;
+  perform private.leave_classes(studio, p_client);
+  update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;
+  return true;
+end $$;
+grant execute on function remove_from_studio(text) to signed_in;
+
+/* What the owner of a studio needs to know of its members at the door. The rest of their rows is their coaches'. */
+create or replace function studio_people() returns table (
+  email text, name text, phone text, plan_type text, coaching_end date, coach_email text, sessions_remaining int,
+  frozen_until date
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
+  from clients c where c.studio_owner_email = as_coach()
+$$;
+grant execute on function studio_people() to signed_in;
