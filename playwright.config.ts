@@ -1,6 +1,8 @@
 import { defineConfig } from '@playwright/test'
 import { chromiumShell } from './commands/system.ts'
 
+process.env.TZ = 'Asia/Jerusalem' // what a road calls today is the day on the page, late in the evening too
+
 /** Roads through the whole system in a real browser; `tests/road.ts` gives each its own server and data. */
 export default defineConfig({
   testDir: 'tests',

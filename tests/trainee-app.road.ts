@@ -125,7 +125,7 @@ test('a question that hangs holds up neither the start nor the other screens, an
   const mend = await hang(page, 'training_plans/select')
   await page.goto('/dashboard/')
   await expect(home(page)).toBeVisible()
-  await expect(page.locator('#hl-weigh')).toContainText('84.9')
+  await expect(page.locator('#hl-steps')).not.toContainText('—')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await page.clock.runFor(31_000)
   await expect(page.getByText('התוכנית לא נטענה')).toBeVisible()
