@@ -1,5 +1,6 @@
 /** The panel's assistant: what it does is done as on the card, and what it does not know yet it does not say. */
 import type { Page } from '@playwright/test'
+import { todayStr } from '../domain/calendar.ts'
 import { expect, hang, list, test } from './road.ts'
 
 async function ask(panel: Page, question: string): Promise<void> {
@@ -14,7 +15,7 @@ test('a freeze moves the end from what is stored by now, and the list shows it; 
   sql,
 }) => {
   const dana = () =>
-    sql`select coaching_end - current_date as "left", frozen_until - current_date as frozen
+    sql`select coaching_end - ${todayStr()}::date as "left", frozen_until - ${todayStr()}::date as frozen
       from clients where email = 'dana@example.test'`
   await open(panel)
   const [before] = await dana()

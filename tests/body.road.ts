@@ -10,7 +10,7 @@ test('a weight from the home screen is the same on both sides, also after the co
 }) => {
   const page = await pageOf('on-cycle')
   await page.goto('/dashboard/')
-  await page.getByRole('button', { name: /נשקלת היום/ }).click()
+  await page.getByRole('button', { name: /נשקלת היום|שקילה יומית/ }).click()
   await page.keyboard.type('501')
   await page.keyboard.press('Enter')
   await notice(page, 'משקל לא תקין')
