@@ -81,10 +81,10 @@ test('what is written to the group counts until its tab has shown it', async ({ 
   await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
   await write(panel, 'מחר בפארק')
   const tab = uri.getByRole('tab', { name: 'הקבוצה' })
-  await expect(tab).toContainText('1')
+  await expect(tab).toContainText(/\d/) // more than one, if somebody else has written meanwhile
   await tab.click()
   await expect(bubble(uri, 'מחר בפארק')).toBeInViewport()
-  await expect(tab).not.toContainText('1')
+  await expect(tab).not.toContainText(/\d/)
   await expect(uri.locator('#chat-button')).toHaveText('💬')
 })
 
