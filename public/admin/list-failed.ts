@@ -1,7 +1,7 @@
 /** A list of people that could not be read: that it is still there, why it does not show, and the way on. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
-import { errLine, isAuthErr } from '../session/load-row.ts'
+import { errLine, isAuthErr } from '../rows/load-row.ts'
 import { zvTokenDiag } from '../session/session.ts'
 import { zvRelogin } from '../session/sign-out.ts'
 import { press } from '../ui/button.ts'

@@ -1,8 +1,8 @@
 /** Everybody whom the owner looks after, as his lists show and find them. Whole rows are read where one is opened. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { loadRow } from '../session/load-row.ts'
-import { made, reading } from '../session/reading.ts'
+import { loadRow } from '../rows/load-row.ts'
+import { made, reading } from '../rows/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
 
 export type Coach = Tables['coaches']['row']

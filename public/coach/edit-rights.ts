@@ -3,7 +3,7 @@
  * gate is a convenience: row rules are what refuses.
  */
 import type { Answer } from '../../backend/client/client.ts'
-import * as answers from '../session/answers.ts'
+import * as answers from '../rows/answers.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 

@@ -1,6 +1,6 @@
 /** What the lobby waits for, asked before the rest of the panel's code has come. */
 import { sb } from '../backend.ts'
-import { early } from '../session/early.ts'
+import { early } from '../rows/early.ts'
 
 export const coachRow = early((email) => sb.from('coaches').select().eq('email', email).maybeOne())
 

@@ -1,7 +1,7 @@
 /** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../session/reading.ts'
+import { made, reading } from '../rows/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */

@@ -3,7 +3,7 @@
  * Of his two devices the last press stays.
  */
 import type { Answer, NewRow, Tables } from '../../backend/client/client.ts'
-import { storeRow, type Written } from '../session/latest.ts'
+import { storeRow, type Written } from '../rows/latest.ts'
 import type { Key } from './day-row.ts'
 
 type Table = 'daily_steps' | 'daily_habits' | 'daily_cardio'

@@ -1,7 +1,7 @@
 /** What the home screen waits for, asked before the rest of the app's code has come. */
 import { mondayOf } from '../../domain/week.ts'
 import { sb } from '../backend.ts'
-import { early } from '../session/early.ts'
+import { early } from '../rows/early.ts'
 
 export const ownRow = early((email) => sb.from('clients').select().eq('email', email).maybeOne())
 

@@ -2,7 +2,7 @@
 import { type DayTargets, type Meal, stripNonMeals } from '../../domain/nutrition/menu.ts'
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../session/reading.ts'
+import { made, reading } from '../rows/reading.ts'
 import { type App, app, asHim, type WorkoutLog } from './state.ts'
 
 const NEWEST_LOGS = 30

@@ -3,7 +3,7 @@ import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
 import { todayStr } from '../../domain/calendar.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../session/reading.ts'
+import { made, reading } from '../rows/reading.ts'
 
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']

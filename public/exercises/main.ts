@@ -8,7 +8,7 @@ import {
   shownExercises,
 } from '../../domain/training/exercise-shelves.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
-import { made, reading } from '../session/reading.ts'
+import { made, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries.ts'
 import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'

@@ -8,7 +8,7 @@ import {
   SHELVES,
   type Shelf,
 } from '../../domain/nutrition/food-shelves.ts'
-import { made, reading } from '../session/reading.ts'
+import { made, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries.ts'
 import { openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading, together } from '../../session/reading.ts'
+import { reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'

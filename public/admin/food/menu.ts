@@ -1,8 +1,8 @@
 /** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
 import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
-import { refusal } from '../../session/answers.ts'
-import { changePerson } from '../../session/latest.ts'
+import { refusal } from '../../rows/answers.ts'
+import { changePerson } from '../../rows/latest.ts'
 import {
   type EditedMenu,
   type MenuPage,

@@ -1,6 +1,6 @@
 /** The trainee's menu on his card. */
 import { nothing } from 'lit-html'
-import { errLine } from '../../session/load-row.ts'
+import { errLine } from '../../rows/load-row.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../shared/menu-editor/menu.ts'
 import { menuGist } from '../../shared/menu-editor/sums.ts'

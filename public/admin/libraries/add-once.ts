@@ -4,7 +4,7 @@
  */
 import type { Answer, Failure, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { isPassing } from '../../session/once.ts'
+import { isPassing } from '../../rows/once.ts'
 import type { TableName } from './library.ts'
 
 type Table = TableName | 'custom_exercises'

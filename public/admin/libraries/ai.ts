@@ -1,7 +1,7 @@
 /** Many rows at once: the AI lists them, and they are stored. The way to empty the library stands beside it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal } from '../../rows/answers.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import { type AiRequestBox, buildFrom, emptyBox, requestBox, tellIn } from '../../shared/ai/request-box.ts'
 import { ask } from '../../ui/ask.ts'

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'

@@ -4,7 +4,7 @@
  */
 import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { made, reading, together } from '../../session/reading.ts'
+import { made, reading, together } from '../../rows/reading.ts'
 import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
 import type { desk } from '../people.ts'
 

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'

@@ -3,7 +3,7 @@ import type { Answer } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { type HeldSet, libraryBoard, normalizeExName } from '../../../domain/training/record-boards.ts'
 import { sb } from '../../backend.ts'
-import { together } from '../../session/reading.ts'
+import { together } from '../../rows/reading.ts'
 import { settings } from '../../settings.ts'
 import { type Boards, recordsSheet } from '../../shared/records/sheet.ts'
 

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS } from '../../../domain/credits.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../session/answers.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'

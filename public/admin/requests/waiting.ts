@@ -1,7 +1,7 @@
 /** What waits for the owner: people who want to train without a coach, credits to be granted, posts that were reported, orders. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { desk } from '../people.ts'
 import { openOrders } from '../shop/open-orders.ts'
 

@@ -1,7 +1,7 @@
 /** What each presenter is owed: only for orders whose payment the owner has confirmed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { money } from '../../ui/numbers.ts'
 import { again } from '../again.ts'
 import { desk } from '../people.ts'

@@ -1,7 +1,7 @@
 /** A row of the shop in its editor: what was typed over what is stored, and how saving goes. */
 import type { Answer } from '../../../backend/client/client.ts'
-import { refusal } from '../../session/answers.ts'
-import { newEntry } from '../../session/once.ts'
+import { refusal } from '../../rows/answers.ts'
+import { newEntry } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 

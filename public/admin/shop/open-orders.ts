@@ -1,7 +1,7 @@
 /** Orders that ask something of the owner: a payment to confirm, a parcel to send. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { desk } from '../people.ts'
 
 export type Order = Tables['shop_orders']['row']

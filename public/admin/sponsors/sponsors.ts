@@ -1,8 +1,8 @@
 /** What sponsors brought: people, and the money that came in from each of them. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../session/answers.ts'
-import { reading } from '../../session/reading.ts'
+import { succeeded } from '../../rows/answers.ts'
+import { reading } from '../../rows/reading.ts'
 import { coaches, desk } from '../people.ts'
 
 export type Person = Tables['presenter_referrals']['row']

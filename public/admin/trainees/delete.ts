@@ -1,6 +1,6 @@
 /** Deletes a trainee, with all that hangs on his row. */
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
+import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk, trainees } from '../people.ts'

@@ -1,7 +1,7 @@
 /** What the trainee has done: his last workouts, set by set. */
 import { html } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { workoutLine } from '../../shared/logged-workout/workout-line.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'

@@ -4,7 +4,7 @@
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading, together } from '../../session/reading.ts'
+import { reading, together } from '../../rows/reading.ts'
 import { runsBuilds } from '../../shared/ai/builds.ts'
 import { followRow, isChanged, newForm, type ProfileForm, type } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'

@@ -1,7 +1,7 @@
 /** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
 import { nameOf } from '../../../domain/address.ts'
-import { refusal } from '../../session/answers.ts'
-import { changePerson } from '../../session/latest.ts'
+import { refusal } from '../../rows/answers.ts'
+import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../shared/profile/new-address.ts'

@@ -5,7 +5,7 @@ import {
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
 import { desk } from '../people.ts'

@@ -4,8 +4,8 @@ import { findFood } from '../../../domain/nutrition/food-names.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../session/answers.ts'
-import { changePerson } from '../../session/latest.ts'
+import { refusal } from '../../rows/answers.ts'
+import { changePerson } from '../../rows/latest.ts'
 import { type Charge, idsOf } from '../../shared/credits/wallet.ts'
 import {
   type EditedMenu,

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { together } from '../../session/reading.ts'
+import { together } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
 import { loadStudioPeople } from './people.ts'
 import './studio.css'

@@ -3,7 +3,7 @@ import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
-import { isPassing } from '../../session/once.ts'
+import { isPassing } from '../../rows/once.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
 

@@ -1,7 +1,7 @@
 /** The studio of the signed-in owner: its row, and the coaches who work there. */
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
 
 /** Of it everything here is read. */

@@ -3,9 +3,9 @@
  * recording and a late answer stay with the thread they began in, whichever is open by then.
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
-import { refusal } from '../../session/answers.ts'
-import { sendOnce } from '../../session/once.ts'
-import { reading } from '../../session/reading.ts'
+import { refusal } from '../../rows/answers.ts'
+import { sendOnce } from '../../rows/once.ts'
+import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Message, withMessage } from './message.ts'

@@ -1,5 +1,5 @@
 /** Voice notes. A page has one microphone, so one recording at a time. */
-import { sendOnce } from '../../session/once.ts'
+import { sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'

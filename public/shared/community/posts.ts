@@ -2,7 +2,7 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
-import { type Incomplete, parts } from '../../session/reading.ts'
+import { type Incomplete, parts } from '../../rows/reading.ts'
 
 type Row = Tables['feed_posts']['row']
 export type Post = Row & { readonly likedBy: readonly string[] }

@@ -1,8 +1,8 @@
 /** The AI credits of whoever is signed in: what is left, paying for a build, and getting it back. */
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
-import { newEntry, sendOnceFor } from '../../session/once.ts'
-import { made, reading } from '../../session/reading.ts'
+import { newEntry, sendOnceFor } from '../../rows/once.ts'
+import { made, reading } from '../../rows/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 

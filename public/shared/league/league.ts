@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { monthYear } from '../../ui/dates.ts'
 import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'

@@ -16,7 +16,7 @@ import {
   type Values,
 } from '../../../domain/nutrition/menu.ts'
 import { withReplaced } from '../../../domain/nutrition/menu-archive.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'

@@ -5,9 +5,9 @@
  */
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { isThereAlready } from '../../session/answers.ts'
-import { holds } from '../../session/latest.ts'
-import { isPassing } from '../../session/once.ts'
+import { isThereAlready } from '../../rows/answers.ts'
+import { holds } from '../../rows/latest.ts'
+import { isPassing } from '../../rows/once.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {

@@ -1,8 +1,8 @@
 /** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
 import type { TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../session/answers.ts'
-import { lastChoice, RESTS } from '../../session/last-choice.ts'
+import { succeeded } from '../../rows/answers.ts'
+import { lastChoice, RESTS } from '../../rows/last-choice.ts'
 import { weekdays } from '../../ui/dates.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'

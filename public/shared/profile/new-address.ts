@@ -1,6 +1,6 @@
 /** A trainee's new address: the database moves his rows, his files and his sign-in account in one step. */
 import { sb } from '../../backend.ts'
-import { isPassing } from '../../session/once.ts'
+import { isPassing } from '../../rows/once.ts'
 
 /** New addresses of which no answer has told whether they were taken. */
 const unsure = new Map<string, string>()

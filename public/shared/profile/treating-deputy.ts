@@ -2,7 +2,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { lastChoice, RESTS } from '../../session/last-choice.ts'
+import { lastChoice, RESTS } from '../../rows/last-choice.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 

@@ -8,7 +8,7 @@ import {
   type HeldSet,
   type NameRule,
 } from '../../../domain/training/record-boards.ts'
-import { type Incomplete, made, reading } from '../../session/reading.ts'
+import { type Incomplete, made, reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'

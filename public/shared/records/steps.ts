@@ -1,7 +1,7 @@
 /** The day's steps, as everybody typed them in, and a field for one's own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { succeeded } from '../../session/answers.ts'
-import { storeRow } from '../../session/latest.ts'
+import { succeeded } from '../../rows/answers.ts'
+import { storeRow } from '../../rows/latest.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'

@@ -6,7 +6,7 @@
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../../../domain/training/plan.ts'
-import { reading } from '../../session/reading.ts'
+import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'

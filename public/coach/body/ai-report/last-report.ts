@@ -1,7 +1,7 @@
 /** When the trainee got his last progress report: a mark in the card's head, which asks for one each week. */
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { type Card, openCardOf } from '../../card.ts'

@@ -11,7 +11,7 @@ import {
   statusWord,
 } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'

@@ -1,7 +1,7 @@
 /** Whether the trainee signed his health declaration: a mark in the card's head, the paper itself behind it. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Section } from '../../../ui/sections.ts'

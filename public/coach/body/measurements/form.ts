@@ -1,7 +1,7 @@
 /** One measurement in a sheet: a new one, or one to correct. */
 import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { storeRow } from '../../../session/latest.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'

@@ -1,7 +1,7 @@
 /** What the coach measured on a trainee: for the list of it, and for telling meetings from weigh-ins at home. */
 import { withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import type { Card } from '../../card.ts'
 import type { Measurement } from './girths.ts'
 

@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { leanMass, withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import type { Card } from '../../card.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
 import { measured } from '../measurements/measurements.ts'

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
-import { storeRow } from '../../../session/latest.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'

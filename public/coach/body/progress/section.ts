@@ -1,7 +1,7 @@
 /** How the trainee's body went: what he weighs, how much of it is fat, and when he was at his best. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, latestWeighed, leanMass } from '../../../../domain/body.ts'
-import { storeRow } from '../../../session/latest.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { askNumber, tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'

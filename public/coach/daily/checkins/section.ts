@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { bar } from '../../../ui/progress.ts'

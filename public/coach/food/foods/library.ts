@@ -7,7 +7,7 @@ import type { Library } from '../../../../domain/nutrition/alternatives.ts'
 import { type Foods, fileFoods, withOwnFoods } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
 import { selfHealSW } from '../../../device/self-heal.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { LATE, readFoodFile } from '../../../shared/libraries.ts'
 import { panel } from '../../state.ts'
 

@@ -1,7 +1,7 @@
 /** The menus of the panel's trainees, one for each opening of a card. */
 import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
-import { changePerson } from '../../../session/latest.ts'
+import { changePerson } from '../../../rows/latest.ts'
 import {
   type EditedMenu,
   type MenuPage,

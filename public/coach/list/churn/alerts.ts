@@ -1,6 +1,6 @@
 /** The open alerts of trainees who may leave. A nightly check writes them. */
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { type ChurnAlert, panel } from '../../state.ts'
 
 /** By trainee: the newest open alert of each. */

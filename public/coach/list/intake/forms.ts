@@ -1,6 +1,6 @@
 /** The questionnaires that stand in the lobby. */
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { panel, team } from '../../state.ts'
 

@@ -1,7 +1,7 @@
 /** What the list, the lobby and the health score know of everybody's money. */
 import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { made, reading, together } from '../../../rows/reading.ts'
 import { ownTrainees, type Package, panel } from '../../state.ts'
 
 interface Accounts {

@@ -1,7 +1,7 @@
 /** The one way to refresh the list of trainees: whoever changed more of one than he got back calls `loadClients`. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { together } from '../../../session/reading.ts'
+import { together } from '../../../rows/reading.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { changeTrainee, ownTrainees, panel, team, traineeOf } from '../../state.ts'

@@ -4,7 +4,7 @@
  */
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { panel, team } from '../../state.ts'
 import { myThreadCoaches } from '../../talk/chat/thread-coach.ts'
 import { countUnread } from './unread-count.ts'

@@ -9,7 +9,7 @@ import {
   sumOf,
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, parts, reading } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
 import { barChart } from '../../../ui/bar-chart.ts'

@@ -1,7 +1,7 @@
 /** Where the coach's AI credits went: the newest rows of his ledger. */
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { movementRow } from '../../../shared/credits/ledger.ts'
 import { empty } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'

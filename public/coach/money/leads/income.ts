@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'

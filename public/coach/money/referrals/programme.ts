@@ -1,8 +1,8 @@
 /** The coach's own programme: whether a trainee gets something for a friend, and what. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { changePerson } from '../../../session/latest.ts'
-import { reading } from '../../../session/reading.ts'
+import { changePerson } from '../../../rows/latest.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { switchField, textField } from '../../../ui/field.ts'

@@ -10,8 +10,8 @@ import {
   storedSalePlans,
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
-import { changePerson } from '../../../session/latest.ts'
-import { reading } from '../../../session/reading.ts'
+import { changePerson } from '../../../rows/latest.ts'
+import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'

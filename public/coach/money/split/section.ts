@@ -1,8 +1,8 @@
 /** What part of a trainee's payments a deputy gets. The senior sets it; the deputy reads his own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { lastChoice } from '../../../session/last-choice.ts'
-import { storeRow } from '../../../session/latest.ts'
+import { lastChoice } from '../../../rows/last-choice.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField } from '../../../ui/field.ts'
 import { number } from '../../../ui/numbers.ts'

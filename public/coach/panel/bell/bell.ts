@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'

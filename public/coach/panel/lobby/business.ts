@@ -1,7 +1,7 @@
 /** How the business stands: packages, this month's income, and what is still owed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { money } from '../../../ui/numbers.ts'

@@ -2,7 +2,7 @@
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../session/reading.ts'
+import { made, reading, together } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'

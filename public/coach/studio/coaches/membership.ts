@@ -1,6 +1,6 @@
 /** Does this coach teach in somebody's studio? */
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { panel } from '../../state.ts'
 
 export const membership = reading(({ coachEmail }: typeof panel) =>

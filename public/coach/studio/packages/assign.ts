@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'

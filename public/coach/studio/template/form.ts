@@ -1,6 +1,6 @@
 /** What the forms for class types, the weekly template and single classes share. */
 import type { TemplateResult } from 'lit-html'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { numberField, timeField } from '../../../ui/field.ts'
 import { askTimetable, askTypes, type ClassType } from '../classes.ts'
 

@@ -1,7 +1,7 @@
 /** The assistant's box: a question or a command, what came of it, and what was asked before. No AI is behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'

@@ -7,7 +7,7 @@ import {
   autopilotCost,
 } from '../../../../domain/credits.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'

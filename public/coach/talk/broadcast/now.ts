@@ -1,6 +1,6 @@
 /** A message to all, at once: it stands in the group, and rings everybody's phone. */
 import { html, type TemplateResult } from 'lit-html'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { stored } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'

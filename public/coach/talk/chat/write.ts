@@ -1,7 +1,7 @@
 /** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../session/once.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { panel } from '../../state.ts'
 import { threadCoach } from './thread-coach.ts'
 

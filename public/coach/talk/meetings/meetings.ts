@@ -1,8 +1,8 @@
 /** The meetings of a trainee with his coach, or with a deputy, and what is written to him about them. */
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { entryAbout } from '../../../session/once.ts'
-import { reading } from '../../../session/reading.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { entryAbout } from '../../../rows/once.ts'
+import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'

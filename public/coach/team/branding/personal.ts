@@ -1,7 +1,7 @@
 /** Who the coach is: his name, his phone, and the address by which he signs in and everybody's rows know him. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
-import { changePerson } from '../../../session/latest.ts'
+import { changePerson } from '../../../rows/latest.ts'
 import { adminCall } from '../../../session/session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'

@@ -1,7 +1,7 @@
 /** The senior's decision on what a deputy proposed. What it replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { together } from '../../../session/reading.ts'
+import { together } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'

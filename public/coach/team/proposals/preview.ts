@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
 import { sb } from '../../../backend.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
 import { decisions, isOvertaken, standingPlan } from './decide.ts'

@@ -1,7 +1,7 @@
 /** A deputy's change of a plan or menu goes to the trainee's senior coach, who decides. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dateTime } from '../../../ui/dates.ts'
 import { selectInput, textInput } from '../../../ui/field.ts'

@@ -1,7 +1,7 @@
 /** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
 import { whenLineIsBack } from '../../../device/line.ts'
-import { changePerson } from '../../../session/latest.ts'
-import { isPassing } from '../../../session/once.ts'
+import { changePerson } from '../../../rows/latest.ts'
+import { isPassing } from '../../../rows/once.ts'
 import { checkedChanges, type } from '../../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'

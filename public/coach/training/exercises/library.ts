@@ -10,7 +10,7 @@ import {
 } from '../../../../domain/training/exercise-library.ts'
 import { sb } from '../../../backend.ts'
 import { selfHealSW } from '../../../device/self-heal.ts'
-import { reading, together } from '../../../session/reading.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { LATE, readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
 import { panel } from '../../state.ts'
 

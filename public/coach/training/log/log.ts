@@ -1,7 +1,7 @@
 /** The open trainee's newest workouts: one reading serves the weeks, the list, the merge and the chart. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 

@@ -10,7 +10,7 @@ import {
   type HeldSet,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, parts } from '../../../session/reading.ts'
+import { type Incomplete, parts } from '../../../rows/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'

@@ -1,8 +1,8 @@
 /** The trainee's coach: how to reach him, and whether his account was approved. */
 import { internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { loadRow } from '../../../session/load-row.ts'
-import { reading } from '../../../session/reading.ts'
+import { loadRow } from '../../../rows/load-row.ts'
+import { reading } from '../../../rows/reading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type App, app, asHim, type Coach } from '../../state.ts'
 

@@ -1,7 +1,7 @@
 /** A trainee whom his coach froze may come back earlier: the days he did not use are taken off the end again. */
 import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../session/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'

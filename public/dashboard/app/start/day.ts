@@ -5,7 +5,7 @@
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
-import { queueLoad } from '../../../session/load-queue.ts'
+import { queueLoad } from '../../../rows/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, firstLoads, loads, returns } from '../../places.ts'
 import { readPlans } from '../../read.ts'

@@ -1,9 +1,9 @@
 /** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
 import { sb } from '../../../backend.ts'
 import { lineIsBack } from '../../../device/line.ts'
+import { loadRow } from '../../../rows/load-row.ts'
+import { isPassing } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
-import { loadRow } from '../../../session/load-row.ts'
-import { isPassing } from '../../../session/once.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { painted, redraw } from '../../../ui/draw.ts'

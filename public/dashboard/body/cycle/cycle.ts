@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { type App, app, asHim } from '../../state.ts'
 
 export type PastCycle = Pick<

@@ -1,5 +1,5 @@
 /** Did he sign his health declaration? */
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { ownDeclaration } from '../../first.ts'
 import { type App, app, asHim } from '../../state.ts'
 

@@ -1,7 +1,7 @@
 /** He tells of an injury: his coach reads it on the card, and the guidance takes it into account. */
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'

@@ -6,9 +6,9 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { storeRow } from '../../../session/latest.ts'
-import { reading } from '../../../session/reading.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { storeRow } from '../../../rows/latest.ts'
+import { reading } from '../../../rows/reading.ts'
 import { type App, app, asHim, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the names in `girths.ts`. */

@@ -1,7 +1,7 @@
 /** Of women: when her period began and ended. Her coach sees it on her card. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'

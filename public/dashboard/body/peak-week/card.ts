@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import type { Place } from '../../place.ts'
 import { app, asHim, type Today } from '../../state.ts'

@@ -1,7 +1,7 @@
 /** This week's check-in, from Monday to Sunday: sent already, or due by now. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { isDueBy } from '../../../../domain/week.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
 import { checkinOf, ownCheckin } from '../../first.ts'
 import { app, asHim, type Today } from '../../state.ts'

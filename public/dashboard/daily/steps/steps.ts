@@ -1,6 +1,6 @@
 /** How many steps he made today: what is stored, and what walking mode has counted since. */
 import { sb } from '../../../backend.ts'
-import { made } from '../../../session/reading.ts'
+import { made } from '../../../rows/reading.ts'
 import { dayRow, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
 

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, parts, reading } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import type { View } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'

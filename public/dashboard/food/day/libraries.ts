@@ -3,7 +3,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../session/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { readFoodFile } from '../../../shared/libraries.ts'
 import { type App, app } from '../../state.ts'
 

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'

@@ -15,7 +15,7 @@ import {
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
 import { gramsNamed } from '../../../../domain/nutrition/units.ts'
-import { entryAbout } from '../../../session/once.ts'
+import { entryAbout } from '../../../rows/once.ts'
 import type { FoodRow, NewFood } from './rows.ts'
 
 /** Another food in an item's place, in the same weight. */

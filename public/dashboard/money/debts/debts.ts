@@ -1,7 +1,7 @@
 /** His account with his coach, with every coach that he had: movements, newest first. */
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { type App, app, asHim } from '../../state.ts'
 
 /** One for the open app: on a new day yesterday's stands until the new one is read. */

@@ -2,7 +2,7 @@
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, parts, reading } from '../../../session/reading.ts'
+import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { app, asHim, changeOwnTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'

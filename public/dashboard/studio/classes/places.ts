@@ -4,8 +4,8 @@
  */
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../session/answers.ts'
-import { isPassing } from '../../../session/once.ts'
+import { isThereAlready } from '../../../rows/answers.ts'
+import { isPassing } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { inPlace } from '../../../ui/under-thumb.ts'

@@ -1,7 +1,7 @@
 /** The community of his coach, without those whom he has blocked. */
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../session/answers.ts'
-import { parts, reading } from '../../../session/reading.ts'
+import { isThereAlready } from '../../../rows/answers.ts'
+import { parts, reading } from '../../../rows/reading.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'

@@ -1,7 +1,7 @@
 /** What he writes for the community. It stays until it stands there. */
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { upload } from '../../../shared/chat/upload.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { changed, redraw } from '../../../ui/draw.ts'

@@ -1,5 +1,5 @@
 /** The trainee's coming meetings with his coach. */
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { endOf, type Meeting } from '../../../shared/meetings/meeting.ts'
 import { ownMeetings } from '../../first.ts'
 import { app, asHim } from '../../state.ts'

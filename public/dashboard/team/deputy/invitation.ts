@@ -1,7 +1,7 @@
 /** A coach asked him to be his deputy. Nothing changes until he enters the coach panel: with that he agrees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import type { Place } from '../../place.ts'
 import { type App, app } from '../../state.ts'
 

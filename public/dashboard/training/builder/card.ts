@@ -13,7 +13,7 @@ import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
 import { lineIsBack } from '../../../device/line.ts'
 import { remember } from '../../../device/memory.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { isBuilding, runBuild, runsBuilds } from '../../../shared/ai/builds.ts'
 import {
   closeCharge,

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 
 const recommended = reading((_opening: object) => sb.rpc('recommended_coaches'))

@@ -1,7 +1,7 @@
 /** Which exercises he wrote about, and the targets that he has set himself for the next time. */
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { type App, app, asHim } from '../../state.ts'
 
 /** Without an answer those known stay: in the middle of a workout they are wanted most. */

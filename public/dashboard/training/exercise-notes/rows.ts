@@ -1,8 +1,8 @@
 /** His notes as they are stored. Each change touches his own rows alone, and is done when a row came back. */
 import type { Answer, NewRow, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../session/answers.ts'
-import { sendOnce } from '../../../session/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 export type Note = Tables['exercise_notes']['row']

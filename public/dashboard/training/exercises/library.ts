@@ -8,7 +8,7 @@ import {
   type TraineeLibrary,
   traineeLibrary,
 } from '../../../../domain/training/trainee-library.ts'
-import { reading } from '../../../session/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
 import { type App, app } from '../../state.ts'
 

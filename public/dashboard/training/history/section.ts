@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../session/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { loggedWorkout } from '../../../shared/logged-workout/logged-workout.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'

@@ -16,7 +16,7 @@ import {
   namesOf,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, made, parts, reading } from '../../../session/reading.ts'
+import { type Incomplete, made, parts, reading } from '../../../rows/reading.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { setText, strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView, type Walker } from '../../../shared/records/steps.ts'

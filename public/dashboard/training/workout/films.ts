@@ -1,8 +1,8 @@
 /** Films of single sets, for his coach to look at. The phone may have kept them nowhere else. */
 import { storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { newEntry } from '../../../session/once.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { newEntry } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'

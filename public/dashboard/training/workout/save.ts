@@ -11,8 +11,8 @@ import {
 } from '../../../../domain/training/workout-log.ts'
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../session/answers.ts'
-import { isPassing } from '../../../session/once.ts'
+import { refusal } from '../../../rows/answers.ts'
+import { isPassing } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */

@@ -1,6 +1,6 @@
 /** The trainee and his coach, also where a resumed workout ends before his row was read, or after that failed. */
 import { sb } from '../../../backend.ts'
-import { loadRow } from '../../../session/load-row.ts'
+import { loadRow } from '../../../rows/load-row.ts'
 import { app, type Trainee } from '../../state.ts'
 
 /** Null: it can't be read now. */
