@@ -38,6 +38,9 @@ const clientUnread = reading(async (_: typeof panel) => {
 
 export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
 
+/** Unread messages of everybody in the coach's list. Former trainees may have written too: their chats have no row there. */
+export const unreadInList = (): number => panel.clients.reduce((sum, { email }) => sum + unreadOf(email), 0)
+
 const count = (email: string, messages: number): void =>
   clientUnread.change(panel, (known) => new Map(known).set(email, messages))
 

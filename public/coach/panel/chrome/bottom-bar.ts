@@ -6,6 +6,7 @@ import { downIcon, upIcon } from '../../../ui/icons.ts'
 import { type BarItem, bottomBar, countMark } from '../../../ui/nav.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
+import { unreadInList } from '../../list/trainees/unread.ts'
 import { panel } from '../../state.ts'
 import {
   type BottomBarItem,
@@ -28,7 +29,13 @@ export function bottomNav(): TemplateResult {
   return html`
     ${bottomBar('ניווט', [
       { ...item(home), current: !!panel.lobby && !sidebarIsOpen() },
-      { icon: '👥', label: 'מתאמנים', current: sidebarIsOpen(), go: toggleMobileSidebar },
+      {
+        icon: '👥',
+        label: 'מתאמנים',
+        count: unreadInList(),
+        current: sidebarIsOpen(),
+        go: toggleMobileSidebar,
+      },
       ...(libraries.length
         ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
         : []),
