@@ -2,6 +2,7 @@
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
+import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
@@ -105,6 +106,13 @@ export const panel = {
   place: null as (() => unknown) | null,
   /** The trainee whose card is open; null in the lobby. */
   activeEmail: null as string | null,
+}
+
+/** Whose own films and foods stand in the panel's libraries. */
+export const me: Person = {
+  get email() {
+    return panel.coachEmail
+  },
 }
 
 const NOBODY: readonly Trainee[] = []

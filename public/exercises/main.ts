@@ -9,7 +9,7 @@ import {
 } from '../../domain/training/exercise-shelves.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { made, reading } from '../rows/reading.ts'
-import { readExerciseFile } from '../shared/libraries.ts'
+import { readExerciseFile } from '../shared/libraries/files.ts'
 import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'

@@ -9,7 +9,7 @@ import {
   type Shelf,
 } from '../../domain/nutrition/food-shelves.ts'
 import { made, reading } from '../rows/reading.ts'
-import { readFoodFile } from '../shared/libraries.ts'
+import { readFoodFile } from '../shared/libraries/files.ts'
 import { openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'

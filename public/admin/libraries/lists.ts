@@ -5,7 +5,7 @@
 import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { made, reading, together } from '../../rows/reading.ts'
-import { readAdditions, readExerciseFile } from '../../shared/libraries.ts'
+import { readAdditions, readExerciseFile } from '../../shared/libraries/files.ts'
 import type { desk } from '../people.ts'
 
 export const exerciseRows = reading((_: typeof desk) => sb.from('exercises').select().order('name'))

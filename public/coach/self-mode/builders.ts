@@ -2,8 +2,12 @@
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Day } from '../../../domain/training/plan.ts'
+import { PDF_OR_IMAGES } from '../../shared/ai/plan-files.ts'
 import { isUnsent, tellIn } from '../../shared/ai/request-box.ts'
 import type { Charge } from '../../shared/credits/wallet.ts'
+import { exerciseLibrary } from '../../shared/libraries/exercises.ts'
+import { foodLibrary } from '../../shared/libraries/foods.ts'
+import { ensureLibs } from '../../shared/libraries/load.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -20,10 +24,6 @@ import { saveTraining } from '../../shared/training-editor/saving.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { PDF_OR_IMAGES } from '../ai-files.ts'
-import { foodLibrary } from '../food/foods/library.ts'
-import { ensureLibs } from '../libraries.ts'
-import { exerciseLibrary } from '../training/exercises/library.ts'
 import { itsMe, type Self } from './self.ts'
 
 const planRequestOf = recordOf(({ row }: Self) => newPlanRequest(row.gender))
@@ -51,7 +51,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
         template: '',
         async library() {
           await ensureLibs()
-          return exerciseLibrary()
+          return exerciseLibrary(self.me)
         },
         deliver: (days, charge) => takeDays(self, days, charge),
         tell: (text, kind) => tellIn(planRequestOf(self), text, kind),
@@ -87,7 +87,7 @@ export const buildMenu = (self: Self): unknown =>
     weight: self.row.current_weight,
     async foods() {
       await ensureLibs()
-      return foodLibrary().foods
+      return foodLibrary(self.me).foods
     },
     deliver: (plan, charge) => takeMenu(self, plan, charge),
     tell: (text, kind) => tellIn(menuRequestOf(self), text, kind),

@@ -8,6 +8,7 @@ import { errLine, loadRow } from '../../rows/load-row.ts'
 import { watchSession } from '../../session/watch.ts'
 import { runsBuilds } from '../../shared/ai/builds.ts'
 import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../shared/credits/wallet.ts'
+import { loadLibraries } from '../../shared/libraries/load.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../../shared/menu-editor/menu.ts'
 import { menuGist } from '../../shared/menu-editor/sums.ts'
@@ -22,8 +23,6 @@ import { hideLoader } from '../../ui/loading.ts'
 import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { flushEditors, hasUnsaved } from '../../ui/unsaved.ts'
-import { loadLibraries } from '../libraries.ts'
-import { panel } from '../state.ts'
 import { buildMenu, menuBuilderOf, menuRequestOf, planBuilderOf } from './builders.ts'
 import { ownRow } from './first.ts'
 import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
@@ -115,8 +114,6 @@ export async function start(): Promise<void> {
   // Whoever has a coach has his plan in his coach's hands.
   if (row?.client_type !== 'freelancer') return location.replace(HIS_APP)
 
-  // What the editors' libraries ask for as a coach's own is his own here.
-  Object.assign(panel, { coachEmail: email, coachName: row.name ?? '', coachRole: 'self', canEdit: true })
   payWithWords({
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
     lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
@@ -132,7 +129,7 @@ export async function start(): Promise<void> {
   hideLoader()
   void refundOpenCharges()
   const plans = Promise.all([readTraining(self.plan), readMenu(self.menu)])
-  loadLibraries(plans)
+  loadLibraries(self.me, plans)
   await plans
   if (hasFailed(self)) toast('הטעינה לא הושלמה — רענן את העמוד', 'err')
   await selfAutoBuild(self)

@@ -7,6 +7,11 @@ import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { type Charge, idsOf } from '../../shared/credits/wallet.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../shared/libraries/exercises.ts'
+import type { Person } from '../../shared/libraries/files.ts'
+import { foodLibrary } from '../../shared/libraries/foods.ts'
+import { ensureLibs } from '../../shared/libraries/load.ts'
+import { openFoodAdd } from '../../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -22,14 +27,12 @@ import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../../shar
 import { watchPlan } from '../../shared/training-editor/saving.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { openFoodAdd } from '../food/foods/form.ts'
-import { foodLibrary } from '../food/foods/library.ts'
-import { ensureLibs } from '../libraries.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../training/exercises/library.ts'
 
 export type Trainee = Tables['clients']['row']
 
 export interface Self {
+  /** Whose own foods and films stand in the libraries. */
+  readonly me: Person
   row: Trainee
   plan: EditedPlan
   menu: EditedMenu
@@ -54,10 +57,12 @@ export const hasFailed = ({ plan, menu }: Self): boolean =>
   !!storedPlans.failure(plan) || !!storedMenus.failure(menu)
 
 export function knowMe(row: Trainee): Self {
+  const me = { email: row.email }
   self = {
+    me,
     row,
-    plan: newPlan(planPage(row.email)),
-    menu: newMenu(menuPage(row)),
+    plan: newPlan(planPage(me)),
+    menu: newMenu(menuPage(me)),
     unpaid: { plan: [], menu: [] },
   }
   return self
@@ -74,21 +79,21 @@ async function savePaid<How extends { how: string }>(
   return saved
 }
 
-function planPage(email: string): PlanPage {
-  const document = storedPlan('training_plans', { email, isOwn: true })
+function planPage(me: Person): PlanPage {
+  const document = storedPlan('training_plans', { email: me.email, isOwn: true })
   return {
     document,
     isOpen: () => true,
     mayEdit,
     requireEdit,
-    library: exerciseLibrary,
-    libraryFailed,
-    readLibrary: loadExerciseLibrary,
+    library: () => exerciseLibrary(me),
+    libraryFailed: () => libraryFailed(me),
+    readLibrary: () => loadExerciseLibrary(me),
     chooseFilm: openDemoPicker,
     async save({ active }, silent) {
       await ensureLibs() // films and cues come with the plan
       const saved = await savePaid('plan', (charges) =>
-        document.save({ plan: enrichPlanForSave(active, exerciseLibrary()), charges }),
+        document.save({ plan: enrichPlanForSave(active, exerciseLibrary(me)), charges }),
       )
       if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
       if (!silent && saved.how === 'failed')
@@ -98,8 +103,8 @@ function planPage(email: string): PlanPage {
   }
 }
 
-function menuPage({ email }: Trainee): MenuPage {
-  const document = storedPlan('nutrition_plans', { email, isOwn: true })
+function menuPage(me: Person): MenuPage {
+  const document = storedPlan('nutrition_plans', { email: me.email, isOwn: true })
   return {
     document,
     isOpen: () => true,
@@ -108,9 +113,9 @@ function menuPage({ email }: Trainee): MenuPage {
     requireEdit,
     requireChange: requireEdit,
     savesItself: mayEdit,
-    library: foodLibrary,
-    findFood: (name) => findFood(name, foodLibrary().foods),
-    addFood: openFoodAdd,
+    library: () => foodLibrary(me),
+    findFood: (name) => findFood(name, foodLibrary(me).foods),
+    addFood: (name) => requireEdit() && openFoodAdd(me, name),
     targets: () => targetsIn(self!.row),
     setTargets,
     async save({ plan, dayTargets }, silent) {

@@ -14,7 +14,7 @@ import { watchSession } from '../../session/watch.ts'
 import { press } from '../../ui/button.ts'
 import { draw, drawnBy } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
-import { LATE } from '../libraries.ts'
+import { LATE } from '../libraries/files.ts'
 import './page.css'
 
 /** So many of a library's rows fill the largest screen. */

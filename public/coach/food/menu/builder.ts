@@ -2,8 +2,11 @@
 import type { TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
+import { foodLibrary } from '../../../shared/libraries/foods.ts'
+import { ensureLibs } from '../../../shared/libraries/load.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -17,14 +20,12 @@ import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { PDF_OR_IMAGES } from '../../ai-files.ts'
 import { payWhenStored } from '../../ai-paid.ts'
 import { tellAbout } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { ensureLibs } from '../../libraries.ts'
+import { me } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
-import { foodLibrary } from '../foods/library.ts'
 import { menuOf } from './menu.ts'
 import { replaceNutritionOf } from './save.ts'
 
@@ -54,7 +55,7 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     weight: formOf(card).typed.current_weight,
     async foods() {
       await ensureLibs()
-      return foodLibrary().foods
+      return foodLibrary(me).foods
     },
     deliver: (plan, charge) => handOver(card, plan, charge),
     tell: (text, kind) => tellAbout(card, menuRequestOf, text, kind),

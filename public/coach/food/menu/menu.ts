@@ -2,6 +2,8 @@
 import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { changePerson } from '../../../rows/latest.ts'
+import { foodLibrary } from '../../../shared/libraries/foods.ts'
+import { openFoodAdd } from '../../../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -18,10 +20,8 @@ import { recordOf } from '../../../ui/sections.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, mayEdit, NOT_HIS, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
-import { panel } from '../../state.ts'
+import { me, panel } from '../../state.ts'
 import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
-import { openFoodAdd } from '../foods/form.ts'
-import { foodLibrary } from '../foods/library.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
 
 export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
@@ -35,9 +35,9 @@ function pageOf(card: Card): MenuPage {
     requireEdit,
     requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
-    library: foodLibrary,
-    findFood: (name) => findFood(name, foodLibrary().foods),
-    addFood: openFoodAdd,
+    library: () => foodLibrary(me),
+    findFood: (name) => findFood(name, foodLibrary(me).foods),
+    addFood: (name) => requireEdit() && openFoodAdd(me, name),
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,

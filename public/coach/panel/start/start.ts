@@ -7,6 +7,7 @@ import { loadRow } from '../../../rows/load-row.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { loadBalance } from '../../../shared/credits/wallet.ts'
+import { loadLibraries } from '../../../shared/libraries/load.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
 import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
@@ -15,13 +16,12 @@ import { type Card, cardIsOpen, leaveCard, openCard } from '../../card.ts'
 import { afterRefusal } from '../../edit-rights.ts'
 import { coachRow, ownTeam, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
-import { loadLibraries } from '../../libraries.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { listIsOld, loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
-import { ownTrainees, panel, team, traineeOf } from '../../state.ts'
+import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
@@ -92,7 +92,7 @@ export async function init(): Promise<void> {
   await within(LONGEST, list)
 
   drawListSoon()
-  loadLibraries(within(LONGEST, accounts.answer(panel)))
+  loadLibraries(me, within(LONGEST, accounts.answer(panel)))
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   void churn.load(panel)
   void loadNotifications()

@@ -2,11 +2,11 @@
 import { coachVideo } from '../../../../domain/training/coach-video.ts'
 import type { Exercise } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
+import { loadOwnFilms } from '../../../shared/libraries/exercises.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
-import { loadCoachExercises } from './library.ts'
+import { me } from '../../state.ts'
 
 /** Lets the coach pick a file, and stores it under the muscle. True: his library has the film. */
 export async function pickExerciseVideo({ name }: Exercise, muscle: string): Promise<boolean> {
@@ -34,15 +34,12 @@ async function uploadExerciseVideo(file: File, exerciseName: string, muscle: str
   const video_url = bucket.publicLink(path)
   const { error } = await sb
     .from('coach_exercises')
-    .upsert({ coach_email: panel.coachEmail, name, muscle_group: muscle || null, video_url }, [
-      'coach_email',
-      'name',
-    ])
+    .upsert({ coach_email: me.email, name, muscle_group: muscle || null, video_url }, ['coach_email', 'name'])
   if (error) {
     toast(`שגיאה בשמירה: ${error.message}`, 'err', { seconds: 6 })
     return false
   }
-  await loadCoachExercises()
+  await loadOwnFilms(me)
   toast(`הסרטון נשמר תחת "${name}" במאגר שלך ✓`)
   return true
 }

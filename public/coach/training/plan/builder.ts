@@ -1,7 +1,10 @@
 /** The AI's part of a training plan on a trainee's card: by a request in words, or from photos of the body. */
 import { html, type TemplateResult } from 'lit-html'
 import { PHOTO_PLAN } from '../../../../domain/credits.ts'
+import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
+import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
+import { ensureLibs } from '../../../shared/libraries/load.ts'
 import { planBuilder } from '../../../shared/plan-builder/box.ts'
 import {
   generatePlanWithAI,
@@ -13,14 +16,12 @@ import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../../shared
 import { press } from '../../../ui/button.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { PDF_OR_IMAGES } from '../../ai-files.ts'
 import { payWhenStored } from '../../ai-paid.ts'
 import { tellAbout } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { ensureLibs } from '../../libraries.ts'
+import { me } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
-import { exerciseLibrary } from '../exercises/library.ts'
 import { openPhotoPlanModal } from '../photo-plan/window.ts'
 import { handOverDays, mayTakeDays } from './plan.ts'
 
@@ -58,7 +59,7 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
     template: defaultTemplate(),
     async library() {
       await ensureLibs()
-      return exerciseLibrary()
+      return exerciseLibrary(me)
     },
     async deliver(days, charge) {
       const open = await handOverDays(card, days)

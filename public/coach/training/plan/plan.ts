@@ -8,6 +8,8 @@ import { nameOf } from '../../../../domain/address.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, type StoredDay } from '../../../../domain/training/plan.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../../shared/libraries/exercises.ts'
+import { ensureLibs } from '../../../shared/libraries/load.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
@@ -27,10 +29,9 @@ import { toast } from '../../../ui/toast.ts'
 import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { ensureLibs } from '../../libraries.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
+import { me } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../exercises/library.ts'
 import { noteTone, openExNotesCoach } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
 
@@ -43,9 +44,9 @@ function pageOf(card: Card): PlanPage {
     isOpen: card.isOpen,
     mayEdit,
     requireEdit,
-    library: exerciseLibrary,
-    libraryFailed,
-    readLibrary: loadExerciseLibrary,
+    library: () => exerciseLibrary(me),
+    libraryFailed: () => libraryFailed(me),
+    readLibrary: () => loadExerciseLibrary(me),
     chooseFilm: openDemoPicker,
     addFilm: pickExerciseVideo,
     notes: {
@@ -81,7 +82,7 @@ async function save(
   document: StoredPlan<'training_plans'>,
 ): Promise<Saved<'training_plans'>> {
   await ensureLibs() // the trainee gets films and cues with his plan
-  const library = exerciseLibrary()
+  const library = exerciseLibrary(me)
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }
   if (card.isDeputy) {

@@ -12,11 +12,11 @@ import {
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts } from '../../../rows/reading.ts'
 import { openLeague } from '../../../shared/league/league.ts'
+import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'
 import { everybody } from '../../list/trainees/trainees.ts'
-import { panel } from '../../state.ts'
-import { exerciseLibrary } from '../exercises/library.ts'
+import { me, panel } from '../../state.ts'
 
 const nameOf = namesBy(COACH_EXERCISES)
 
@@ -59,7 +59,7 @@ async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boar
 /** Of the library's exercises those take part that the board knows, whatever their name there. */
 function groupsOf(holders: readonly HeldSet[]): BoardGroups {
   const known = new Set([...firstGroups(COACH_EXERCISES).values()].flat())
-  const library = exerciseLibrary().map(({ name, muscle_group }) => ({
+  const library = exerciseLibrary(me).map(({ name, muscle_group }) => ({
     name,
     muscle_group,
     compound: known.has(normalizeRecEx(name, COACH_EXERCISES)),

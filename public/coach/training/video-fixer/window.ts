@@ -5,6 +5,8 @@ import { shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
+import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
+import { ensureLibs } from '../../../shared/libraries/load.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,10 +18,8 @@ import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { ensureLibs } from '../../libraries.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
-import { isDeputyFor, traineeOf } from '../../state.ts'
-import { exerciseLibrary, wholeLibrary } from '../exercises/library.ts'
+import { isDeputyFor, me, traineeOf } from '../../state.ts'
 import './video-fixer.css'
 import { type BrokenReference, brokenReferences, isAutomatic, isChosen, repairedPlan } from './references.ts'
 
@@ -46,7 +46,7 @@ export async function openVideoFix(card: Card): Promise<void> {
 /** A library that was read in part would make every exercise look removed. */
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   await ensureLibs()
-  const library = await wholeLibrary()
+  const library = await wholeLibrary(me)
   if (library.error) return library
   const { data, error } = await sb.from('training_plans').select('client_email,plan')
   if (error) return { data: null, error }
@@ -60,7 +60,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
   const others = rows.filter((row) => !isAutomatic(row))
   return html`
     <p>
-      המאגר צומצם ל-${exerciseLibrary().length} תרגילים. כאן מוחלפות הפניות לסרטונים שהוסרו.
+      המאגר צומצם ל-${exerciseLibrary(me).length} תרגילים. כאן מוחלפות הפניות לסרטונים שהוסרו.
       <b>רק התאמת שם מדויקת מוחלת אוטומטית</b> — כל השאר מחכה לאישורך.
     </p>
     ${rows.length ? nothing : empty({ icon: '✅', text: 'אין הפניות שבורות' })}
@@ -160,7 +160,7 @@ async function repair(email: string, rows: readonly BrokenReference[]): Promise<
   const document = storedPlan('training_plans', { email, name: whose(email) })
   const { data, error } = await document.read()
   if (error) return { data: null, error }
-  const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary())
+  const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary(me))
   const saved = count ? await document.save({ plan }) : null
   if (!saved || saved.how === 'saved') return { data: count, error: null }
   return saved.how === 'failed' && saved.error ? { data: null, error: saved.error } : NOT_SAVED

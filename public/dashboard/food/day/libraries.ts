@@ -4,7 +4,7 @@ import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
-import { readFoodFile } from '../../../shared/libraries.ts'
+import { readFoodFile } from '../../../shared/libraries/files.ts'
 import { type App, app } from '../../state.ts'
 
 export type Recipe = Tables['recipes']['row']

@@ -23,7 +23,7 @@ import {
   setBalance,
   wallet,
 } from '../../../shared/credits/wallet.ts'
-import { readExerciseFile } from '../../../shared/libraries.ts'
+import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { askNumber } from '../../../ui/ask.ts'

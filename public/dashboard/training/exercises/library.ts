@@ -9,7 +9,7 @@ import {
   traineeLibrary,
 } from '../../../../domain/training/trainee-library.ts'
 import { reading } from '../../../rows/reading.ts'
-import { readAdditions, readExerciseFile } from '../../../shared/libraries.ts'
+import { readAdditions, readExerciseFile } from '../../../shared/libraries/files.ts'
 import { type App, app } from '../../state.ts'
 
 const file = reading((_: App) => readExerciseFile())

@@ -1,27 +1,28 @@
-/** The coach's own foods: products that the food file lacks, entered once and there for all his menus. */
+/** A person's own foods: products that the food file lacks, entered once and offered in all of their menus. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { checkFoodMacros } from '../../../../domain/nutrition/macro-check.ts'
-import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
-import { sb } from '../../../backend.ts'
-import { storeRow } from '../../../rows/latest.ts'
-import { ask } from '../../../ui/ask.ts'
-import { press } from '../../../ui/button.ts'
-import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
-import { numberField, textField } from '../../../ui/field.ts'
-import { deleteIcon } from '../../../ui/icons.ts'
-import { status } from '../../../ui/loading.ts'
-import { openSheet } from '../../../ui/sheet.ts'
-import { toast } from '../../../ui/toast.ts'
-import { refusal, requireEdit } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
-import { type OwnFood, ownFoods } from './library.ts'
-import './foods.css'
+import { checkFoodMacros } from '../../../domain/nutrition/macro-check.ts'
+import { VALUES, type Values } from '../../../domain/nutrition/menu.ts'
+import { sb } from '../../backend.ts'
+import { refusal } from '../../rows/answers.ts'
+import { storeRow } from '../../rows/latest.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
+import { numberField, textField } from '../../ui/field.ts'
+import { deleteIcon } from '../../ui/icons.ts'
+import { status } from '../../ui/loading.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
+import type { Person } from './files.ts'
+import { type OwnFood, ownFoods } from './foods.ts'
+import './own-food.css'
 
 /** Values of 100 grams. What is empty counts as 0. */
 type Typed = { name: string; unit_g: number | null } & Record<keyof Values, number | null>
 
 interface Form {
+  person: Person
   sheet: Dialog
   typed: Typed
   problem: string | null
@@ -29,10 +30,9 @@ interface Form {
 
 const nothingTyped: Typed = { name: '', calories: null, protein: null, carbs: null, fat: null, unit_g: null }
 
-export function openFoodAdd(name: string): void {
-  if (!requireEdit()) return
+export function openFoodAdd(person: Person, name: string): void {
   const title = '➕ מוצר חדש למאגר שלי'
-  const form = { typed: { ...nothingTyped, name }, problem: null } as Form
+  const form = { person, typed: { ...nothingTyped, name }, problem: null } as Form
   form.sheet = openSheet({ title, place: 'side' }, () => view(form))
 }
 
@@ -86,7 +86,7 @@ function view(form: Form): TemplateResult {
 }
 
 const listed = (form: Form): unknown =>
-  ownFoods.view(panel, 'המוצרים שלך לא נטענו', (foods) =>
+  ownFoods.view(form.person, 'המוצרים שלך לא נטענו', (foods) =>
     foods.length
       ? html`
         <h3>המוצרים שלי (${foods.length})</h3>
@@ -100,27 +100,32 @@ const row = (form: Form, food: OwnFood) => html`
     <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => delCoachFood(form, food))}>${deleteIcon}</button>
   </li>`
 
-/** A name that the coach has already gets the new values. */
+/** A name that is in the list already gets the new values. */
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
   const values = valuesOf(form)
   if (!name) return draw(form, { problem: 'יש להזין שם' })
   if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
   const food = { ...values, unit_g: form.typed.unit_g || null }
-  const answer = await storeRow('coach_foods', { coach_email: panel.coachEmail, name }, food, { first: {} })
-  await settle(form, refusal(answer), `"${name}" נוסף למאגר שלך ✓`)
+  const key = { coach_email: form.person.email, name }
+  const answer = await storeRow('coach_foods', key, food, { first: {} })
+  await settle(form, refusal(answer, 'המוצר לא נשמר'), `"${name}" נוסף למאגר שלך ✓`)
 }
 
 /** Menus that hold the food keep its values. */
 async function delCoachFood(form: Form, { id, name }: OwnFood): Promise<void> {
   const question = `למחוק את "${name}" מהמאגר שלך?\n\nתפריטים שכבר מכילים אותו ישמרו את הערכים שנשמרו בהם.`
   if (!(await ask(question, { yes: 'מחק', danger: true }))) return
-  await settle(form, refusal(await sb.from('coach_foods').delete().eq('id', id).returning('id')), 'נמחק')
+  const answer = await sb.from('coach_foods').delete().eq('id', id).returning('id')
+  await settle(form, refusal(answer, 'המוצר כבר נמחק'), 'נמחק')
 }
 
 async function settle(form: Form, problem: string | null, done: string): Promise<void> {
-  if (problem !== null) return draw(form, { problem: `שגיאה: ${problem}` })
-  await ownFoods.load(panel)
+  if (problem !== null) {
+    void ownFoods.load(form.person) // another tab may have changed the list
+    return draw(form, { problem: `שגיאה: ${problem}` })
+  }
+  await ownFoods.load(form.person)
   toast(done)
   draw(form, { typed: nothingTyped, problem: null })
 }

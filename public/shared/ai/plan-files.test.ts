@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PDF_OR_IMAGES } from './ai-files.ts'
+import { PDF_OR_IMAGES } from './plan-files.ts'
 
 const MB = 1024 * 1024
 const file = (type: string, size = 1) => ({ type, size }) as File

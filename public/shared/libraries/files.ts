@@ -1,8 +1,13 @@
-/** The parts of the exercise and food libraries that all pages share. */
-import type { Answer } from '../../backend/client/client.ts'
-import type { FoodFileRecord } from '../../domain/nutrition/foods.ts'
-import type { CustomExerciseRow, ExerciseFileRecord } from '../../domain/training/exercise-library.ts'
-import { sb } from '../backend.ts'
+/** What all exercise and food libraries begin with: the files, and the platform's additions. */
+import type { Answer } from '../../../backend/client/client.ts'
+import type { FoodFileRecord } from '../../../domain/nutrition/foods.ts'
+import type { CustomExerciseRow, ExerciseFileRecord } from '../../../domain/training/exercise-library.ts'
+import { sb } from '../../backend.ts'
+
+/** Whose own films and foods stand in a library beside the platform's: a coach, or a trainee without one. */
+export interface Person {
+  readonly email: string
+}
 
 export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json')
 

@@ -1,0 +1,63 @@
+/**
+ * The exercises that plans are made of: the exercise file, the platform's additions and a person's own films. The list
+ * is replaced as a whole, never changed.
+ */
+import type { Answer } from '../../../backend/client/client.ts'
+import {
+  baseLibrary,
+  type LibraryExercise,
+  mergeCoachExercises,
+} from '../../../domain/training/exercise-library.ts'
+import { sb } from '../../backend.ts'
+import { selfHealSW } from '../../device/self-heal.ts'
+import { reading, together } from '../../rows/reading.ts'
+import { LATE, type Person, readAdditions, readExerciseFile } from './files.ts'
+
+/** The bulk of it: without one there is no library. */
+const file = reading(async (_: Person) => {
+  const answer = await readExerciseFile()
+  if (answer.error && answer.error.code !== LATE) void selfHealSW()
+  return answer
+})
+
+const additions = reading((_: Person) => readAdditions())
+
+/** Of two films whose names differ in letter case only, the one stored last stands in the library. */
+const own = reading(({ email }: Person) =>
+  sb
+    .from('coach_exercises')
+    .select('id,name,muscle_group,video_url,thumb_url,cues')
+    .eq('coach_email', email)
+    .order('updated_at'),
+)
+
+/** Reads a person's films again. Without an answer those known stay. */
+export const loadOwnFilms = (person: Person): Promise<unknown> => own.load(person)
+
+export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
+  Promise.all([file.load(person), additions.load(person), own.load(person)])
+
+export const libraryFailed = (person: Person): boolean => !!file.failure(person)
+
+let parts: readonly unknown[] = []
+let library: readonly LibraryExercise[] = []
+
+export function exerciseLibrary(person: Person): readonly LibraryExercise[] {
+  const known = [file.of(person), additions.of(person), own.of(person)] as const
+  if (known.some((part, place) => part !== parts[place])) {
+    const [records, added, films] = known
+    library = records ? mergeCoachExercises(baseLibrary(records, added ?? []), films ?? []) : []
+    parts = known
+  }
+  return library
+}
+
+/** Once all of its three sources were read: only then is an exercise that it lacks gone. */
+export async function wholeLibrary(person: Person): Promise<Answer<readonly LibraryExercise[]>> {
+  const { error } = await together({
+    file: file.answer(person),
+    additions: additions.answer(person),
+    own: own.answer(person),
+  })
+  return error ? { data: null, error } : { data: exerciseLibrary(person), error: null }
+}
