@@ -46,6 +46,37 @@ create policy al_coach_sel on autopilot_logs for select to signed_in using (
 drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));
 
+/* Hours in which an AI answers the coach's trainees: 10 credits each, and 10 for every purchase. They are added
+   to the time that he still has, also when he had switched it off. */
+drop function if exists buy_autopilot_hours(int);
+create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := private.must_be_signed_in();
+  before constant jsonb := private.first_answer('buy_autopilot_hours', p_entry);
+  charge token_usage;
+  ends   timestamptz;
+begin
+  if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
+  if before is not null then return before; end if;
+  if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
+  if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
+
+  charge := private.charge_coach(me, p_hours * 10 + 10, 'subscription',
+                                 format('מנוי מאמן אוטומטי — %s שעות', p_hours));
+  if charge.id is null then
+    return private.insufficient((select balance from coach_tokens where coach_email = me));
+  end if;
+  update coaches
+  set autopilot_active = true, autopilot_plan = p_hours || 'h',
+      autopilot_until = greatest(autopilot_until, now()) + make_interval(hours => p_hours)
+  where email = me
+  returning autopilot_until into ends;
+  return private.keep_answer('buy_autopilot_hours', p_entry,
+                             jsonb_build_object('ok', true, 'balance', charge.balance_after, 'until', ends));
+end $$;
+grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
+
 /* Whoever changes what waits in a thread does it alone. */
 create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void
 language sql as

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
@@ -173,4 +173,59 @@ test('what a run that broke off was holding is free after ten minutes', async ()
   expect(await claim()).toEqual([])
   await heldFor('11 minutes')
   expect(await claim()).toHaveLength(1)
+})
+
+describe('hours of automatic replies', () => {
+  const entry = '00000000-0000-4000-8000-000000000001'
+  const buy = (me: string, hours: number | null, entry: string | null = null) =>
+    db.as(me, async (sql) => (await sql`select buy_autopilot_hours(${hours}, ${entry}) as answer`)[0]!.answer)
+  beforeEach(async () => {
+    await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 1000)
+      on conflict (coach_email) do update set balance = 1000`
+  })
+  const ledger = () => db.sql`select amount, kind, label, balance_after from token_usage order by id`
+  const hoursLeft = async () => {
+    const [row] = await db.sql`
+      select extract(epoch from autopilot_until - now()) / 3600 as hours, autopilot_active, autopilot_plan
+      from coaches where email = ${coach}`
+    return { ...row, hours: Math.round(Number(row!.hours)) }
+  }
+
+  test('are added to what is left, also after he had switched them off, and begin now when nothing is', async () => {
+    await db.sql`update coaches set autopilot_until = now() - interval '9 hours' where email = ${coach}`
+    expect(await buy(coach, 10)).toMatchObject({ ok: true, balance: 890, until: expect.any(String) })
+    expect(await hoursLeft()).toEqual({ hours: 10, autopilot_active: true, autopilot_plan: '10h' })
+    await db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`)
+    expect(await buy(coach, 3)).toMatchObject({ ok: true, balance: 850 })
+    expect(await hoursLeft()).toEqual({ hours: 13, autopilot_active: true, autopilot_plan: '3h' })
+    expect((await ledger())[1]).toEqual({
+      amount: 40,
+      kind: 'subscription',
+      label: 'מנוי מאמן אוטומטי — 3 שעות',
+      balance_after: 850,
+    })
+  })
+
+  test('of one press are paid once, however often it is sent', async () => {
+    const press = () => buy(coach, 3, entry)
+    const [first, again] = await Promise.all([press(), press()])
+    expect([first.balance, again]).toEqual([960, first])
+    expect(await press()).toEqual(first)
+    expect(await ledger()).toHaveLength(1)
+  })
+
+  test('are not switched on when the wallet does not hold them', async () => {
+    await db.sql`update coaches set autopilot_active = false where email = ${coach}`
+    expect(await buy(coach, 100)).toEqual({ ok: false, reason: 'insufficient', balance: 1000 })
+    expect(await hoursLeft()).toMatchObject({ autopilot_active: false })
+  })
+
+  test.each([
+    [coach, 0, 'הזן מספר שעות תקין'],
+    [coach, null, 'הזן מספר שעות תקין'],
+    [coach, 721, 'מקסימום 720 שעות'],
+    [trainee, 1, 'אין ארנק לחשבון הזה'],
+  ])('%s, %s hours: %s', async (me, hours, message) => {
+    await expect(buy(me, hours)).rejects.toThrow(message)
+  })
 })

@@ -1,5 +1,5 @@
 -- What people write has an end, for all tables: a name of a million letters would travel with every list that it stands
--- in, and no page can show the day "infinity". A new column finds its limit here by its name or its type.
+-- in, and no page can show the day "infinity". A column gets its limit by its name or its type.
 
 /* How long a text may be, in bytes: a Hebrew letter takes two. */
 create or replace function private.longest(p_column text) returns int
@@ -20,7 +20,9 @@ create or replace function private.no_such_day() returns boolean
 language plpgsql as $$ begin raise exception using errcode = '22008', message = 'אין תאריך כזה'; end $$;
 grant execute on function private.no_such_day() to guest, signed_in, server;
 
-do $$
+/* Gives every table its limits. The server calls this after the last file, so that tables of later files have them too. */
+create or replace procedure private.limit_columns()
+language plpgsql as $$
 declare
   t       record;
   earlier text;

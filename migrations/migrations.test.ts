@@ -42,6 +42,15 @@ test('every table stands in a list of who may do what', async () => {
   expect(missing).toEqual([])
 })
 
+test('every table limits what it holds, and watches the files that it names', async () => {
+  const open = await db.sql`
+    select relname as name from pg_class t where relnamespace = 'public'::regnamespace and relkind = 'r' and (
+      not exists (select from pg_constraint where conrelid = t.oid and conname like 'limits_%')
+      or exists (select from pg_attribute where attrelid = t.oid and attname like '%\\_url')
+        and not exists (select from pg_trigger where tgrelid = t.oid and tgname = 'trg_let_go'))`
+  expect(open).toEqual([])
+})
+
 test('every table that people may write says which columns: `call private.people_write(…)`', async () => {
   const silent = await db.sql`
     select distinct relname from pg_policy join pg_class on pg_class.oid = polrelid

@@ -85,7 +85,7 @@ create table if not exists clients (
   goal                 text,                               -- mass, cut, recomp, peak_week, powerlifting
   age                  int,
   height               int,                                -- centimetres
-  current_weight       numeric,                            -- kilograms; follows the newest weigh-in
+  current_weight       numeric,                            -- kilograms, as last weighed, typed or read from the phone
   body_fat             numeric,
   activity_level       text,                               -- sedentary, light, moderate, high, athlete
   enhancement_status   text,                               -- natural, enhanced, peptides

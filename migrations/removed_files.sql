@@ -61,8 +61,10 @@ begin
   return null;
 end $$;
 
--- On every table that names files, those to come as well.
-do $$
+/* Watches every table that names files. The server calls this after the last file, so that tables of later files are
+   watched too. */
+create or replace procedure storage.watch_links()
+language plpgsql as $$
 declare
   t record;
 begin

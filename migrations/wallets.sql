@@ -277,37 +277,6 @@ end $$;
 grant execute on function spend_tokens(int, text, text, uuid), refund_own_tokens(bigint), close_charge(bigint),
   refund_open_charges() to signed_in;
 
-/* Hours in which an AI answers the coach's trainees: 10 credits each, and 10 for every purchase. They are added
-   to the time that he still has, also when he had switched it off. */
-drop function if exists buy_autopilot_hours(int);
-create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('buy_autopilot_hours', p_entry);
-  charge token_usage;
-  ends   timestamptz;
-begin
-  if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
-  if before is not null then return before; end if;
-  if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
-  if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
-
-  charge := private.charge_coach(me, p_hours * 10 + 10, 'subscription',
-                                 format('מנוי מאמן אוטומטי — %s שעות', p_hours));
-  if charge.id is null then
-    return private.insufficient((select balance from coach_tokens where coach_email = me));
-  end if;
-  update coaches
-  set autopilot_active = true, autopilot_plan = p_hours || 'h',
-      autopilot_until = greatest(autopilot_until, now()) + make_interval(hours => p_hours)
-  where email = me
-  returning autopilot_until into ends;
-  return private.keep_answer('buy_autopilot_hours', p_entry,
-                             jsonb_build_object('ok', true, 'balance', charge.balance_after, 'until', ends));
-end $$;
-grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
-
 /* The owner adds credits to a coach's wallet. */
 drop function if exists grant_coach_tokens(text, int, text, text);
 create or replace function grant_coach_tokens(
@@ -388,47 +357,5 @@ begin
   end if;
   update token_requests set status = p_status where id = p_id;
 end $$;
-
-/* The owner gives a coach a role, and what comes with it: a studio's owner gets his studio and at least 2,500 credits, and
-   with his first role whoever brought him gets 500. `done` is false, and nothing happens, when his role is another one by
-   now than `p_shown`. */
-create or replace function set_coach_role(
-  p_coach text, p_role text, p_shown text,
-  out done boolean, out role text,
-  out credited int,                                    -- to the new owner of a studio
-  out rewarded text                                    -- the name of whoever brought him
-)
-language plpgsql security definer set search_path = public, pg_temp as $$
-#variable_conflict use_column
-declare
-  coach   coaches;
-  brought coaches;
-begin
-  perform private.must_be_owner('רק בעל הפלטפורמה');
-  if p_role is null or p_role not in ('regular', 'senior', 'studio_owner', 'admin') then raise exception 'דרגה לא מוכרת'; end if;
-  select * into coach from coaches where email = p_coach for update;
-  if not found then raise exception 'המאמן לא נמצא'; end if;
-  done := coach.role is not distinct from p_shown;
-  role := case when done then p_role else coach.role end;
-  if not done then return; end if;
-  update coaches set role = p_role where email = p_coach;
-
-  if p_role = 'studio_owner' then
-    insert into studios (owner_email, name) values (p_coach, coalesce(nullif(coach.name, ''), 'הסטודיו'))
-    on conflict (owner_email) do update set name = excluded.name, updated_at = now();
-    insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
-    select 2500 - balance into credited from coach_tokens where coach_email = p_coach and balance < 2500 for update;
-    if found then perform grant_coach_tokens(p_coach, credited); end if;
-  end if;
-
-  if not coach.referral_rewarded and coach.referred_by_code <> '' then
-    select * into brought from coaches where referral_code = coach.referred_by_code and email <> p_coach;
-    if found then
-      perform grant_coach_tokens(brought.email, 500, 'referral', 'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
-      update coaches set referral_rewarded = true where email = p_coach;
-      rewarded := coalesce(nullif(brought.name, ''), split_part(brought.email, '@', 1));
-    end if;
-  end if;
-end $$;
 grant execute on function grant_coach_tokens(text, int, text, text, uuid), set_coach_tokens(text, int, int),
-  grant_client_tokens(text, int, uuid), decide_token_request(bigint, text), set_coach_role(text, text, text) to signed_in;
+  grant_client_tokens(text, int, uuid), decide_token_request(bigint, text) to signed_in;

@@ -201,54 +201,6 @@ describe.each([
   })
 })
 
-describe('hours of automatic replies', () => {
-  const buy = (me: string, hours: number | null) => ask(me, 'buy_autopilot_hours($1)', hours)
-  const hoursLeft = async () => {
-    const [row] = await db.sql`
-      select extract(epoch from autopilot_until - now()) / 3600 as hours, autopilot_active, autopilot_plan
-      from coaches where email = ${coach}`
-    return { ...row, hours: Math.round(Number(row!.hours)) }
-  }
-
-  test('are added to what is left, also after he had switched them off, and begin now when nothing is', async () => {
-    await db.sql`update coaches set autopilot_until = now() - interval '9 hours' where email = ${coach}`
-    expect(await buy(coach, 10)).toMatchObject({ ok: true, balance: 890, until: expect.any(String) })
-    expect(await hoursLeft()).toEqual({ hours: 10, autopilot_active: true, autopilot_plan: '10h' })
-    await db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`)
-    expect(await buy(coach, 3)).toMatchObject({ ok: true, balance: 850 })
-    expect(await hoursLeft()).toEqual({ hours: 13, autopilot_active: true, autopilot_plan: '3h' })
-    expect((await ledger())[1]).toEqual({
-      amount: 40,
-      kind: 'subscription',
-      label: 'מנוי מאמן אוטומטי — 3 שעות',
-      balance_after: 850,
-    })
-  })
-
-  test('of one press are paid once, however often it is sent', async () => {
-    const buy = () => ask(coach, 'buy_autopilot_hours(3, $1)', '00000000-0000-4000-8000-000000000001')
-    const [first, again] = await Promise.all([buy(), buy()])
-    expect([first.balance, again]).toEqual([960, first])
-    expect(await buy()).toEqual(first)
-    expect(await ledger()).toHaveLength(1)
-  })
-
-  test('are not switched on when the wallet does not hold them', async () => {
-    await db.sql`update coaches set autopilot_active = false where email = ${coach}`
-    expect(await buy(coach, 100)).toEqual({ ok: false, reason: 'insufficient', balance: 1000 })
-    expect(await hoursLeft()).toMatchObject({ autopilot_active: false })
-  })
-
-  test.each([
-    [coach, 0, 'הזן מספר שעות תקין'],
-    [coach, null, 'הזן מספר שעות תקין'],
-    [coach, 721, 'מקסימום 720 שעות'],
-    [trainee, 1, 'אין ארנק לחשבון הזה'],
-  ])('%s, %s hours: %s', async (me, hours, message) => {
-    await expect(buy(me, hours)).rejects.toThrow(message)
-  })
-})
-
 describe('the owner', () => {
   test("adds to a coach's wallet, or sets it, and the ledger tells the difference", async () => {
     expect(await ask(owner, 'grant_coach_tokens($1, 500)', coach)).toBe(1500)
@@ -313,30 +265,5 @@ describe('the owner decides', () => {
     expect(await ask(owner, 'set_coach_tokens($1, 0, 1500)', coach)).toBe(0)
     const client = () => ask(owner, 'grant_client_tokens($1, 100, $2)', otherTrainee, entry)
     expect([await client(), await client()]).toEqual([350, 350])
-  })
-
-  test('who works as what: studio, credits and the reward for who brought him come with it, once', async () => {
-    const give = (role: string, shown: string | null, me = owner) =>
-      ask(me, 'to_json(set_coach_role($1, $2, $3))', deputy, role, shown)
-    await db.sql`update coaches set referral_code = 'COFRIEND' where email = ${coach}`
-    await db.sql`update coaches set role = 'pending', referred_by_code = 'COFRIEND' where email = ${deputy}`
-    const answers = await Promise.all([give('studio_owner', 'pending'), give('studio_owner', 'pending')])
-    expect(answers).toContainEqual({ done: true, role: 'studio_owner', credited: 2500, rewarded: 'רון לוי' })
-    expect(answers).toContainEqual({ done: false, role: 'studio_owner', credited: null, rewarded: null })
-    expect(await db.sql`select coach_email, balance from coach_tokens order by balance`).toEqual([
-      { coach_email: coach, balance: 1500 },
-      { coach_email: deputy, balance: 2500 },
-    ])
-    expect(await db.sql`select name from studios where owner_email = ${deputy}`).toEqual([
-      { name: 'יעל כהן' },
-    ])
-    expect(await give('regular', 'studio_owner')).toEqual({
-      done: true,
-      role: 'regular',
-      credited: null,
-      rewarded: null,
-    })
-    await expect(give('pending', 'regular')).rejects.toThrow('דרגה לא מוכרת')
-    await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
   })
 })

@@ -113,6 +113,8 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
     await sql`insert into private.migrations ${sql({ name, checksum })}
       on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
   }
+  // These two go through all tables, so they come after the last file.
+  if (due.length) await sql.unsafe('call private.limit_columns(); call storage.watch_links()')
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
   return due.map(({ name }) => name)
 }

@@ -1,0 +1,44 @@
+-- What a coach may do is his role. The platform's owner gives it.
+
+/* The owner gives a coach a role, and what comes with it: a studio's owner gets his studio and at least 2,500 credits, and
+   with his first role whoever brought him gets 500. `done` is false, and nothing happens, when his role is another one by
+   now than `p_shown`. */
+create or replace function set_coach_role(
+  p_coach text, p_role text, p_shown text,
+  out done boolean, out role text,
+  out credited int,                                    -- to the new owner of a studio
+  out rewarded text                                    -- the name of whoever brought him
+)
+language plpgsql security definer set search_path = public, pg_temp as $$
+#variable_conflict use_column
+declare
+  coach   coaches;
+  brought coaches;
+begin
+  perform private.must_be_owner('רק בעל הפלטפורמה');
+  if p_role is null or p_role not in ('regular', 'senior', 'studio_owner', 'admin') then raise exception 'דרגה לא מוכרת'; end if;
+  select * into coach from coaches where email = p_coach for update;
+  if not found then raise exception 'המאמן לא נמצא'; end if;
+  done := coach.role is not distinct from p_shown;
+  role := case when done then p_role else coach.role end;
+  if not done then return; end if;
+  update coaches set role = p_role where email = p_coach;
+
+  if p_role = 'studio_owner' then
+    insert into studios (owner_email, name) values (p_coach, coalesce(nullif(coach.name, ''), 'הסטודיו'))
+    on conflict (owner_email) do update set name = excluded.name, updated_at = now();
+    insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
+    select 2500 - balance into credited from coach_tokens where coach_email = p_coach and balance < 2500 for update;
+    if found then perform grant_coach_tokens(p_coach, credited); end if;
+  end if;
+
+  if not coach.referral_rewarded and coach.referred_by_code <> '' then
+    select * into brought from coaches where referral_code = coach.referred_by_code and email <> p_coach;
+    if found then
+      perform grant_coach_tokens(brought.email, 500, 'referral', 'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
+      update coaches set referral_rewarded = true where email = p_coach;
+      rewarded := coalesce(nullif(brought.name, ''), split_part(brought.email, '@', 1));
+    end if;
+  end if;
+end $$;
+grant execute on function set_coach_role(text, text, text) to signed_in;
