@@ -1,6 +1,6 @@
 /**
- * Builds the pages: every folder in `public/` with an index.html of its own is one, and so is `coach/self-mode/`. The page that shows the
- * whole look, `/ui/`, is built only in development (`vite build --mode development`).
+ * Builds the pages: every folder in `public/` with an index.html of its own is one. The page that shows the whole look,
+ * `/ui/`, is built only in development (`vite build --mode development`).
  */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -36,12 +36,9 @@ function pages(development: boolean): Record<string, string> {
   const only = process.env.PAGES?.split(',')
   const names = readdirSync(root, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && (development || entry.name !== 'ui'))
-    .flatMap(({ name }) => (name === 'coach' ? [name, 'coach/self-mode'] : [name]))
+    .map(({ name }) => name)
     .filter((name) => !only || only.includes(name))
-  const found = [...names, '.'].map((name) => [
-    name === '.' ? 'entry' : name.replace('/', '-'),
-    join(root, name, 'index.html'),
-  ])
+  const found = [...names, '.'].map((name) => [name === '.' ? 'entry' : name, join(root, name, 'index.html')])
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
 }
 

@@ -55,7 +55,7 @@ export function firstCode(pages: Files) {
     'client',
     ...Object.keys(first),
     ...['base', 'shared', 'trainee-lent', 'panel-lent', 'editors-lent'],
-    ...['editors', 'trainee', 'panel', 'self-mode'],
+    ...['editors', 'trainee', 'panel', 'own-plan'],
   ]
   let files: Map<string, string> | undefined
   return order.map((file) => ({
@@ -72,7 +72,7 @@ export function firstCode(pages: Files) {
  * file of its own, or that page would bring along all of this one's start, with its style.
  */
 function sorted(build: Build, pages: Files, first: Files): Map<string, string> {
-  const { login, dashboard, coach, 'coach-self-mode': selfMode, ...others } = pages
+  const { login, dashboard, coach, 'own-plan': ownPlan, ...others } = pages
   const atStart = (page?: string) => reached(build, page, ({ importedIds }) => importedIds)
   const ever = (page?: string) =>
     reached(build, page, ({ importedIds, dynamicallyImportedIds }) => [
@@ -81,10 +81,10 @@ function sorted(build: Build, pages: Files, first: Files): Map<string, string> {
     ])
   const asking = new Set(Object.values(first).flatMap((file) => [...atStart(file)]))
   const base = atStart(login)
-  const large = [dashboard, coach, selfMode].map(atStart)
+  const large = [dashboard, coach, ownPlan].map(atStart)
   const [trainee, panel] = large
   const rest = new Set(Object.values(others).flatMap((page) => [...atStart(page)]))
-  const restEver = [selfMode, ...Object.values(others)].map(ever)
+  const restEver = [ownPlan, ...Object.values(others)].map(ever)
   const [traineeEver, panelEver] = [ever(dashboard), ever(coach)]
   const isLent = (id: string, users: Set<string>[]) => users.some((page) => page.has(id))
   const fileOf = (id: string) => {
@@ -93,7 +93,7 @@ function sorted(build: Build, pages: Files, first: Files): Map<string, string> {
     if (rest.has(id) || large.filter((page) => page.has(id)).length > 1) return 'shared'
     if (trainee!.has(id)) return isLent(id, [panelEver, ...restEver]) ? 'trainee-lent' : 'trainee'
     if (panel!.has(id)) return isLent(id, [traineeEver, ...restEver]) ? 'panel-lent' : 'panel'
-    return traineeEver.has(id) ? 'editors-lent' : panelEver.has(id) ? 'editors' : 'self-mode'
+    return traineeEver.has(id) ? 'editors-lent' : panelEver.has(id) ? 'editors' : 'own-plan'
   }
   // The pages themselves begin to run when they load, and have files of their own.
   const shared = large.flatMap((page) => [...page]).filter((id) => !/\/(index\.html|main\.ts)$/.test(id))

@@ -1,5 +1,5 @@
 /** A trainee without a coach writes his own plan and menu, in the editors that coaches use. */
-import { draw, drawnBy } from '../../ui/draw.ts'
+import { draw, drawnBy } from '../ui/draw.ts'
 import { page, start } from './page.ts'
 
 drawnBy(() => draw('page', page()))

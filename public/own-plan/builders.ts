@@ -1,29 +1,29 @@
 /** The AI builds his plan and his menu, from his own credits. */
 import type { TemplateResult } from 'lit-html'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
-import type { Day } from '../../../domain/training/plan.ts'
-import { PDF_OR_IMAGES } from '../../shared/ai/plan-files.ts'
-import { isUnsent, tellIn } from '../../shared/ai/request-box.ts'
-import type { Charge } from '../../shared/credits/wallet.ts'
-import { exerciseLibrary } from '../../shared/libraries/exercises.ts'
-import { foodLibrary } from '../../shared/libraries/foods.ts'
-import { ensureLibs } from '../../shared/libraries/load.ts'
-import { menuBuilder } from '../../shared/menu-builder/box.ts'
+import type { Meal } from '../../domain/nutrition/menu.ts'
+import type { Day } from '../../domain/training/plan.ts'
+import { PDF_OR_IMAGES } from '../shared/ai/plan-files.ts'
+import { isUnsent, tellIn } from '../shared/ai/request-box.ts'
+import type { Charge } from '../shared/credits/wallet.ts'
+import { exerciseLibrary } from '../shared/libraries/exercises.ts'
+import { foodLibrary } from '../shared/libraries/foods.ts'
+import { ensureLibs } from '../shared/libraries/load.ts'
+import { menuBuilder } from '../shared/menu-builder/box.ts'
 import {
   type Delivered,
   generateNutritionWithAI,
   menuBuild,
   newMenuRequest,
-} from '../../shared/menu-builder/build.ts'
-import { replaceMenu } from '../../shared/menu-editor/menu.ts'
-import { saveNutrition } from '../../shared/menu-editor/saving.ts'
-import { planBuilder } from '../../shared/plan-builder/box.ts'
-import { generatePlanWithAI, newPlanRequest, planBuild } from '../../shared/plan-builder/build.ts'
-import { changePlan } from '../../shared/training-editor/plan.ts'
-import { saveTraining } from '../../shared/training-editor/saving.ts'
-import { recordOf } from '../../ui/sections.ts'
-import { toast } from '../../ui/toast.ts'
-import { watchUnsaved } from '../../ui/unsaved.ts'
+} from '../shared/menu-builder/build.ts'
+import { replaceMenu } from '../shared/menu-editor/menu.ts'
+import { saveNutrition } from '../shared/menu-editor/saving.ts'
+import { planBuilder } from '../shared/plan-builder/box.ts'
+import { generatePlanWithAI, newPlanRequest, planBuild } from '../shared/plan-builder/build.ts'
+import { changePlan } from '../shared/training-editor/plan.ts'
+import { saveTraining } from '../shared/training-editor/saving.ts'
+import { recordOf } from '../ui/sections.ts'
+import { toast } from '../ui/toast.ts'
+import { watchUnsaved } from '../ui/unsaved.ts'
 import { itsMe, type Self } from './self.ts'
 
 const planRequestOf = recordOf(({ row }: Self) => newPlanRequest(row.gender))

@@ -1,17 +1,17 @@
 /** Who edits here: his row, his plan and his menu. Every save goes through what writes the caller's own rows alone. */
-import type { Tables } from '../../../backend/client/client.ts'
-import { findFood } from '../../../domain/nutrition/food-names.ts'
-import type { Values } from '../../../domain/nutrition/menu.ts'
-import { enrichPlanForSave } from '../../../domain/training/exercise-media.ts'
-import { sb } from '../../backend.ts'
-import { refusal } from '../../rows/answers.ts'
-import { changePerson } from '../../rows/latest.ts'
-import { type Charge, idsOf } from '../../shared/credits/wallet.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../shared/libraries/exercises.ts'
-import type { Person } from '../../shared/libraries/files.ts'
-import { foodLibrary } from '../../shared/libraries/foods.ts'
-import { ensureLibs } from '../../shared/libraries/load.ts'
-import { openFoodAdd } from '../../shared/libraries/own-food.ts'
+import type { Tables } from '../../backend/client/client.ts'
+import { findFood } from '../../domain/nutrition/food-names.ts'
+import type { Values } from '../../domain/nutrition/menu.ts'
+import { enrichPlanForSave } from '../../domain/training/exercise-media.ts'
+import { sb } from '../backend.ts'
+import { refusal } from '../rows/answers.ts'
+import { changePerson } from '../rows/latest.ts'
+import { type Charge, idsOf } from '../shared/credits/wallet.ts'
+import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../shared/libraries/exercises.ts'
+import type { Person } from '../shared/libraries/files.ts'
+import { foodLibrary } from '../shared/libraries/foods.ts'
+import { ensureLibs } from '../shared/libraries/load.ts'
+import { openFoodAdd } from '../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -19,14 +19,14 @@ import {
   storedMenus,
   targetColumns,
   targetsIn,
-} from '../../shared/menu-editor/menu.ts'
-import { watchMenu } from '../../shared/menu-editor/saving.ts'
-import { storedPlan } from '../../shared/plans/stored.ts'
-import { openDemoPicker } from '../../shared/training-editor/demo.ts'
-import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../../shared/training-editor/plan.ts'
-import { watchPlan } from '../../shared/training-editor/saving.ts'
-import { changed } from '../../ui/draw.ts'
-import { toast } from '../../ui/toast.ts'
+} from '../shared/menu-editor/menu.ts'
+import { watchMenu } from '../shared/menu-editor/saving.ts'
+import { storedPlan } from '../shared/plans/stored.ts'
+import { openDemoPicker } from '../shared/training-editor/demo.ts'
+import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../shared/training-editor/plan.ts'
+import { watchPlan } from '../shared/training-editor/saving.ts'
+import { changed } from '../ui/draw.ts'
+import { toast } from '../ui/toast.ts'
 
 export type Trainee = Tables['clients']['row']
 
