@@ -47,32 +47,32 @@ interface Module {
 }
 type Build = { getModuleInfo(id: string): Module | null }
 
-/** In which file each module travels: the groups that the build is given. */
+/**
+ * The files of the build, by their names: `own-plan_coach` is code that the page `own-plan` starts with and `coach` loads
+ * later. A file takes along whatever its code needs, so the more pages share one, the earlier it comes.
+ */
+const order = [/^client$/, /-first$/, /^base$/, /^shared$/, /_.+_/, /_/, /./]
+
+/** Says in which file each module travels: the groups that the build is given. */
 export function firstCode(pages: Files) {
-  const first = firstFiles(pages)
-  // The first that asks takes along what its code needs: what is shared has to come before those who share it.
-  const order = [
-    'client',
-    ...Object.keys(first),
-    ...['base', 'shared', 'trainee-lent', 'panel-lent', 'editors-lent'],
-    ...['editors', 'trainee', 'panel', 'own-plan'],
-  ]
   let files: Map<string, string> | undefined
-  return order.map((file) => ({
+  return order.map((names) => ({
     name(id: string, build: Build) {
-      files ??= sorted(build, pages, first)
-      return files.get(id) === file ? file : null
+      files ??= sorted(build, pages)
+      const file = files.get(id)
+      return file && names.test(file) ? file : null
     },
-    debugName: file,
+    debugName: String(names),
   }))
 }
 
 /**
- * `client` asks the first questions, `base` is what the sign-in page needs too. What another page needs later on has a
- * file of its own, or that page would bring along all of this one's start, with its style.
+ * `client` asks the first questions, `base` is what the sign-in page needs too, `shared` what several pages start with.
+ * Each page with a `first.ts` has the rest of its start in a file of its own, without what other pages load later on:
+ * they would get all of this page's start with it, and its style.
  */
-function sorted(build: Build, pages: Files, first: Files): Map<string, string> {
-  const { login, dashboard, coach, 'own-plan': ownPlan, ...others } = pages
+function sorted(build: Build, { login, ...others }: Files): Map<string, string> {
+  const first = firstFiles(others)
   const atStart = (page?: string) => reached(build, page, ({ importedIds }) => importedIds)
   const ever = (page?: string) =>
     reached(build, page, ({ importedIds, dynamicallyImportedIds }) => [
@@ -81,24 +81,27 @@ function sorted(build: Build, pages: Files, first: Files): Map<string, string> {
     ])
   const asking = new Set(Object.values(first).flatMap((file) => [...atStart(file)]))
   const base = atStart(login)
-  const large = [dashboard, coach, ownPlan].map(atStart)
-  const [trainee, panel] = large
-  const rest = new Set(Object.values(others).flatMap((page) => [...atStart(page)]))
-  const restEver = [ownPlan, ...Object.values(others)].map(ever)
-  const [traineeEver, panelEver] = [ever(dashboard), ever(coach)]
-  const isLent = (id: string, users: Set<string>[]) => users.some((page) => page.has(id))
+  const pages = Object.entries(others).map(([name, page]) => ({
+    name,
+    start: atStart(page),
+    ever: ever(page),
+    isLarge: `${name}-first` in first,
+  }))
   const fileOf = (id: string) => {
     if (asking.has(id)) return 'client'
     if (base.has(id)) return 'base'
-    if (rest.has(id) || large.filter((page) => page.has(id)).length > 1) return 'shared'
-    if (trainee!.has(id)) return isLent(id, [panelEver, ...restEver]) ? 'trainee-lent' : 'trainee'
-    if (panel!.has(id)) return isLent(id, [traineeEver, ...restEver]) ? 'panel-lent' : 'panel'
-    return traineeEver.has(id) ? 'editors-lent' : panelEver.has(id) ? 'editors' : 'own-plan'
+    const [page, another] = pages.filter(({ start }) => start.has(id))
+    if (another) return 'shared'
+    const later = pages.filter((other) => other !== page && other.ever.has(id))
+    const large = later.filter(({ isLarge }) => isLarge).map(({ name }) => name)
+    return [page!.name, ...(large.length || !later.length ? large : ['others'])].join('_')
   }
   // The pages themselves begin to run when they load, and have files of their own.
-  const shared = large.flatMap((page) => [...page]).filter((id) => !/\/(index\.html|main\.ts)$/.test(id))
+  const modules = pages
+    .flatMap(({ isLarge, start }) => (isLarge ? [...start] : []))
+    .filter((id) => !/\/(index\.html|main\.ts)$/.test(id))
   return new Map([
-    ...shared.map((id) => [id, fileOf(id)] as const),
+    ...modules.map((id) => [id, fileOf(id)] as const),
     ...Object.entries(first).map(([name, file]) => [file, name] as const),
   ])
 }
