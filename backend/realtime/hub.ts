@@ -6,6 +6,7 @@ import type { Backend, Caller } from '../backend.ts'
 import { isEndedToken } from '../data/refusal.ts'
 import { asCaller } from '../database/transaction.ts'
 import { logOf } from '../log.ts'
+import type { Line } from './line.ts'
 
 /** The tables that announce their rows, with the columns a page may choose by. */
 export const announced: Record<string, string[]> = {
@@ -19,11 +20,9 @@ export interface Choice {
   value: string
 }
 
-export interface Listener {
-  caller: Caller
+export interface Listener extends Line {
+  caller: Caller & { role: 'signed_in' }
   choices: Choice[]
-  send(table: string, row: string): void
-  end(): void
 }
 
 const hubs = new WeakMap<Backend, Hub>()
@@ -76,19 +75,32 @@ class Hub {
     const chose = ({ choices }: Listener) =>
       choices.some((choice) => choice.table === table && row[choice.column] === choice.value)
     await Promise.all(
-      [...this.listeners].filter(chose).map(async ({ caller, send, end }) => {
+      byDevice([...this.listeners].filter(chose)).map(async (pages) => {
         const [readable] = await asCaller(
           sql,
-          caller,
+          pages[0]!.caller,
           (sql) => sql<{ row: string }[]>`
           select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
         ).catch((error) => {
           if (!isEndedToken(error)) throw error
-          end() // the page asks again, and gets a new token or learns that it has none
+          for (const { end } of pages) end() // the page asks again, and gets a new token or learns that it has none
           return []
         })
-        if (readable) send(table, readable.row)
+        if (!readable) return
+        const event = Buffer.from(`data: {"table":"${table}","row":${readable.row}}\n\n`)
+        for (const { send } of pages) send(event)
       }),
     )
   }
+}
+
+/** The open pages of each signed-in device: what one of them may read, so may the others. */
+function byDevice(listeners: Listener[]): Listener[][] {
+  const devices = new Map<string, Listener[]>()
+  for (const listener of listeners) {
+    const { email, session } = listener.caller
+    const device = `${email} ${session}`
+    devices.set(device, [...(devices.get(device) ?? []), listener])
+  }
+  return [...devices.values()]
 }

@@ -155,6 +155,31 @@ test('the page comes back by itself after a lost connection, and after the datab
   }, PATIENCE)
 })
 
+test('a page that reads nothing loses its line, and a person with too many lines the oldest', async () => {
+  const { listeners } = hubOf(backend)
+  const authorization = `Bearer ${await signInAs(backend, trainee)}`
+  const body = JSON.stringify({ choices: [{ table: 'messages', column: 'client_email', value: trainee }] })
+  const unread = () =>
+    fetch(`${url}/realtime/v1/listen`, { method: 'POST', headers: { authorization }, body })
+  const lines = [await unread()]
+  const [oldest] = listeners
+  for (let n = 0; n < 20; n++) lines.push(await unread())
+  expect([listeners.size, listeners.has(oldest!)]).toEqual([20, false])
+
+  const row = {
+    coach_email: coach,
+    client_email: trainee,
+    sender_email: trainee,
+    content: 'א'.repeat(20_000),
+  }
+  const many = Array.from({ length: 50 }, () => row)
+  await vi.waitFor(async () => {
+    await db.sql`insert into messages ${db.sql(many)}`
+    expect(listeners.size).toBe(0)
+  }, PATIENCE)
+  await Promise.allSettled(lines.map(({ body }) => body?.cancel()))
+})
+
 test('guests, and choices that are none, are refused', async () => {
   const ask = async (headers: Record<string, string>, choices: unknown) =>
     (await fetch(`${url}/realtime/v1/listen`, { method: 'POST', headers, body: JSON.stringify({ choices }) }))

@@ -9,6 +9,8 @@
  *
  * A plain request, not a WebSocket: it passes every proxy, and its token travels in a header.
  */
+import type { HttpBindings } from '@hono/node-server'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
@@ -17,17 +19,16 @@ import { takeOn } from '../database/transaction.ts'
 import { failuresOf } from '../failures.ts'
 import { AuthError, callerOf } from '../identity/caller.ts'
 import { announced, type Choice, hubOf, type Listener } from './hub.ts'
+import { openLine } from './line.ts'
 
-const HEARTBEAT = 20_000
-const RENEW_BEFORE = 30_000
-/** Events that wait for a page which no longer reads them. */
-const LONGEST_QUEUE = 1000
+/** Each open page has a line, and for a moment two. Whoever opens more loses the oldest. */
+const LINES_PER_PERSON = 20
 
 export const startRealtime = (backend: Backend): Promise<() => Promise<void>> => hubOf(backend).start()
 
-export function realtimeRoutes(backend: Backend): Hono {
+export function realtimeRoutes(backend: Backend) {
   const { listeners } = hubOf(backend)
-  const app = new Hono()
+  const app = new Hono<{ Bindings: HttpBindings }>()
   const failed = failuresOf(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
@@ -40,17 +41,16 @@ export function realtimeRoutes(backend: Backend): Hono {
     }
     await takeOn(backend.sql, caller)
 
-    const until = expiryOf(c.req.header('authorization')!)
-    const stream = eventStream(until, (listener) => {
-      const full = { caller, choices, ...listener }
-      listeners.add(full)
-      return () => listeners.delete(full)
-    })
-    return c.body(stream, 200, {
-      'content-type': 'text/event-stream',
-      'cache-control': 'no-store',
-      'x-accel-buffering': 'no', // proxies of one kind would otherwise wait for the end
-    })
+    const { outgoing } = c.env
+    if (outgoing.destroyed) return RESPONSE_ALREADY_SENT // the page has left
+    const line = openLine(outgoing, expiryOf(c.req.header('authorization')!), () =>
+      listeners.delete(listener),
+    )
+    const listener: Listener = { caller, choices, ...line }
+    listeners.add(listener)
+    const own = [...listeners].filter(({ caller: { email } }) => email === caller.email)
+    for (const { end } of own.slice(0, -LINES_PER_PERSON)) end()
+    return RESPONSE_ALREADY_SENT
   })
 
   return app
@@ -65,46 +65,4 @@ const isAnnounced = (choice: Choice | null) =>
 function expiryOf(authorization: string): number {
   const [, claims = ''] = authorization.split('.')
   return JSON.parse(Buffer.from(claims, 'base64url').toString()).exp * 1000
-}
-
-/** A stream of events until that time. `join` gets the ways to write to it, and gives the way out. */
-function eventStream(until: number, join: (listener: Pick<Listener, 'send' | 'end'>) => () => void) {
-  let leave = () => {}
-  return new ReadableStream<string>(
-    {
-      start(controller) {
-        const timers = [
-          setInterval(() => write(':\n\n'), HEARTBEAT),
-          setTimeout(() => end(), until - Date.now()),
-        ]
-        const renewal = until - RENEW_BEFORE - Date.now()
-        // A page that came with an old token is not sent back at once: it would only bring it again.
-        if (renewal > 0) timers.push(setTimeout(() => write('event: renew\ndata:\n\n'), renewal))
-        const exit = join({
-          send: (table, row) => write(`data: {"table":"${table}","row":${row}}\n\n`),
-          end,
-        })
-        let isOpen = true
-        leave = () => {
-          isOpen = false
-          for (const timer of timers) clearTimeout(timer)
-          exit()
-        }
-        write(':\n\n') // the page learns that it is heard
-
-        function write(text: string) {
-          if (!isOpen) return // the page left while its row was being read
-          if ((controller.desiredSize ?? 0) < -LONGEST_QUEUE) return end()
-          controller.enqueue(text)
-        }
-        function end() {
-          if (!isOpen) return
-          leave()
-          controller.close()
-        }
-      },
-      cancel: () => leave(),
-    },
-    { highWaterMark: 1 },
-  ).pipeThrough(new TextEncoderStream())
 }
