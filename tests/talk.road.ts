@@ -98,10 +98,13 @@ test('a deputy writes to the group of his senior in his own name', async ({ pane
   expect(row).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
 })
 
-test('what is read late is no news; who reads back keeps his place, and what was written without a line comes', async ({
+test('what was written while the app was closed counts until it was seen, also when it is read late', async ({
   pageOf,
-  panel,
+  sql,
 }) => {
+  await sql`update clients set last_seen = now() where email = 'uri@example.test'`
+  await sql`insert into messages (coach_email, client_email, sender_email, content)
+    values ('roni@example.test', 'uri@example.test', 'roni@example.test', 'נכתב כשהאפליקציה סגורה')`
   const uri = await pageOf('trainee')
   await uri.route(/messages\/select/, (route) => route.abort())
   await uri.goto('/dashboard/')
@@ -109,11 +112,25 @@ test('what is read late is no news; who reads back keeps his place, and what was
   await expect(button).toBeVisible()
   await uri.waitForTimeout(1000)
   await uri.unrouteAll()
-  const read = uri.waitForResponse(/\/messages\/select/)
   await uri.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(button).toHaveText('💬1')
+
+  await uri.reload()
+  await expect(button).toHaveText('💬1')
+  await chatOf(uri)
+  await expect(button).toHaveText('💬')
+  const read = uri.waitForResponse(/\/messages\/select/)
+  await uri.reload()
   await read
   await expect(button).toHaveText('💬')
+})
 
+test('who reads back keeps his place and is told of new lines; what was written without a line comes', async ({
+  pageOf,
+  panel,
+}) => {
+  const uri = await pageOf('trainee')
+  await uri.goto('/dashboard/')
   await chatOf(uri)
   await openTrainee(panel, URI)
   await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
@@ -123,7 +140,7 @@ test('what is read late is no news; who reads back keeps his place, and what was
   await write(panel, 'קרא גם את זה')
   await expect(bubble(uri, 'קרא גם את זה')).toBeAttached()
   expect(await log.evaluate((list) => list.scrollTop)).toBe(40)
-  await uri.getByRole('button', { name: 'להודעות האחרונות' }).click()
+  await uri.getByRole('button', { name: 'להודעות האחרונות · הודעה חדשה' }).click()
   await expect(bubble(uri, 'קרא גם את זה')).toBeInViewport()
 
   await uri.context().setOffline(true)

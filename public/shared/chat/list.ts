@@ -9,6 +9,8 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { downIcon } from '../../ui/icons.ts'
+import { countMark } from '../../ui/nav.ts'
+import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import type { Message } from './message.ts'
 import { messages, type Thread } from './thread.ts'
@@ -48,13 +50,23 @@ function listOf(thread: Thread, look: Look): TemplateResult {
       <div role="log" aria-label=${look.label} tabindex="0" @scroll=${() => scrolled(place)} ${settleAfterwards}>
         ${messages.view(thread, 'השיחה לא נטענה', (rows) => (rows.length ? lines(rows, look) : html`<div class="state">${look.empty}</div>`), 4)}
       </div>
-      ${
-        place.isAtEnd
-          ? nothing
-          : html`<button type="button" class="button icon down" aria-label="להודעות האחרונות" @click=${() => goToEnd(place)}>${downIcon}</button>`
-      }
+      ${place.isAtEnd ? nothing : wayDown(thread, place)}
     </div>`
 }
+
+/** While the user reads older messages, it counts the new ones below. */
+function wayDown(thread: Thread, place: Place): TemplateResult {
+  const news = newBelow(thread, place)
+  const label = `להודעות האחרונות${news ? ` · ${counted(news, 'הודעה חדשה', 'הודעות חדשות')}` : ''}`
+  return html`
+    <button type="button" class="button icon down" aria-label=${label} @click=${() => goToEnd(place)}>
+      ${downIcon}${countMark(news)}
+    </button>`
+}
+
+const newBelow = (thread: Thread, { toldSeen = Number.POSITIVE_INFINITY }: Place): number =>
+  messages.of(thread)?.filter(({ id, sender_email }) => id > toldSeen && sender_email !== thread.me).length ??
+  0
 
 const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
   repeat(

@@ -16,6 +16,11 @@ export interface Thread {
   /** Who writes here. */
   readonly me: string
   readonly words: Words
+  /**
+   * Where this device remembers up to when the thread was seen. On a new device that is `before`. A thread without it
+   * counts as new only what arrives after its first read.
+   */
+  readonly kept?: { readonly key: string; readonly before: string }
   /** Its newest rows, the newest first. */
   read(): PromiseLike<Answer<Message[]>>
   /** Writes a row into this thread and no other, and asks for it back. */

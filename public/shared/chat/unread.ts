@@ -1,26 +1,43 @@
-/** What came into a conversation since somebody last had it before his eyes, as far as this page knows. */
+/** Counts the messages of a conversation that its reader has not seen yet. */
+import { remember, remembered } from '../../device/memory.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
+import type { Message } from './message.ts'
 import { messages, type Thread } from './thread.ts'
 
-/** The newest line that was seen. Null: nothing was read yet. */
-const seenOf = recordOf((_thread: Thread): { newest: number | null } => ({ newest: null }))
+/** Time of the newest message seen on this page, in ms since 1970. Null until messages were read. */
+const seenOf = recordOf(({ kept }: Thread): { upTo: number | null } => {
+  if (!kept) return { upTo: null }
+  const known = remembered(kept.key)
+  // Stored at once: by the next start, `before` will have moved past what is still unread now.
+  if (known === null) remember(kept.key, kept.before)
+  return { upTo: Date.parse(known ?? kept.before) }
+})
 
-/** What is there now counts as seen: only what comes from here on is new. Whoever shows a count of it follows. */
+/** Marks everything that was read so far as seen. */
 export function seeAll(thread: Thread): void {
+  const newest = messages.of(thread)?.at(-1)
+  if (!newest || timeOf(newest) <= seenUpTo(thread)) return
   const hadUnread = unreadIn(thread) > 0
-  seenOf(thread).newest = newestIn(thread)
+  seenOf(thread).upTo = timeOf(newest)
+  if (thread.kept) remember(thread.kept.key, newest.created_at)
   if (hadUnread) changed()
 }
-
-const newestIn = (thread: Thread): number => messages.of(thread)?.at(-1)?.id ?? 0
 
 export function unreadIn(thread: Thread): number {
   const rows = messages.of(thread)
   if (!rows) return 0
-  // What is there when it is first read is no news, however late that comes.
-  const seen = seenOf(thread)
-  seen.newest ??= newestIn(thread)
-  const { newest } = seen
-  return rows.filter(({ id, sender_email }) => id > newest && sender_email !== thread.me).length
+  const upTo = seenUpTo(thread)
+  return rows.filter((row) => timeOf(row) > upTo && row.sender_email !== thread.me).length
 }
+
+/** Another tab may have shown more than this page. */
+function seenUpTo(thread: Thread): number {
+  const seen = seenOf(thread)
+  const newest = messages.of(thread)?.at(-1)
+  seen.upTo ??= newest ? timeOf(newest) : 0
+  const onDevice = thread.kept && remembered(thread.kept.key)
+  return onDevice ? Math.max(seen.upTo, Date.parse(onDevice)) : seen.upTo
+}
+
+const timeOf = ({ created_at }: Message): number => Date.parse(created_at)

@@ -63,7 +63,7 @@ function body(): unknown {
       label: 'שיחות',
       chosen: tab,
       choices: [
-        ['private', '👤 המאמן שלי'],
+        ['private', html`👤 המאמן שלי ${countMark(unreadMessages('private'))}`],
         ['group', html`👥 הקבוצה ${countMark(unreadMessages('group'))}`],
         ['league', '🏆 ליגה'],
       ],

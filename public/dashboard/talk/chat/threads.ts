@@ -33,6 +33,9 @@ const privateThread = (coach: string): Thread => ({
   get me() {
     return app.currentEmail
   },
+  get kept() {
+    return keptFor('private', coach)
+  },
   words: traineeWords,
   ...privateRows(coach, () => app.currentEmail),
 })
@@ -41,9 +44,18 @@ const groupThread = (coach: string): Thread => ({
   get me() {
     return app.currentEmail
   },
+  get kept() {
+    return keptFor('group', coach)
+  },
   words: { ...traineeWords, notSent: () => 'ההודעה לא נשלחה לקבוצה — נסה שוב' },
   ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
 })
+
+/** On a new device, everything since the trainee's last visit is new. A first visit counts from the day they were added. */
+const keptFor = (tab: ChatTab, coach: string): Thread['kept'] => {
+  const { last_seen, created_at } = app.clientData!
+  return { key: `zv_chatseen_${tab}_${coach}_${app.currentEmail}`, before: last_seen ?? created_at }
+}
 
 /** Under which address new rows are heard. His coach may correct it. */
 const listening = recordOf((_threads: Threads) => ({ as: '', leave: [] as (() => void)[] }))
