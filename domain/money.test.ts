@@ -11,7 +11,7 @@ const movement = (type: string, amount: number, more: object = {}) => ({
   status: 'approved',
   txn_date: '2026-03-10',
   created_at: '2026-03-10T09:00:00+00:00',
-  note: null as string | null,
+  receipt_id: null as number | null,
   ...more,
 })
 
@@ -102,6 +102,8 @@ const month = (id: number, amount = 480, more: object = {}) => ({
   amount,
   paid: true,
   receipt_id: id * 10,
+  other_payments: [2],
+  other_receipts: [32],
   ...more,
 })
 const receipt = (id: number, receipt_date: string, more: object = {}) => ({
@@ -119,7 +121,9 @@ test.each([
   ['another amount', [movement('payment', 479)], [], 0],
   ['a charge', [movement('charge', 480)], [], 0],
   ['the first day of the next month', [movement('payment', 480, { txn_date: '2026-04-05' })], [], 0],
-  ['the payment of a receipt', [movement('payment', 480, { note: 'תשלום ע״פ קבלה R-2026-0030' })], [], 0],
+  ['the payment of a receipt', [movement('payment', 480, { receipt_id: 30 })], [], 0],
+  ['a payment that the coach has told apart', [movement('payment', 480, { id: 2 })], [], 0],
+  ['such a receipt', [], [receipt(32, '2026-03-05')], 0],
   ['a receipt by hand', [], [receipt(31, '2026-03-05')], 1],
   ['its own receipt', [], [receipt(30, '2026-03-05')], 0],
   ['a cancelled one', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],

@@ -7,6 +7,9 @@ interface Month {
   amount: number
   paid: boolean
   receipt_id: number | null
+  /** Payments and receipts that the coach has told apart from it. */
+  other_payments: readonly number[]
+  other_receipts: readonly number[]
 }
 
 /** By their days: what is left of earlier periods stands before the present one. */
@@ -29,8 +32,8 @@ interface Payment {
   type: string
   status: string
   amount: number
-  note: string | null
   txn_date: string
+  receipt_id: number | null
 }
 
 interface Receipt {
@@ -45,13 +48,10 @@ interface Twice<P, R> {
   receipts: R[]
 }
 
-/** How the account names a payment that a receipt wrote there. */
-const BY_RECEIPT = 'תשלום ע״פ קבלה '
-
 /**
  * Marking a month paid writes its receipt and its payment. The same amount may have been told before: reported by the
  * trainee, typed in by the coach, or on a receipt by hand. Whatever is dated within the marked month, is as large and
- * belongs to no month may be that money once more. By the month's id.
+ * belongs to no month may be that money once more, unless the coach has said that it isn't. By the month's id.
  */
 export function countedTwice<P extends Payment, R extends Receipt>(
   months: readonly Month[],
@@ -60,7 +60,8 @@ export function countedTwice<P extends Payment, R extends Receipt>(
 ): Map<number, Twice<P, R>> {
   const ofMonths = new Set(months.map(({ receipt_id }) => receipt_id))
   const found = new Map<number, Twice<P, R>>()
-  for (const { id, amount, paid, period_start, period_end } of months) {
+  for (const month of months) {
+    const { id, amount, paid, period_start, period_end } = month
     if (!paid || !amount) continue
     const isIn = (day: string) => period_start <= day && day < period_end
     const twice = {
@@ -70,11 +71,16 @@ export function countedTwice<P extends Payment, R extends Receipt>(
           row.status !== 'rejected' &&
           row.amount === amount &&
           isIn(row.txn_date) &&
-          !row.note?.startsWith(BY_RECEIPT),
+          row.receipt_id === null &&
+          !month.other_payments.includes(row.id),
       ),
       receipts: receipts.filter(
         (row) =>
-          !row.cancelled_at && row.amount === amount && isIn(row.receipt_date) && !ofMonths.has(row.id),
+          !row.cancelled_at &&
+          row.amount === amount &&
+          isIn(row.receipt_date) &&
+          !ofMonths.has(row.id) &&
+          !month.other_receipts.includes(row.id),
       ),
     }
     if (twice.payments.length || twice.receipts.length) found.set(id, twice)

@@ -150,6 +150,7 @@ export async function trainees(sql: Sql) {
     'clients',
     periods.map(({ trainee, email, coach, plan, from, to, ...terms }) => {
       const person: Person = people[trainee]
+      const since = _addMonths(from, -terms.months * (terms.before ?? 0))
       return {
         email,
         name: person.name,
@@ -162,11 +163,12 @@ export async function trainees(sql: Sql) {
         coach_email: coach,
         plan_type: plan,
         coaching_start: from,
+        coached_since: since,
         coaching_end: addDays(to, terms.frozen?.days ?? 0),
         frozen_until: terms.frozen ? calendarDay(terms.frozen.left) : null,
         subscription_price: terms.price ?? null,
         auto_renew: terms.renews ?? false,
-        created_at: `${_addMonths(from, -terms.months * (terms.before ?? 0))} Asia/Jerusalem`,
+        created_at: `${since} Asia/Jerusalem`,
       }
     }),
   )

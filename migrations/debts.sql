@@ -19,8 +19,23 @@ create index if not exists idx_debts_client on client_debt_transactions (client_
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 alter table client_debt_transactions add column if not exists entry uuid;
 create unique index if not exists idx_client_debt_transactions_once on client_debt_transactions (coach_email, entry);
+-- The receipt of a payment; of a charge, the cancelled receipt that it answers.
+alter table client_debt_transactions add column if not exists receipt_id bigint;
+create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
+-- Written together with the receipt. Other payments were there before it.
+alter table client_debt_transactions add column if not exists by_receipt boolean not null default false;
 alter table client_debt_transactions enable row level security;
-call private.people_write('client_debt_transactions');
+call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
+
+/* A cancelled receipt has left a payment and the charge that answers it. One without the other would change what the
+   trainee owes, so they are deleted together. */
+create or replace function private.delete_answer() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt; return null; end $$;
+
+drop trigger if exists trg_delete_answer on client_debt_transactions;
+create trigger trg_delete_answer after delete on client_debt_transactions
+  for each row when (old.by_receipt) execute function private.delete_answer();
 
 drop policy if exists debt_own_sel on client_debt_transactions;
 create policy debt_own_sel on client_debt_transactions for select to signed_in using (

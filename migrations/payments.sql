@@ -19,6 +19,9 @@ create table if not exists client_payments (
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
+-- Payments and receipts as large as this month, of which the coach has said that they are other money.
+alter table client_payments add column if not exists other_payments bigint[] not null default '{}';
+alter table client_payments add column if not exists other_receipts bigint[] not null default '{}';
 alter table client_payments enable row level security;
 
 drop policy if exists pay_sel on client_payments;
@@ -64,6 +67,7 @@ declare
 begin
   select * into trainee from clients
   where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin());
+  perform private.find_receipts_of(trainee.email); -- his account is read next
   months := plan_months(trainee.plan_type);
   monthly := private.monthly_price(trainee);
   if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
@@ -142,4 +146,18 @@ begin
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = p_id;
   return 'ok';
 end $$;
-grant execute on function mark_payment_paid(bigint, text, uuid), unmark_payment_paid(bigint) to signed_in;
+
+/* The coach says of a payment or a receipt that it isn't this month's money, counted twice. False: the month isn't his. */
+create or replace function tell_apart(p_month bigint, p_payment bigint default null, p_receipt bigint default null)
+returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_signed_in();
+  update client_payments set
+    other_payments = array_remove(other_payments, p_payment) || array_remove(array[p_payment], null),
+    other_receipts = array_remove(other_receipts, p_receipt) || array_remove(array[p_receipt], null)
+  where id = p_month and (coach_email = as_coach() or is_admin());
+  return found;
+end $$;
+grant execute on function mark_payment_paid(bigint, text, uuid), unmark_payment_paid(bigint),
+  tell_apart(bigint, bigint, bigint) to signed_in;

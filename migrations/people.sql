@@ -145,6 +145,8 @@ create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 alter table clients add column if not exists updated_at timestamptz not null default now();
+-- The day on which the coaching first began. Renewals move coaching_start, and never this one.
+alter table clients add column if not exists coached_since date;
 alter table clients enable row level security;
 call private.people_write('clients', but => '
   waiver_signed_at, waiver_version, last_auto_renew_at,
@@ -156,6 +158,34 @@ create or replace trigger trg_written_state before update on coaches
   for each row execute function private.written_now();
 create or replace trigger trg_written_state before update on clients
   for each row when (new.last_seen is not distinct from old.last_seen) execute function private.written_now();
+
+/* A start that is corrected within two days, or before it has come, is another first day. So is an earlier one. */
+create or replace function private.keep_first_day() returns trigger
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+begin
+  if tg_op = 'INSERT' then
+    new.coached_since := coalesce(new.coached_since, new.coaching_start);
+  elsif new.coaching_start < old.coached_since or old.coaching_start > current_date
+     or old.created_at > now() - interval '2 days' then
+    new.coached_since := new.coaching_start;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_first_day on clients;
+create trigger trg_first_day before insert on clients for each row execute function private.keep_first_day();
+drop trigger if exists trg_keep_first_day on clients;
+create trigger trg_keep_first_day before update of coaching_start on clients
+  for each row when (new.coaching_start <> old.coaching_start
+    and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at))
+  execute function private.keep_first_day();
+
+-- Rows from before this column: their first paid month tells, or the day of the row itself when they were renewed since.
+call private.fill_later('the first day of each coaching is known', each => 'clients', portion => '
+  update clients c set coached_since = least(coaching_start,
+    (select min(period_start) from client_payments p where (p.client_email, p.coach_email) = (c.email, c.coach_email)),
+    case when coaching_start > created_at + interval ''28 days'' then created_at::date end)
+  where email = any ($1) and coached_since is null');
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,

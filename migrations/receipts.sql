@@ -65,9 +65,33 @@ create trigger trg_keep_number_given after delete on receipts
 create or replace function private.hold_receipts(p_coach text) returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
 
-/* Writes a receipt and takes its amount off the trainee's debt. Whoever calls this says whom it is for, how
-   much and for what; the number, the coach's details and the deputy's share are filled in here. */
-create or replace function private.write_receipt(r receipts, p_by text default null) returns receipts
+/* Finds the receipts of payments and charges that were written before these had the column. Their notes tell. */
+create or replace function private.find_receipts(p_movements bigint[]) returns void
+language sql as $$
+  update client_debt_transactions d set receipt_id = r.id, by_receipt = true
+  from receipts r
+  where d.id = any (p_movements) and d.receipt_id is null
+    and (r.coach_email, r.receipt_number, r.client_email)
+      = (d.coach_email, substring(d.note from '^(?:תשלום ע״פ|ביטול) קבלה (R-.+)$'), d.client_email)
+$$;
+call private.fill_later('payments know their receipts', each => 'client_debt_transactions', portion =>
+  'select private.find_receipts($1::bigint[])');
+
+/* The same for one trainee, while there are any of these. */
+create or replace function private.find_receipts_of(p_client text) returns void
+language plpgsql as $$
+begin
+  if not private.is_filled('payments know their receipts') then
+    perform private.find_receipts(array(select id from client_debt_transactions where client_email = p_client));
+  end if;
+end $$;
+
+/* Writes a receipt and takes its amount off the trainee's debt, unless it is for a payment that is there already
+   (`p_payment`). The caller says whom it is for, how much and for what; the number, the coach's details and the
+   deputy's share are filled in here. */
+drop function if exists private.write_receipt(receipts, text);
+create or replace function private.write_receipt(r receipts, p_by text default null, p_payment bigint default null)
+returns receipts
 language plpgsql as $$
 declare
   coach  coaches; -- none when a self-serve trainee pays the platform's owner
@@ -93,34 +117,49 @@ begin
 
   r.created_at := now();
   insert into receipts overriding user value values (r.*) returning * into r; -- its id is made here
+  if p_payment is not null then
+    update client_debt_transactions set receipt_id = r.id
+    where id = p_payment and receipt_id is null
+      and (client_email, coach_email, type, status, amount) = (r.client_email, r.coach_email, 'payment', 'approved', r.amount);
+    if not found then raise exception 'התשלום השתנה, או שכבר יש לו קבלה. רענן את הדף ונסה שוב.'; end if;
+    return r;
+  end if;
   insert into client_debt_transactions
-    (client_email, coach_email, type, category, amount, note, txn_date, created_by)
+    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
   values (r.client_email, r.coach_email, 'payment', coalesce(r.payment_method, 'קבלה'), r.amount,
-          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name));
+          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name), r.id, true);
   return r;
 end $$;
 
-/* Cancels a receipt and puts its amount back on the trainee's debt, unless it was cancelled before. */
-create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns void
+/* Cancels a receipt, unless it was cancelled before. The payment that was written with it is answered by a charge, if it
+   is still there. Tells whether it was. */
+drop function if exists private.cancel_receipt(bigint, text);
+create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
 declare
   r receipts;
 begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
   where id = p_id and cancelled_at is null returning * into r;
-  -- A trainee whose row is gone has no account to charge.
+  if not found then return false; end if;
+  perform private.find_receipts_of(r.client_email);
+  -- A payment that was there before the receipt stays, and may get another one.
+  update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
   insert into client_debt_transactions
-    (client_email, coach_email, type, category, amount, note, txn_date, created_by)
-  select email, r.coach_email, 'charge', 'ביטול קבלה', r.amount, 'ביטול קבלה ' || r.receipt_number,
-         current_date, r.coach_name
-  from clients where email = r.client_email;
+    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
+  select client_email, coach_email, 'charge', 'ביטול קבלה', amount, 'ביטול קבלה ' || r.receipt_number,
+         current_date, r.coach_name, p_id, true
+  from client_debt_transactions where receipt_id = p_id and type = 'payment';
+  return found;
 end $$;
 
-/* A coach issues a receipt by hand. */
+/* A coach issues a receipt by hand. `p_payment` is the payment that it is for, when that stands in the trainee's account
+   already and has no receipt. */
 drop function if exists issue_receipt(text, numeric, text, date, text, text);
+drop function if exists issue_receipt(text, numeric, text, date, text, text, uuid);
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
-  p_method text default null, p_notes text default null, p_entry uuid default null
+  p_method text default null, p_notes text default null, p_entry uuid default null, p_payment bigint default null
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -147,10 +186,15 @@ begin
   r.notes := nullif(trim(p_notes), '');
   r.receipt_date := p_date;
   select logo_url into r.coach_logo_url from coaches where email = r.coach_email;
-  return private.write_receipt(r);
+  return private.write_receipt(r, p_payment => p_payment);
 end $$;
 
-/* A coach cancels a receipt: ok, not-found, forbidden or already-cancelled. */
+/*
+ * A coach cancels a receipt. Answers
+ *   ok       and the trainee owes its amount again
+ *   no-debt  and his account stays as it is: the receipt was for a payment that was there before, or its own is deleted
+ *   not-found, forbidden, already-cancelled
+ */
 create or replace function cancel_receipt(p_id bigint, p_reason text default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -161,8 +205,7 @@ begin
   if r.id is null then return 'not-found'; end if;
   if r.coach_email <> as_coach() and not is_admin() then return 'forbidden'; end if;
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
-  perform private.cancel_receipt(p_id, nullif(trim(p_reason), ''));
-  return 'ok';
+  return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text, uuid), cancel_receipt(bigint, text)
-  to signed_in;
+grant execute on function issue_receipt(text, numeric, text, date, text, text, uuid, bigint),
+  cancel_receipt(bigint, text) to signed_in;

@@ -246,6 +246,95 @@ describe('a month marked paid', () => {
   })
 })
 
+describe('a payment knows its receipt', () => {
+  const owes = async () => {
+    const [row] = await db.sql`
+      select coalesce(sum(case type when 'charge' then amount else -amount end), 0)::float8 as sum
+      from client_debt_transactions where status = 'approved'`
+    return row!.sum
+  }
+  const add = async (type: string, amount: number, more: object = {}) => {
+    const row = { client_email: trainee, coach_email: coach, type, amount, ...more }
+    const [added] = await db.sql`insert into client_debt_transactions ${db.sql(row)} returning id::int`
+    return added!.id as number
+  }
+  const issueFor = (payment: number, amount = 300) =>
+    ask(
+      coach,
+      "(issue_receipt($1, $2, 'ליווי', '2026-05-01', p_payment => $3)).id::int",
+      trainee,
+      amount,
+      payment,
+    )
+
+  test('so a receipt for a payment that is there takes nothing off the debt, nor does its end add to it', async () => {
+    await add('charge', 600)
+    const payment = await add('payment', 300)
+    const receipt = await issueFor(payment)
+    expect(await owes()).toBe(300)
+    await expect(issueFor(payment)).rejects.toThrow('שכבר יש לו קבלה')
+    expect(await ask(coach, 'cancel_receipt($1)', receipt)).toBe('no-debt')
+    expect(await owes()).toBe(300)
+    await issueFor(payment)
+    expect(await owes()).toBe(300)
+  })
+
+  test.each([
+    ['another sum', {}, 299],
+    ['reported and not approved', { status: 'pending' }, 300],
+    ['a charge', { type: 'charge' }, 300],
+    ['of another trainee', { client_email: otherTrainee }, 300],
+    ['to another coach', { coach_email: otherCoach }, 300],
+  ])('and a receipt takes none that is %s', async (_what, more, amount) => {
+    const payment = await add('payment', 300, more)
+    await expect(issueFor(payment, amount)).rejects.toThrow('התשלום השתנה')
+    expect(await db.sql`select from receipts`).toHaveLength(0)
+  })
+
+  test('so a month that is taken back invents no debt where its payment was deleted', async () => {
+    const [first] = await months()
+    await add('charge', 900)
+    await mark(coach, first!)
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
+    expect(await unmark(coach, first!)).toBe('ok')
+    expect(await owes()).toBe(900)
+
+    await mark(coach, first!)
+    await unmark(coach, first!)
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
+    expect(await owes()).toBe(900) // the charge that answered it went along
+  })
+
+  test('also one from before it had the column', async () => {
+    const [first, second] = await months()
+    await mark(coach, first!)
+    await mark(coach, second!)
+    await unmark(coach, second!)
+    const known = () =>
+      db.sql`select receipt_id::int, by_receipt from client_debt_transactions where amount = 300 order by id`
+    const before = await known()
+    await db.sql`update client_debt_transactions set receipt_id = null, by_receipt = false`
+    await add('payment', 300, { note: 'תשלום ע״פ קבלה ישנה' })
+    await db.sql`select private.find_receipts(array(select id from client_debt_transactions))`
+    expect(await known()).toEqual([...before, { receipt_id: null, by_receipt: false }])
+  })
+
+  test('and what the coach has told apart from a month is noted once, by him alone', async () => {
+    const [first] = await months()
+    const tell = (me: string) => ask(me, 'tell_apart($1, $2)', first!, 7)
+    expect([await tell(coach), await tell(coach), await tell(otherCoach), await tell(deputy)]).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ])
+    expect(await ask(coach, 'tell_apart($1, null, $2)', first!, 8)).toBe(true)
+    expect(
+      await db.sql`select other_payments, other_receipts from client_payments where id = ${first!}`,
+    ).toEqual([{ other_payments: ['7'], other_receipts: ['8'] }])
+  })
+})
+
 test('only the coach and the owner cancel a receipt', async () => {
   await issue(coach)
   for (const me of [trainee, deputy, otherCoach]) expect(await ask(me, 'cancel_receipt(1)')).toBe('forbidden')
@@ -364,11 +453,10 @@ describe('senior and deputy', () => {
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
   })
 
-  test('change places: who treats the trainee from now on has his percentage, the one before sees and earns nothing', async () => {
+  test('change places: the one before sees and earns nothing, and agrees anew when he comes back', async () => {
     const next = 'next-deputy@example.test'
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: next })}`
     await split(30, 'senior')
-    await db.sql`insert into coaching_splits ${db.sql({ client_email: trainee, senior_email: coach, deputy_email: next, deputy_pct: 20, active: false })}`
     const choose = (who: string | null, me = coach) =>
       db.as(me, async (sql) =>
         (await sql`select deputy_email from set_treating_deputy(${trainee}, ${who})`).map(
@@ -377,14 +465,20 @@ describe('senior and deputy', () => {
       )
     const earns = async () => (await issue(coach)).split_deputy_email
 
-    expect([await choose(next), await earns()]).toEqual([[next], next])
+    expect([await choose(next), await earns()]).toEqual([[next], null])
     expect(await db.as(deputy, (sql) => sql`select from clients where email = ${trainee}`)).toHaveLength(0)
+    expect([await choose(deputy), await earns()]).toEqual([[deputy], null])
+    expect(await db.sql`select deputy_pct, active from coaching_splits`).toEqual([
+      { deputy_pct: '0.00', active: false },
+    ])
+    await split(30, 'senior')
+    await db.sql`update coaching_splits set active = true`
+    expect(await earns()).toBe(deputy)
     expect([await choose(null, owner), await earns()]).toEqual([[], null])
     await Promise.all([choose(next), choose(deputy), choose(next)])
     expect(await db.sql`select count(*)::int from client_deputies where client_email = ${trainee}`).toEqual([
       { count: 1 },
     ])
-    expect([await choose(deputy), await earns()]).toEqual([[deputy], deputy])
     await expect(choose('stranger@example.test')).rejects.toThrow('הסגן אינו ברשימת הסגנים')
     await expect(choose(next, otherCoach)).rejects.toThrow('אין הרשאה למתאמן הזה')
   })

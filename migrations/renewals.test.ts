@@ -103,6 +103,28 @@ describe('the nightly renewal', () => {
     expect(await renew()).toBe(0)
   })
 
+  test('keeps the day on which the coaching began, and so does one by hand; a correction moves it', async () => {
+    const began = async (email = trainee) =>
+      (await db.sql`select coached_since::text as day from clients where email = ${email}`)[0]!.day
+    const by = (row: Row, email = trainee) =>
+      db.as(coach, (sql) => sql`update clients set ${sql(row)} where email = ${email}`)
+    await db.sql`update clients set created_at = '2026-01-31' where email = ${trainee}`
+    await change({ coached_since: '2026-01-31', auto_renew: true })
+    await renew()
+    expect(await began()).toBe('2026-01-31')
+    await by({ coaching_start: day(1) })
+    expect(await began()).toBe('2026-01-31')
+    await by({ coaching_start: '2026-01-15' })
+    expect(await began()).toBe('2026-01-15')
+
+    const email = 'new@example.test'
+    const period = { coaching_start: day(-400), coaching_end: day(30) }
+    await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...period })}`
+    await by({ coaching_start: day(-35) }, email)
+    expect(await began(email)).toBe(day(-35))
+    await db.sql`delete from clients where email = ${email}`
+  })
+
   test.each<[string, Row, number, number]>([
     ['who did not ask for it', { auto_renew: false }, 0, 0],
     ['whose period ends today', { coaching_end: day(0) }, 0, 0],

@@ -94,6 +94,7 @@ begin
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
       coaching_start = current_date,
+      coached_since = case when private.is_open_request(trainee) then current_date else coached_since end,
       coaching_end = greatest(current_date, coaching_end)
                      + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
   where email = p_client

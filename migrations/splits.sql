@@ -61,7 +61,7 @@ drop trigger if exists trg_end_splits_of_asked on coach_deputies;
 create trigger trg_end_splits_of_asked after delete on coach_deputies
   for each row when (old.agreed_at is null) execute function private.end_splits_of_asked();
 
-/* Shows a trainee to a deputy, with the share that was agreed on before, or takes him away, and the share with him.
+/* Shows a trainee to a deputy, or takes the trainee away, and the deputy's share with him: shown again, they agree anew.
    Answers who sees the trainee now. The platform's owner may do it for any coach. */
 create or replace function show_to_deputy(p_client text, p_deputy text, p_shown boolean) returns setof client_deputies
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -76,16 +76,20 @@ begin
     end if;
     insert into client_deputies (client_email, deputy_email, senior_email) values (p_client, p_deputy, senior)
     on conflict (client_email, deputy_email) do nothing;
-    if found then
-      update coaching_splits set active = true
-      where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior) and deputy_pct > 0;
-    end if;
   else
     delete from client_deputies where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior);
-    update coaching_splits set active = false
-    where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior) and active;
+    update coaching_splits set active = false, deputy_pct = 0
+    where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior);
   end if;
   return query select * from client_deputies where (client_email, senior_email) = (p_client, senior) order by id;
+end $$;
+
+do $$ begin
+  if private.first_time('shares of deputies who do not see the trainee any more were forgotten') then
+    update coaching_splits s set deputy_pct = 0
+    where not active and deputy_pct > 0 and not exists (
+      select from client_deputies where (client_email, deputy_email, senior_email) = (s.client_email, s.deputy_email, s.senior_email));
+  end if;
 end $$;
 
 /* One deputy in place of all others, or none. */

@@ -277,6 +277,15 @@ end $$;
 grant execute on function spend_tokens(int, text, text, uuid), refund_own_tokens(bigint), close_charge(bigint),
   refund_open_charges() to signed_in;
 
+/* Credits for somebody who is gone would wait for whoever signs up next under that address. */
+create or replace function private.must_be_coachs_wallet(p_email text) returns void
+language plpgsql stable as $$
+begin
+  if not (exists (select from coaches where email = p_email) or private.is_owner(p_email)) then
+    raise exception 'המאמן כבר לא במערכת';
+  end if;
+end $$;
+
 /* The owner adds credits to a coach's wallet. */
 drop function if exists grant_coach_tokens(text, int, text, text);
 create or replace function grant_coach_tokens(
@@ -291,6 +300,7 @@ begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
+  perform private.must_be_coachs_wallet(p_coach);
   insert into coach_tokens as wallet (coach_email, balance) values (p_coach, p_tokens)
   on conflict (coach_email) do update set balance = wallet.balance + p_tokens, updated_at = now()
   returning balance into after;
@@ -309,6 +319,7 @@ declare
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_balance, -1) < 0 then raise exception 'כמות לא תקינה'; end if;
+  perform private.must_be_coachs_wallet(p_coach);
   insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
   select balance into before from coach_tokens where coach_email = p_coach for update;
   if before <> p_shown then return null; end if;

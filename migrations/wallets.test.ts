@@ -257,6 +257,13 @@ describe('the owner decides', () => {
     expect(await decide(99, 'approved')).toMatchObject({ done: false, status: null })
   })
 
+  test('nothing in favour of a coach who is gone, though he may refuse him', async () => {
+    await db.sql`insert into token_requests ${db.sql({ coach_email: 'gone@example.test', tokens: 500 })}`
+    await expect(decide(1, 'approved')).rejects.toThrow('המאמן כבר לא במערכת')
+    expect(await decide(1, 'rejected')).toMatchObject({ done: true })
+    expect(await db.sql`select from coach_tokens where coach_email = 'gone@example.test'`).toHaveLength(0)
+  })
+
   test('about a wallet as he sees it: a grant counts once, and a balance that has changed is not set', async () => {
     const entry = '00000000-0000-4000-8000-000000000002'
     const grant = () => ask(owner, "grant_coach_tokens($1, 500, 'purchase', 'x', $2)", coach, entry)

@@ -153,6 +153,8 @@ export interface Tables {
       created_by: string | null
       created_at: string
       entry: string | null
+      receipt_id: number | null
+      by_receipt: boolean
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -212,6 +214,8 @@ export interface Tables {
       paid_by: string | null
       receipt_id: number | null
       created_at: string
+      other_payments: number[]
+      other_receipts: number[]
     }
     needed: 'client_email' | 'coach_email' | 'seq' | 'total' | 'period_start' | 'period_end' | 'amount'
   }
@@ -289,6 +293,7 @@ export interface Tables {
       waiver_signed_at: string | null
       waiver_version: string | null
       updated_at: string
+      coached_since: string | null
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -1572,6 +1577,7 @@ export interface Procedures {
       p_method?: string | null
       p_notes?: string | null
       p_entry?: string | null
+      p_payment?: number | null
     }
     result: Tables['receipts']['row'] | null
   }
@@ -1895,6 +1901,10 @@ export interface Procedures {
   team_steps: {
     args: { p_day: string | null }
     result: { is_me: boolean | null; name: string | null; steps: number | null }[]
+  }
+  tell_apart: {
+    args: { p_month: number | null; p_payment?: number | null; p_receipt?: number | null }
+    result: boolean | null
   }
   threads_of_deputy: {
     args: { p_deputy: string | null }

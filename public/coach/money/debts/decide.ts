@@ -32,16 +32,23 @@ async function decide(card: Card, { id }: DebtTxn, status: string, done: string)
   toast(words ?? 'הדיווח כבר טופל', now === status ? 'ok' : 'err')
 }
 
-export async function deleteDebtTxn(card: Card, { id }: DebtTxn): Promise<void> {
+export async function deleteDebtTxn(card: Card, txn: DebtTxn): Promise<void> {
+  const { id } = txn
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   // What is gone already is as good as deleted; what may not be deleted is still there.
   const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
   if (data?.length) return toast(`שגיאה: ${NOT_HIS}`, 'err')
-  changeMoney(card, ({ ledger }) => ({ ledger: ledger.filter((row) => row.id !== id) }))
+  changeMoney(card, ({ ledger }) => ({
+    ledger: ledger.filter((row) => row.id !== id && !isAnswer(txn, row)),
+  }))
   toast('✓ נמחק')
 }
+
+/** Of a cancelled receipt the payment and the charge that answers it are deleted together. */
+const isAnswer = (deleted: DebtTxn, row: DebtTxn): boolean =>
+  deleted.by_receipt && row.by_receipt && row.receipt_id === deleted.receipt_id
 
 /** The database works out the balance itself, and writes nothing when it is another one than was shown. */
 export async function resetDebtBalance(card: Card): Promise<void> {

@@ -32,13 +32,14 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   const { data: answer, error } = await sb.rpc('cancel_receipt', { p_id: id, p_reason: reason })
   if (error) return toast(`שגיאה בביטול: ${error.message}`, 'err')
   const refused = refusals[answer ?? 'not-found']
+  const isOwed = answer === 'ok'
   if (refused) toast(`שגיאה בביטול: ${refused}`, 'err')
   else {
     const change = { cancelled_at: new Date().toISOString(), cancelled_reason: reason.trim() || null }
     changeMoney(card, ({ receipts }) => ({
       receipts: receipts.map((row) => (row.id === id ? { ...row, ...change } : row)),
     }))
-    toast(`קבלה ${receipt_number} בוטלה ✓ · החוב הוחזר`)
+    toast(`קבלה ${receipt_number} בוטלה ✓${isOwed ? ' · החוב הוחזר' : ''}`)
   }
   await money.load(card)
 }

@@ -95,11 +95,11 @@ function setPercent(picker: Picker, trainee: Trainee, percent: number): unknown 
   return chosen.then(() => readAnew(picker, trainee))
 }
 
-/** Whose share the next receipt carries may be another one now, here and on his open card. */
+/** Reads the shares again, and whose of them the next receipt carries, here and on the trainee's open card. */
 const readAnew = (picker: Picker, { email }: Trainee) =>
-  Promise.all([nextSplits.load(picker), readSharesOf(email)])
+  Promise.all([percents.load(picker), nextSplits.load(picker), readSharesOf(email)])
 
-/** The database takes his share with the trainee, and gives it back with him. */
+/** With the trainee the database takes the deputy's share, and forgets it. */
 const sees = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   const [deputy, email] = key.split(' ') as [string, string]
   const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
