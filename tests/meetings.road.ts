@@ -48,12 +48,15 @@ test('set once though its answer got lost, moved, and called off from two tabs: 
   await section.getByLabel('שעה').fill('20:30')
   await section.getByRole('button', { name: 'עדכן' }).click()
   await notice(panel, 'הפגישה עודכנה ✓')
+  await expect(coming).toContainText('מחר · 20:30') // his home screen has been open all the time
   for (const tab of [section, other]) {
     const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
     await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
     await tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
     await notice(tab.page(), 'הפגישה בוטלה')
   }
+
+  await expect(coming).toHaveCount(0)
 
   await uri.locator('#chat-button').click()
   const chat = uri.getByRole('log', { name: 'המאמן שלי' })

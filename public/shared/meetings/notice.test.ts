@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { meetingIn } from './notice.ts'
+import { meetingIn, tellsOfMeeting } from './notice.ts'
 
 const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
 
@@ -29,4 +29,16 @@ test('what only looks like one is an ordinary line', () => {
     '📅 נתראה:\nבקרוב · 18:30 (אולי)',
   ])
     expect(at(text)).toBeNull()
+})
+
+test('new, changed and cancelled meetings are recognized by what the chat says of them', () => {
+  for (const text of [
+    '📅 קבעתי לנו פגישה:\nמחר',
+    '📅 הפגישה שלנו עודכנה:\nמחר',
+    '📅 פרטי הפגישה עודכנו:\nמחר',
+    '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
+  ])
+    expect(tellsOfMeeting(text)).toBe(true)
+  expect(tellsOfMeeting('איזה יום נוח לך לפגישה?')).toBe(false)
+  expect(tellsOfMeeting(null)).toBe(false)
 })

@@ -19,6 +19,9 @@ export interface MeetingNotice {
 
 const FORM = /^(📅 [^\n]+:)\n([^\n(]+ · \d\d:\d\d) (\([^\n]+)(?:\n([^\n:]+): ([^\n]+))?(?:\n\n([\s\S]+))?$/u
 
+/** Also of a cancelled one, which is an ordinary line. */
+export const tellsOfMeeting = (content: string | null): boolean => /^(📅|❌) [^\n]*פגישה/u.test(content ?? '')
+
 export function meetingIn({ content, created_at }: { content: string | null; created_at: string }) {
   const [, title, when, details, label, value, more] = content?.match(FORM) ?? []
   const day = when && dayIn(when, dayOf(new Date(created_at)))

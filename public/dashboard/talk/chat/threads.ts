@@ -6,9 +6,11 @@ import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
+import { tellsOfMeeting } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app, ownName } from '../../state.ts'
+import { initTrainee } from '../meetings/sync.ts'
 import { notifyNewMsg } from '../notices/local-notice.ts'
 
 export type ChatTab = 'private' | 'group'
@@ -75,7 +77,7 @@ export async function loadMessages(): Promise<void> {
     'messages',
     { client_email: app.currentEmail },
     (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
-    () => messages.load(threads.private),
+    () => readAgain(threads.private),
   )
   const ofAll = sb.listen(
     `grp-${coach}`,
@@ -95,13 +97,21 @@ function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void 
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
   const isLookedAt = !document.hidden && chatWindow.open?.isOpen
   arrived(thread, row)
+  if (!isKnown && tellsOfMeeting(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
   void notifyNewMsg(title, row.content || '📎 קובץ', tab)
 }
 
 export async function refreshChatMessages(): Promise<void> {
   const threads = chats()
-  if (threads) await Promise.all(Object.values(threads).map((thread) => messages.load(thread)))
+  if (threads) await Promise.all(Object.values(threads).map(readAgain))
+}
+
+/** The home screen shows meetings too: it follows when one was changed while nothing could be heard. */
+async function readAgain(thread: Thread): Promise<void> {
+  const newest = messages.of(thread)?.at(-1)?.id
+  const rows = await messages.load(thread)
+  if (newest && rows?.some(({ id, content }) => id > newest && tellsOfMeeting(content))) void initTrainee()
 }
 
 /** What waits in one of them, or in both. */

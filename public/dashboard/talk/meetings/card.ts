@@ -1,13 +1,15 @@
 /** Meetings on the home screen: when, how to get there, and into the trainee's own calendar. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceCalendar } from '../../../device/app-shell.ts'
+import { within } from '../../../device/line.ts'
 import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import type { View } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { downloadIcs } from './calendar-file.ts'
-import { comingMeetings } from './meetings.ts'
+import { comingMeetings, meetings } from './meetings.ts'
 import { calendar, disableCalendar, dismissCal, enableCalendar } from './sync.ts'
 import './card.css'
 
@@ -34,8 +36,19 @@ function row(meeting: Meeting): TemplateResult {
         <small>${name} · ${meeting.duration_min} דק׳${meeting.topic ? html` · <bdi>${meeting.topic}</bdi>` : nothing}</small>
       </span>
       ${actionFor(meeting)}
-      ${deviceCalendar() ? nothing : html`<button class="button small" title="הוסף ליומן" @click=${() => downloadIcs(meeting)}>➕ ליומן</button>`}
+      ${deviceCalendar() ? nothing : html`<button class="button small" title="הוסף ליומן" @click=${press(() => addToCalendar(meeting))}>➕ ליומן</button>`}
     </li>`
+}
+
+/** In seconds. */
+const PATIENCE = 3
+
+/** Reads the meeting again first: the coach can move one without writing so in the chat. */
+async function addToCalendar({ id }: Meeting): Promise<void> {
+  await within(PATIENCE, meetings.load(app))
+  const current = comingMeetings()?.find((meeting) => meeting.id === id)
+  if (current) downloadIcs(current)
+  else toast('הפגישה הזאת בוטלה')
 }
 
 /** Joining, calling or finding the way; nothing where no place was given. */
