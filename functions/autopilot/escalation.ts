@@ -22,11 +22,19 @@ export const detectEscalation = (text: string): boolean =>
 
 /** Whole words: peanuts are "בוטנים", and a machine for the chest is no machine that writes. */
 const MACHINE = /(?<!\p{L})(ה?(רו)?בוט|ai|gpt|chatgpt|בינה מלאכותית|מענה אוטומטי)(?!\p{L})/iu
-const ABOUT_HIM =
-  /(?<!\p{L})((אתה|את|זה)\s+(באמת|בכלל|סתם)?\s*|(מדבר|מתכתב|כותב)\p{L}*\s+(פה\s+)?עם\s+)(מכונה|מחשב|תוכנה|אנושי|אנושית|אמיתית?|מישהו אמיתי|הודעה אוטומטית)(?!\p{L})/u
+/**
+ * "אתה מכונה!! 💪" is praise: the words have to end there, be a question, or go on with "or". "זה מכונה או משקולות?" is
+ * about an exercise. What these miss is left to the AI, whose prompt has the same rule.
+ */
+const ABOUT_HIM = [
+  /(?<!\p{L})(אתה|את)\s+((באמת|בכלל|סתם)\s+)?(מכונה|מחשב|תוכנה|אנושית?|אמיתית?|מישהו אמיתי)(?=[\s,]*(!*\?|$|(או|נכון)(?!\p{L})))/mu,
+  /(?<!\p{L})זה\s+((באמת|בכלל|סתם)\s+)?(מחשב|תוכנה|מישהו אמיתי|הודעה אוטומטית|מכונה\s+(או\s+(בן[ -]?)?אדם|שעונה|שכותבת))(?!\p{L})/u,
+  /(?<!\p{L})(מדבר|מתכתב|כותב)\p{L}*\s+(פה\s+)?עם\s+(מכונה|מחשב|תוכנה|מישהו אמיתי)(?!\p{L})/u,
+]
 
-/** Does he want to know whether a person writes to him? */
-export const asksWhoWrites = (text: string): boolean => MACHINE.test(text) || ABOUT_HIM.test(text)
+/** Does the trainee want to know whether a person is writing to them? */
+export const asksWhoWrites = (text: string): boolean =>
+  [MACHINE, ...ABOUT_HIM].some((question) => question.test(text))
 
 /** "אני לא בוט", whatever it was told: that is never sent. */
 export const claimsToBeHuman = (reply: string): boolean =>
