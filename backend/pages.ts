@@ -41,6 +41,8 @@ const packed = /\.(br|gz)$/
 export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
   const pages = await readPages(settings, folder)
   const app = new Hono()
+  // A page's former address: tabs that are still open there reload it.
+  app.get('/coach/self-mode/', (c) => c.redirect('/own-plan/', 308))
   app.get('*', async (c) => {
     const { pathname, search } = new URL(c.req.url)
     const page = pages.get(pathname) ?? (await pageOfAnotherBuild(pathname))
