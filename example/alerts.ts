@@ -31,7 +31,7 @@ async function finishedWorkouts(sql: Sql) {
   await sql`
     insert into coach_notifications (coach_email, client_email, client_name, created_at, data)
     select coach_email, client_email, coalesce(name, split_part(email, '@', 1)), log.created_at, jsonb_build_object(
-      'day_name', day_name, 'duration_min', took, 'exercises_count', jsonb_array_length(exercises::jsonb),
+      'log_id', log.id, 'day_name', day_name, 'duration_min', took, 'exercises_count', jsonb_array_length(exercises::jsonb),
       'est_min', planned, 'pace_ok', took - planned <= 5, 'over_min', greatest(took - planned, 0),
       'prs', coalesce((
         select jsonb_agg(to_jsonb(broken) - 'email')

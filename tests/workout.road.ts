@@ -119,7 +119,11 @@ test('a log whose answer got lost is there once, with one notice and its records
   await expect(page.getByRole('heading', { name: 'שיא אישי חדש!' })).toBeVisible()
   expect(await sql`select from workout_logs where client_email = ${uri}`).toHaveLength(before.length + 1)
   await expect.poll(async () => (await notices()).length).toBe(noticesBefore + 1)
-  expect((await notices()).at(-1)!.data.prs).toEqual([{ exercise: 'לחיצת חזה בשכיבה עם מוט', orm: 175 }])
+  const [log] = await sql`select max(id)::int as id from workout_logs where client_email = ${uri}`
+  expect((await notices()).at(-1)!.data).toMatchObject({
+    log_id: log!.id,
+    prs: [{ exercise: 'לחיצת חזה בשכיבה עם מוט', orm: 175 }],
+  })
   await expect
     .poll(
       () =>

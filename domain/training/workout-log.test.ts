@@ -75,7 +75,8 @@ test.each([
   const finished = finishedWorkout(session([['מתח', '×8']], planned), minutesLater(took))
   expect(finished.log.notes).toBe(notes)
   expect(pushTexts('דנה', finished, [])).toEqual({ title: 'דנה סיים אימון', body })
-  expect(noticeData(finished, [])).toEqual({
+  expect(noticeData(7, finished, [])).toEqual({
+    log_id: 7,
     day_name: 'רגליים',
     duration_min: took,
     exercises_count: 1,

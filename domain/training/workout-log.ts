@@ -116,8 +116,13 @@ export function getBestSetForExercise(
   return best
 }
 
-/** The `data` of the notice in the coach's bell. */
-export const noticeData = ({ log, minutes, pace }: FinishedWorkout, records: readonly PersonalRecord[]) => ({
+/** The `data` of the notice in the coach's bell. `log_id` leads the coach from there to the workout. */
+export const noticeData = (
+  log_id: number,
+  { log, minutes, pace }: FinishedWorkout,
+  records: readonly PersonalRecord[],
+) => ({
+  log_id,
   day_name: log.day_name,
   duration_min: minutes,
   exercises_count: log.exercises.length,

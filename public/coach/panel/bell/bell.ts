@@ -119,7 +119,7 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   const card = await selectSection(notice.client_email!, 'workouts')
   if (!card) return
   const { openWorkout } = await import('../../training/log/open.ts')
-  await openWorkout(card, { day: dataOf(notice).day_name, told: notice.created_at })
+  await openWorkout(card, dataOf(notice).log_id)
 }
 
 /** What is left on it, and the packages that fill it again. */

@@ -17,6 +17,8 @@ import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
 export interface LoggedWorkout extends FinishedWorkout {
+  /** Of its log. */
+  id: number
   /** None where the history could not be read: everything would be one. */
   records: PersonalRecord[]
   /** His newest workouts before this one, newest first; null when they could not be read. */
@@ -50,6 +52,7 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     const earlier = known && workoutsBefore(known, finished.log)
     return {
       ...finished,
+      id: answer.data[0]!.id,
       earlier,
       records: earlier ? personalRecords(finished.log.exercises, earlier) : [],
     }

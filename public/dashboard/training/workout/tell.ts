@@ -34,7 +34,7 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
     coach_email,
     client_name,
     read: false,
-    data: noticeData(workout, records),
+    data: noticeData(workout.id, workout, records),
     entry: entryAbout(`finished ${workout.log.started_at}`),
   }
   const isTold = await delivered(() =>
