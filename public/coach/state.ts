@@ -4,6 +4,7 @@ import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
 import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
+import { memoized } from '../ui/records.ts'
 
 /** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
@@ -116,16 +117,12 @@ export const me: Person = {
 }
 
 const NOBODY: readonly Trainee[] = []
-let list = { own: NOBODY, shown: NOBODY, all: NOBODY }
 
-/** Made anew only after a change: the page is drawn from it many times. */
-function inOneList(own: readonly Trainee[], shown: readonly Trainee[]): readonly Trainee[] {
-  if (own === list.own && shown === list.shown) return list.all
+const inOneList = memoized((own: readonly Trainee[], shown: readonly Trainee[]): readonly Trainee[] => {
   const known = new Set(own.map(({ email }) => email))
   const others = shown.filter(({ email }) => !known.has(email))
-  list = { own, shown, all: others.length ? [...own, ...others].sort(byClientName) : own }
-  return list.all
-}
+  return others.length ? [...own, ...others].sort(byClientName) : own
+})
 
 /** Is it known who is in his list? Without trainees of his own those shown to him are all of it. */
 export const knowsTrainees = (): boolean =>

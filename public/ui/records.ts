@@ -26,3 +26,18 @@ export function replaced<Item extends object>(list: Item[], item: Item, change: 
   const index = indexOf(list, item)
   return index < 0 ? list : list.with(index, change(list[index]!))
 }
+
+/**
+ * Caches the last result of `make`, which runs again only when one of its arguments is another object. Give defaults in
+ * `make` itself: a caller's `?? []` is another object at each call.
+ */
+export function memoized<Parts extends unknown[], Whole>(
+  make: (...parts: Parts) => Whole,
+): (...parts: Parts) => Whole {
+  let last: { parts: Parts; whole: Whole } | null = null
+  return (...parts) => {
+    if (!last || parts.some((part, place) => part !== last!.parts[place]))
+      last = { parts, whole: make(...parts) }
+    return last.whole
+  }
+}

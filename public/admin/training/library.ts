@@ -1,12 +1,9 @@
 /** The exercises with films and cues that a trainee's coach works with, his own films among them. */
-import {
-  type CoachExerciseRow,
-  type LibraryExercise,
-  mergeCoachExercises,
-} from '../../../domain/training/exercise-library.ts'
+import type { Tables } from '../../../backend/client/client.ts'
+import { type LibraryExercise, mergeCoachExercises } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { recordOf } from '../../ui/sections.ts'
+import { memoized } from '../../ui/records.ts'
 import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
 import { desk } from '../people.ts'
 import { type Card, rows } from '../trainees/opening.ts'
@@ -29,39 +26,25 @@ export const loadExerciseLibrary = async (card: Card): Promise<void> =>
 export const libraryFailed = (card: Card): boolean =>
   !!(exercisesWithFilms.failure(desk) ?? own.failure(card))
 
-interface Merged {
-  base?: readonly LibraryExercise[]
-  films?: readonly CoachExerciseRow[]
-  library: readonly LibraryExercise[]
-}
-const mergedFor = recordOf((_card: Card): Merged => ({ library: [] }))
+const merged = memoized(mergeCoachExercises)
 
-/** The same list until one of its parts changes. Null: it is not read yet. */
+/** Null: it is not read yet. */
 export function exerciseLibrary(card: Card): readonly LibraryExercise[] | null {
   const [base, films] = [exercisesWithFilms.of(desk), own.of(card)]
-  if (!base || !films) return null
-  const merged = mergedFor(card)
-  if (merged.base !== base || merged.films !== films)
-    Object.assign(merged, { base, films, library: mergeCoachExercises(base, films) })
-  return merged.library
+  return base && films ? merged(base, films) : null
 }
 
-const named = { of: null as unknown, entries: [] as readonly LibraryExercise[] }
+const namesIn = memoized((rows: readonly Tables['exercises']['row'][] = []): readonly LibraryExercise[] =>
+  rows.map(({ id, name, muscle_group, sub_muscle_group }) => ({
+    id,
+    name,
+    muscle_group: muscle_group ?? '',
+    sub_muscle_group: sub_muscle_group ?? '',
+    video: '',
+    thumb: '',
+    cues: '',
+  })),
+)
 
 /** What is offered while a name is typed, and to the AI: the platform's own exercises. */
-export function exerciseNames(): readonly LibraryExercise[] {
-  const all = exerciseRows.of(desk)
-  if (all && named.of !== all) {
-    const entries = all.map(({ id, name, muscle_group, sub_muscle_group }) => ({
-      id,
-      name,
-      muscle_group: muscle_group ?? '',
-      sub_muscle_group: sub_muscle_group ?? '',
-      video: '',
-      thumb: '',
-      cues: '',
-    }))
-    Object.assign(named, { of: all, entries })
-  }
-  return named.entries
-}
+export const exerciseNames = (): readonly LibraryExercise[] => namesIn(exerciseRows.of(desk))

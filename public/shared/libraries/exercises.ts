@@ -5,12 +5,16 @@
 import type { Answer } from '../../../backend/client/client.ts'
 import {
   baseLibrary,
+  type CoachExerciseRow,
+  type CustomExerciseRow,
+  type ExerciseFileRecord,
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
+import { memoized } from '../../ui/records.ts'
 import { LATE, type Person, readAdditions, readExerciseFile } from './files.ts'
 
 /** The bulk of it: without one there is no library. */
@@ -39,18 +43,16 @@ export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
 
 export const libraryFailed = (person: Person): boolean => !!file.failure(person)
 
-let parts: readonly unknown[] = []
-let library: readonly LibraryExercise[] = []
+const merged = memoized(
+  (
+    records?: readonly ExerciseFileRecord[],
+    added: readonly CustomExerciseRow[] = [],
+    films: readonly CoachExerciseRow[] = [],
+  ): readonly LibraryExercise[] => (records ? mergeCoachExercises(baseLibrary(records, added), films) : []),
+)
 
-export function exerciseLibrary(person: Person): readonly LibraryExercise[] {
-  const known = [file.of(person), additions.of(person), own.of(person)] as const
-  if (known.some((part, place) => part !== parts[place])) {
-    const [records, added, films] = known
-    library = records ? mergeCoachExercises(baseLibrary(records, added ?? []), films ?? []) : []
-    parts = known
-  }
-  return library
-}
+export const exerciseLibrary = (person: Person): readonly LibraryExercise[] =>
+  merged(file.of(person), additions.of(person), own.of(person))
 
 /** Once all of its three sources were read: only then is an exercise that it lacks gone. */
 export async function wholeLibrary(person: Person): Promise<Answer<readonly LibraryExercise[]>> {

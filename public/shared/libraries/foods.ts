@@ -8,6 +8,7 @@ import { type Foods, fileFoods, withOwnFoods } from '../../../domain/nutrition/f
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading } from '../../rows/reading.ts'
+import { memoized } from '../../ui/records.ts'
 import { LATE, type Person, readFoodFile } from './files.ts'
 
 export type OwnFood = Tables['coach_foods']['row']
@@ -27,18 +28,15 @@ const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
 export const loadFoodItems = (person: Person): Promise<unknown> =>
   Promise.all([foodFile.load(person), ownFoods.load(person)])
 
-const nothingRead = { file: [] as Foods, own: [] as readonly OwnFood[] }
-let known = { ...nothingRead, library: libraryOf([]) }
-
-export function foodLibrary(person: Person): Library {
-  const file = foodFile.of(person) ?? nothingRead.file
-  const own = ownFoods.of(person) ?? nothingRead.own
-  if (file !== known.file || own !== known.own)
-    known = { file, own, library: libraryOf(withOwnFoods(file, own)) }
-  return known.library
-}
-
 /** Unasked, 25 alternatives are offered; whoever types a name gets 60. */
-function libraryOf(foods: Foods): Library {
-  return { foods, kosher: true, offered: 25, found: 60, counted: true }
-}
+const libraryOf = memoized(
+  (file: Foods = [], own: readonly OwnFood[] = []): Library => ({
+    foods: withOwnFoods(file, own),
+    kosher: true,
+    offered: 25,
+    found: 60,
+    counted: true,
+  }),
+)
+
+export const foodLibrary = (person: Person): Library => libraryOf(foodFile.of(person), ownFoods.of(person))

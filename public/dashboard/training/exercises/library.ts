@@ -2,6 +2,7 @@
  * The exercise library of the trainee's app. It comes right after the home screen, for he may swap an exercise where
  * there is no line. What did not come is read again whenever somebody needs it.
  */
+import type { CustomExerciseRow, ExerciseFileRecord } from '../../../../domain/training/exercise-library.ts'
 import {
   findExercise as findIn,
   type TraineeExercise,
@@ -10,24 +11,19 @@ import {
 } from '../../../../domain/training/trainee-library.ts'
 import { reading } from '../../../rows/reading.ts'
 import { readAdditions, readExerciseFile } from '../../../shared/libraries/files.ts'
+import { memoized } from '../../../ui/records.ts'
 import { type App, app } from '../../state.ts'
 
 const file = reading((_: App) => readExerciseFile())
 const additions = reading((_: App) => readAdditions())
 
-let library: TraineeLibrary = traineeLibrary([], [])
-/** What it was made of. */
-let parts: readonly [unknown, unknown] = [undefined, undefined]
+const libraryOf = memoized(
+  (records: readonly ExerciseFileRecord[] = [], added: readonly CustomExerciseRow[] = []) =>
+    traineeLibrary(records, added),
+)
 
 /** Replaced as a whole when more of it has come. */
-export function exerciseDB(): TraineeLibrary {
-  const known = [file.of(app), additions.of(app)] as const
-  if (known.some((part, i) => part !== parts[i])) {
-    library = traineeLibrary(known[0] ?? [], known[1] ?? [])
-    parts = known
-  }
-  return library
-}
+export const exerciseDB = (): TraineeLibrary => libraryOf(file.of(app), additions.of(app))
 
 /** On its way, not loaded, or what `show` makes of it. */
 export const withExercises = (show: () => unknown): unknown => file.view(app, 'מאגר התרגילים לא נטען', show)

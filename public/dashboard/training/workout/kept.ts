@@ -4,6 +4,7 @@
  */
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { remember, remembered } from '../../../device/memory.ts'
+import { memoized } from '../../../ui/records.ts'
 import { app } from '../../state.ts'
 
 /** Empty before it is known who is here: then nothing is kept, read or removed. */
@@ -53,17 +54,9 @@ export const finishedWorkouts = (): readonly WorkoutSession[] => finished(stored
 export const keptOf = ({ startTime }: WorkoutSession): WorkoutSession | undefined =>
   [getSavedWorkout(), ...finishedWorkouts()].find((kept) => kept?.startTime === startTime) ?? undefined
 
-/** Each drawing asks for them: what has not changed is not read anew. */
-function reader<T>(): (text: string | null) => T | null {
-  let last: { text: string | null; value: T | null } = { text: null, value: null }
-  return (text) => {
-    if (text !== last.text) last = { text, value: parsed(text) }
-    return last.value
-  }
-}
-
-const active = reader<WorkoutSession>()
-const finished = reader<WorkoutSession[]>()
+// The page asks for them at each render.
+const active = memoized(parsed<WorkoutSession>)
+const finished = memoized(parsed<WorkoutSession[]>)
 
 function parsed<T>(text: string | null): T | null {
   try {
