@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testDatabase } from '../tests/database.ts'
 import { addPeople, coach, otherCoach } from '../tests/people.ts'
-import { doubtsAbout, doubtsAboutCoaches } from './doubts.ts'
+import { doubtsAbout, doubtsAboutCoaches, doubtsAboutFoods } from './doubts.ts'
 import { readSettings } from './settings.ts'
 
 const real = {
@@ -41,8 +41,11 @@ test.each<[string, NodeJS.ProcessEnv, string[]]>([
   expect(doubts.map((doubt) => doubt.split(' ')[0])).toEqual(settings)
 })
 
-test('and which coaches lack what their trainees and the AI need', async () => {
+test('and which coaches lack what their trainees and the AI need, and that food values are missing', async () => {
   const db = await testDatabase()
+  expect(await doubtsAboutFoods(db.sql)).toEqual([expect.stringContaining('no food values')])
+  await db.sql`insert into food_reference (name, kcal) values ('אורז', 130)`
+  expect(await doubtsAboutFoods(db.sql)).toEqual([])
   expect(await doubtsAboutCoaches(db.sql)).toEqual([expect.stringContaining('no coach yet')])
   await addPeople(db)
   await db.sql`update coaches set phone = '050' where email = ${coach}`

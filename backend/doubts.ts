@@ -43,6 +43,12 @@ export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
   ]
 }
 
+/** Automatic replies look food values up in a table that has to be loaded by a command. */
+export async function doubtsAboutFoods(sql: Sql): Promise<string[]> {
+  const [food] = await sql`select from food_reference limit 1`
+  return food ? [] : ['Automatic replies know no food values yet: README.md, "Food values"']
+}
+
 const some = (people: string[]) =>
   people.length > 3 ? `${people.slice(0, 3).join(', ')} and ${people.length - 3} more` : people.join(', ')
 

@@ -4,7 +4,7 @@ import { Advice } from '../backend/advice.ts'
 import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
-import { doubtsAbout, doubtsAboutCoaches } from '../backend/doubts.ts'
+import { doubtsAbout, doubtsAboutCoaches, doubtsAboutFoods } from '../backend/doubts.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { readSettings } from '../backend/settings.ts'
 import { closeExample } from '../example/close.ts'
@@ -64,7 +64,11 @@ async function prepareDatabase() {
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)
     await fillLibraries(sql)
     if (!settings.development)
-      doubts.push(...(await closeExample(sql, settings)), ...(await doubtsAboutCoaches(sql)))
+      doubts.push(
+        ...(await closeExample(sql, settings)),
+        ...(await doubtsAboutCoaches(sql)),
+        ...(await doubtsAboutFoods(sql)),
+      )
     else if (await isEmpty(sql)) await fillExample(sql, settings)
   } finally {
     await sql.end()
