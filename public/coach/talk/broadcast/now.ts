@@ -41,7 +41,7 @@ async function sendBroadcastPush(): Promise<void> {
   if (!text.trim()) return
   show({ isSending: true, isSent: false })
   try {
-    if (!(await knowsEverybody())) return
+    if (!(await knowsEverybody())) return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
     if (!groupMembers().length) return toast('אין מתאמנים', 'err')
     const line = { content: text.trim(), file_url: null, file_name: null }
     const { row, failure } = await stored(groupThread(), line, draft.once)
