@@ -10,7 +10,38 @@ import type { PlanRequest } from './build.ts'
 const PLACEHOLDER =
   'ימים, מטרה, ציוד, רמה ודגש שרירי. למשל: "4 ימים מסה, חדר כושר מלא, מתקדם, דגש על חזה עליון"'
 
-const focuses = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' })
+const FOCUSES = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' })
+
+/** What is picked for a plan: an emphasis, and workouts a week. */
+export function planPickers(
+  request: PlanRequest,
+  gender: string | null,
+  focuses: readonly (readonly [key: string, name: string])[] = FOCUSES,
+): TemplateResult {
+  const recommended = recommendedWorkouts(gender)
+  return html`
+    <div class="grid" style="--min: 176px">
+      ${selectField({
+        label: 'דגש',
+        value: request.focus,
+        choices: [['', 'ללא דגש'], ...focuses],
+        change: (focus) => {
+          request.focus = focus
+        },
+      })}
+      ${selectField({
+        label: 'אימונים בשבוע',
+        value: request.workouts,
+        choices: WORKOUTS_A_WEEK.map((count): [number, string] => [
+          count,
+          `${count} אימונים${count === recommended ? ' — מומלץ' : ''}`,
+        ]),
+        change: (count) => {
+          request.workouts = count
+        },
+      })}
+    </div>`
+}
 
 /** What the page hands in. */
 interface PlanBuilder {
@@ -33,7 +64,6 @@ export function planBuilder({
   more,
   placeholder = PLACEHOLDER,
 }: PlanBuilder): TemplateResult {
-  const recommended = recommendedWorkouts(gender)
   return fold({
     id: 'plan-ai',
     level: 3,
@@ -42,27 +72,7 @@ export function planBuilder({
     summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
     body: () => html`
       <div class="stack">
-        <div class="grid" style="--min: 176px">
-          ${selectField({
-            label: 'דגש',
-            value: request.focus,
-            choices: [['', 'ללא דגש'], ...focuses],
-            change: (focus) => {
-              request.focus = focus
-            },
-          })}
-          ${selectField({
-            label: 'אימונים בשבוע',
-            value: request.workouts,
-            choices: WORKOUTS_A_WEEK.map((count): [number, string] => [
-              count,
-              `${count} אימונים${count === recommended ? ' — מומלץ' : ''}`,
-            ]),
-            change: (count) => {
-              request.workouts = count
-            },
-          })}
-        </div>
+        ${planPickers(request, gender)}
         ${requestBox(request, {
           placeholder,
           attach,

@@ -9,7 +9,7 @@ import {
   planPickerLine,
   recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
-import type { Build } from '../ai/builds.ts'
+import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
 
@@ -33,51 +33,68 @@ export const planBuild = (email: string): Build => ({
 })
 
 /** What the page says at the press: a moment later another trainee may be open there. */
-interface AskedPlan {
+interface PlanOrder<Delivered> {
   request: PlanRequest
   build: Build
-  goal: string | null
-  /** The week that a request gets which has none of its own; empty: none. */
+  /** What else the AI is told about the trainee. */
+  about?: string
+  /** The default week, which the AI follows; empty: none. */
   template: string
+  /** Built by the rules for powerlifting. */
+  isPL: boolean
+  /** Said while the AI works. */
+  working: string
   /** All exercises, once they are read. */
   library(): Promise<readonly LibraryExercise[]>
   /**
-   * Brings the days to the trainee's editor, or throws why they are lost: then they are paid back. `charge` goes with
-   * them when they are stored.
+   * Brings the days to the trainee, or throws why they are lost: then they are paid back. `charge` goes with them when
+   * they are stored.
    */
-  deliver(days: Day[], charge?: Charge): Promise<void>
+  deliver(days: Day[], charge?: Charge): Promise<Delivered>
+}
+
+/** Has a plan built, paid for and delivered. Null when it did not start, as in `runBuild`. */
+export function orderPlan<Delivered>(
+  order: PlanOrder<Delivered>,
+): Promise<Built<{ plan: AnsweredPlan; delivered: Delivered }> | null> {
+  const { request, build, about, template, isPL, working, library, deliver } = order
+  const { text, files, workouts, focus } = request
+  const picked = planPickerLine(workouts, focus)
+  const pickerLine = about ? `${picked}\n${about}` : picked
+  const question = { request: text.trim(), files, pickerLine, template, isPL }
+  return buildFrom(request, build, async (say, charge) => {
+    say(working)
+    const code = import('./answer.ts').catch(() => {
+      throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
+    })
+    const [{ buildPlan }, exercises] = await Promise.all([code, library()])
+    const plan = await buildPlan(question, exercises)
+    return { plan, delivered: await deliver(plan.days, charge) }
+  })
+}
+
+interface AskedPlan extends Pick<PlanOrder<void>, 'request' | 'build' | 'template' | 'library' | 'deliver'> {
+  goal: string | null
   /** Says how it went to whoever asked, on whatever screen that is by then. */
   tell(text: string, kind: Told['kind']): void
 }
 
 /** True: there is a new plan in the editor. If not, whoever asked knows why. */
-export async function generatePlanWithAI(asked: AskedPlan): Promise<boolean> {
-  const { build, library, deliver, tell } = asked
-  const { text, files, workouts, focus } = asked.request
-  const request = text.trim()
+export async function generatePlanWithAI({ goal, template, tell, ...order }: AskedPlan): Promise<boolean> {
+  const request = order.request.text.trim()
   if (!request) {
     tell('יש לתאר את התוכנית קודם', 'err')
     return false
   }
-  const question = {
-    request,
-    files,
-    pickerLine: planPickerLine(workouts, focus),
-    template: hasCustomStructure(request) ? '' : asked.template,
-    isPL: isPowerlifting(asked.goal, request),
-  }
-  const built = await buildFrom(asked.request, build, async (say, charge) => {
-    say(`Claude חושב... (${PLAN_COST} טוקנים)`)
-    const { buildPlan } = await import('./answer.ts').catch(() => {
-      throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
-    })
-    const plan = await buildPlan(question, await library())
-    await deliver(plan.days, charge)
-    return plan
+  const built = await orderPlan({
+    ...order,
+    template: hasCustomStructure(request) ? '' : template,
+    isPL: isPowerlifting(goal, request),
+    working: `Claude חושב... (${PLAN_COST} טוקנים)`,
   })
   if (!built) return false
   if (built.error !== null) tell(built.error, 'err')
-  else tell(...toldOf(built.result))
+  else tell(...toldOf(built.result.plan))
   return built.error === null
 }
 

@@ -5,7 +5,7 @@ import { buildsForHimself } from '../../app/coaching/coach.ts'
 import { goHomeScreen } from '../../go.ts'
 import type { Place } from '../../place.ts'
 
-const card = later(async () => (await import('./card.ts')).builderCard)
+const card = later(async () => (await import('./card.ts')).openWorkbench())
 
 export const selfBuilder: Place = {
   id: 'fl-builder',

@@ -1,0 +1,77 @@
+/** The AI builds the trainee's own plan, which is stored at once. */
+import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
+import type { Day } from '../../../../domain/training/plan.ts'
+import { lineIsBack } from '../../../device/line.ts'
+import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.ts'
+import { readExerciseFile } from '../../../shared/libraries/files.ts'
+import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
+import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { plan } from '../../read.ts'
+import { app } from '../../state.ts'
+import { type Bench, tell } from './bench.ts'
+
+/** What the AI is told about the trainee besides what was picked. */
+function facts(): string {
+  const { gender, age, height, current_weight, activity_level } = app.clientData!
+  return [
+    gender && `מגדר: ${gender}`,
+    age && `גיל ${age}`,
+    height && `גובה ${height} ס"מ`,
+    current_weight && `משקל ${current_weight} ק"ג`,
+    activity_level && `רמת פעילות: ${activity_level}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+export async function flBuildPlan(bench: Bench): Promise<void> {
+  const { email, goal } = app.clientData!
+  const document = storedPlan('training_plans', { email, isOwn: true })
+  const before = document.read()
+  bench.request.told = null
+  bench.hasPlan = false
+  const built = await orderPlan({
+    request: bench.request,
+    build: planBuild(email),
+    about: facts(),
+    template: '',
+    isPL: goal === 'powerlifting',
+    working: 'בונה תוכנית... זה לוקח כחצי דקה',
+    library: async () => baseLibrary((await readExerciseFile()).data ?? [], []),
+    async deliver(days, charge) {
+      await before
+      return store(bench, document, days, charge)
+    },
+  })
+  if (!built) return
+  if (built.error !== null) {
+    if (built.credits === 'stored') return tell(bench, built.why, 'warn')
+    const credits = built.credits === 'back' ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
+    return tell(bench, `הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
+  }
+  const { plan: answered, delivered: isStored } = built.result
+  if (!isStored) return tell(bench, 'נשארה התוכנית השמורה', 'warn')
+  plan.change(app, () => answered.days)
+  tell(bench, `${answered.days.length} ימי אימון נבנו ✓`, 'ok')
+  bench.hasPlan = true
+}
+
+/** False: the trainee has seen that there is another plan by now, and keeps that one. */
+async function store(
+  bench: Bench,
+  document: StoredPlan<'training_plans'>,
+  days: Day[],
+  charge?: Charge,
+): Promise<boolean> {
+  const save = () => document.save({ plan: days, charges: idsOf([charge]) })
+  let saved = await save()
+  // No button saves it again: it waits for the connection. What was stored without an answer is found then.
+  while (saved.how === 'failed' && saved.error?.status === 0) {
+    tell(bench, 'התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
+    await lineIsBack()
+    saved = await save()
+  }
+  if (saved.how === 'failed') throw new Error(saved.error?.message ?? 'התוכנית לא נשמרה')
+  if (saved.how !== 'saved' && charge) void closeCharge(charge)
+  return saved.how === 'saved'
+}
