@@ -7,6 +7,7 @@ import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { remember, remembered } from '../device/memory.ts'
 import { orFailed } from './loading.ts'
 import { stayWith } from './stay-with.ts'
+import { showOpened } from './under-thumb.ts'
 
 export interface Fold {
   /** Of its element: a jump finds it by this name, and the device remembers by it what was left open. */
@@ -53,7 +54,9 @@ class FoldedLine extends AsyncDirective {
     this.setValue(this.#view())
   }
 
-  #press = (): void => {
+  #press = ({ currentTarget }: Event): void => {
+    const line = (currentTarget as Element).closest('.fold')
+    void showOpened(() => (line?.isConnected && this.#isOpen ? line : null))
     if (this.#fold.held) {
       this.#fold.held.toggle()
       return

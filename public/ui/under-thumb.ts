@@ -1,5 +1,5 @@
-/** What is pressed stays under the thumb, though the page moves around it. */
-import { redraw } from './draw.ts'
+/** Keeps what is pressed under the thumb while the page moves around it, and shows what a press has opened. */
+import { painted, redraw } from './draw.ts'
 
 /** `what` stays where it is while this changes, or while what has changed before is drawn: an element, or its selector. */
 export function inPlace(what: Element | string, change?: () => unknown): void {
@@ -10,6 +10,22 @@ export function inPlace(what: Element | string, change?: () => unknown): void {
   redraw()
   const scrolls = element()?.closest('.sheet > .body') ?? window
   scrolls.scrollBy({ top: top() - before, behavior: 'instant' })
+}
+
+/**
+ * Scrolls just far enough to show all of what was opened or added. It waits for the next paint: only then have the
+ * lines above closed, and the page would scroll too far. What doesn't fit on the screen stays if its upper half shows.
+ */
+export async function showOpened(find: () => Element | null | undefined): Promise<void> {
+  await painted()
+  const element = find()
+  if (!element) return
+  const { top, height } = element.getBoundingClientRect()
+  const { scrollMarginTop, scrollMarginBottom } = getComputedStyle(element)
+  const above = Number.parseFloat(scrollMarginTop)
+  const fits = above + height + Number.parseFloat(scrollMarginBottom) <= innerHeight
+  if (fits || top < above || top > innerHeight / 2)
+    element.scrollIntoView({ block: fits ? 'nearest' : 'start' })
 }
 
 /** A listener for a button that moves what it stands in, so that it can be pressed again. */

@@ -3,7 +3,7 @@ import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutr
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { inPlace } from '../../ui/under-thumb.ts'
+import { inPlace, showOpened } from '../../ui/under-thumb.ts'
 import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, placeOf, setOpen } from './menu.ts'
 
 /** One at a time: opening a meal closes the others. */
@@ -13,10 +13,12 @@ export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
   )
 
 /** Opens the fields of a food, or those of the meal itself. */
-export const toggleFields = (menu: EditedMenu, record: Meal | MealItem): void =>
+export function toggleFields(menu: EditedMenu, record: Meal | MealItem): void {
   inPlace(`#${idOf(record)}`, () =>
     setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }),
   )
+  if (menu.open.fields) void showOpened(() => placeOf(record))
+}
 
 export function addMeal(menu: EditedMenu): void {
   const meal = newMeal()
@@ -67,10 +69,9 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 const offerUndo = ({ page }: EditedMenu, what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
-/** Puts the caret into the first field of something new. */
+/** Puts the caret into the first field of something new, and the whole of it on the screen. */
 function fillInAtOnce(record: Meal | MealItem): void {
   redraw()
-  const place = placeOf(record)
-  place?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  place?.scrollIntoView({ block: 'nearest' })
+  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  void showOpened(() => placeOf(record))
 }

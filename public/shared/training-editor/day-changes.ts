@@ -11,14 +11,15 @@ import { estimatedMinutes } from '../../../domain/training/times.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
+import { showOpened } from '../../ui/under-thumb.ts'
 import {
   changeDay,
   changeExercise,
   changeExercises,
   changePlan,
   type EditedPlan,
-  idOf,
   latest,
+  placeOf,
 } from './plan.ts'
 
 /**
@@ -39,14 +40,14 @@ export function appendDays(plan: EditedPlan, days: readonly Day[]): void {
     collapsedDays.delete(length + i)
   })
   changePlan(plan, (now) => ({ ...now, active: [...now.active, ...days] }))
-  if (days[0]) bringIntoView(days[0])
+  if (days[0]) void showOpened(() => placeOf(days[0]!))
 }
 
 export function addDay(plan: EditedPlan): void {
   const day = newDay()
   plan.open = keyOf(day)
   appendDays(plan, [day])
-  nameAtOnce(day)
+  fillInAtOnce(day)
 }
 
 /** At once and without a question: a slip of the thumb is taken back by the notice. */
@@ -100,8 +101,7 @@ export function addExercise(plan: EditedPlan, day: Day): void {
   const exercise = plan.page.newExercise?.() ?? newExercise()
   plan.open = keyOf(exercise)
   changeExercises(plan, day, (exercises) => withNewExercise(exercises, exercise))
-  bringIntoView(exercise)
-  nameAtOnce(exercise)
+  fillInAtOnce(exercise)
 }
 
 export const moveExercise = (plan: EditedPlan, day: Day, exercise: Exercise, by: -1 | 1): void =>
@@ -128,14 +128,9 @@ export function removeExercise(plan: EditedPlan, day: Day, exercise: Exercise): 
 const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
-const placeOf = (record: Day | Exercise) => document.getElementById(idOf(record))
-
-/** What has just been added stands on the page only when that is drawn. */
-function bringIntoView(record: Day | Exercise): void {
+/** Puts the caret into the first field of something new, and the whole of it on the screen. */
+function fillInAtOnce(record: Day | Exercise): void {
   redraw()
-  placeOf(record)?.scrollIntoView({ block: 'nearest' })
-}
-
-/** Puts the caret into the first field of something new. */
-const nameAtOnce = (record: Day | Exercise): void =>
   placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  void showOpened(() => placeOf(record))
+}

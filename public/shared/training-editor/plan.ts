@@ -10,6 +10,7 @@ import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import { showOpened } from '../../ui/under-thumb.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 
 export interface PlanPage {
@@ -132,7 +133,10 @@ export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean 
 export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
   plan.open = isOpened(plan, record) ? 0 : keyOf(record)
   changed()
+  if (plan.open) void showOpened(() => placeOf(record))
 }
 
 /** Where it stands on the page. */
 export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`
+
+export const placeOf = (record: Day | Exercise): HTMLElement | null => document.getElementById(idOf(record))
