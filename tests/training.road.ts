@@ -28,6 +28,7 @@ async function addExercise(place: Locator, name: string): Promise<Locator> {
   const exercises = place.getByRole('article')
   const added = exercises.nth(await exercises.count())
   await press(place, 'הוסף תרגיל')
+  await expect(added.getByLabel('שם תרגיל')).toBeInViewport()
   await place.page().keyboard.type(name)
   return added
 }
