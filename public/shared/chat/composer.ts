@@ -5,9 +5,10 @@ import { chooseFiles } from '../../ui/choose-file.ts'
 import { clock } from '../../ui/dates.ts'
 import { textAreaInput } from '../../ui/field.ts'
 import { attachIcon, closeIcon, microphoneIcon, stopIcon } from '../../ui/icons.ts'
+import { counted } from '../../ui/numbers.ts'
 import { attach, draftOf, send, type Thread } from './thread.ts'
 import { LARGE, megabytes } from './upload.ts'
-import { toggleVoiceRecord, voice } from './voice.ts'
+import { dropNote, sendNotes, toggleVoiceRecord, voice } from './voice.ts'
 import './chat.css'
 
 interface Look {
@@ -28,6 +29,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
     <form class="chat-composer" @submit=${submit(thread)}>
       ${draft.problem ? html`<p class="note tone bad" role="alert" dir="auto">${draft.problem}</p>` : nothing}
       ${note(thread)}
+      ${voiceNotes(thread)}
       <button
         type="button" class=${`button bare icon ${draft.file ? 'held' : ''}`}
         title=${draft.file ? `📎 ${draft.file.name}` : 'צרף קובץ'} aria-label="צרף קובץ"
@@ -68,6 +70,28 @@ function note(thread: Thread): unknown {
     <p class="note" role="status">
       <span class="grow">${thread.words.held(file.name)}</span>
       <button type="button" class="button bare small icon" aria-label="הסר את הקובץ" @click=${() => attach(thread, null)}>${closeIcon}</button>
+    </p>`
+}
+
+/** Recordings that are not in the thread yet. */
+function voiceNotes(thread: Thread): unknown {
+  const { notes, sendingNotes } = draftOf(thread)
+  const newest = notes.at(-1)
+  if (!newest) return nothing
+  if (sendingNotes === 'busy') return html`<p class="note" role="status">🎙 שולח את ההקלטה...</p>`
+  const said = {
+    waiting: `אין חיבור. ${counted(notes.length, 'ההקלטה תישלח', 'הקלטות יישלחו')} כשהוא יחזור`,
+    refused: counted(notes.length, 'ההקלטה לא נשלחה', 'הקלטות לא נשלחו'),
+  }[sendingNotes ?? 'refused']
+  return html`
+    <p class="note" role="status">
+      <span class="grow">🎙 ${said}</span>
+      ${
+        sendingNotes === 'waiting'
+          ? nothing
+          : html`<button type="button" class="button bare small" @click=${press(() => sendNotes(thread))}>נסה שוב</button>`
+      }
+      <button type="button" class="button bare small icon" aria-label="מחק את ההקלטה האחרונה" @click=${() => dropNote(thread, newest)}>${closeIcon}</button>
     </p>`
 }
 

@@ -44,6 +44,14 @@ export const messages = reading(async (thread: Thread): Promise<Answer<readonly 
 export const arrived = (thread: Thread, row: Message): void =>
   messages.change(thread, (rows) => withMessage(rows, row))
 
+/** A recorded voice note that is not in the thread yet. */
+export interface VoiceNote {
+  readonly sound: Blob
+  /** Address of the uploaded file, so that a second try doesn't upload it again. */
+  url: string
+  readonly once: ReturnType<typeof sendOnce>
+}
+
 interface Draft {
   text: string
   file: File | null
@@ -55,6 +63,10 @@ interface Draft {
   /** Why the last try did not reach the thread. */
   problem: string | null
   once: ReturnType<typeof sendOnce>
+  /** Oldest first. */
+  notes: readonly VoiceNote[]
+  /** What happens to the notes. `waiting`: they go out once the connection is back. `refused`: only a press sends them. */
+  sendingNotes: 'busy' | 'waiting' | 'refused' | null
 }
 
 /** What is being written in a thread; another thread begins empty. */
@@ -67,13 +79,15 @@ export const draftOf = recordOf(
     next: '',
     problem: null,
     once: sendOnce(),
+    notes: [],
+    sendingNotes: null,
   }),
 )
 
 /** Something waits there to be sent. */
 export function isBegun(thread: Thread): boolean {
-  const { text, file } = draftOf(thread)
-  return !!text.trim() || !!file
+  const { text, file, notes } = draftOf(thread)
+  return !!text.trim() || !!file || notes.length > 0
 }
 
 /** Holds a file until the message is sent; null lets go of it. */

@@ -1,9 +1,11 @@
 /** Voice notes. A page has one microphone, so one recording at a time. */
-import { sendOnce } from '../../rows/once.ts'
+import type { Failure } from '../../../backend/client/client.ts'
+import { whenLineIsBack } from '../../device/line.ts'
+import { isPassing, sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { stored, type Thread } from './thread.ts'
+import { draftOf, stored, type Thread, type VoiceNote } from './thread.ts'
 import { upload } from './upload.ts'
 
 const LONGEST = 180
@@ -112,19 +114,44 @@ function record(thread: Thread, microphone: MediaStream): void {
   changed()
 }
 
-/** `sent`: what of an earlier try stands already. */
-async function sendVoiceNote(
-  thread: Thread,
-  note: Blob,
-  sent = { once: sendOnce(), url: '' },
-): Promise<void> {
-  if (note.size < LEAST) return
-  const file_name = `voice-note.${note.type.includes('mp4') ? 'm4a' : 'webm'}`
-  sent.url ||= (await upload(thread.me, note, file_name)).data ?? ''
-  const line = { content: null, file_url: sent.url, file_name }
-  if (sent.url && (await stored(thread, line, sent.once)).row) return
-  toast('שגיאה בשליחת ההקלטה', 'err', {
-    action: { label: 'נסה שוב', run: () => void sendVoiceNote(thread, note, sent) },
-    seconds: 60,
-  })
+function sendVoiceNote(thread: Thread, sound: Blob): Promise<void> | undefined {
+  if (sound.size < LEAST) return
+  const draft = draftOf(thread)
+  draft.notes = [...draft.notes, { sound, url: '', once: sendOnce() }]
+  return sendNotes(thread)
+}
+
+/** Sends the notes in their order. Without a connection they wait in the composer, and go out once it is back. */
+export async function sendNotes(thread: Thread): Promise<void> {
+  const draft = draftOf(thread)
+  if (draft.sendingNotes === 'busy') return
+  draft.sendingNotes = 'busy'
+  changed()
+  let failure: Failure | null = null
+  while (draft.notes.length && !failure) {
+    const note = draft.notes[0]!
+    failure = await sendNote(thread, note)
+    if (!failure) dropNote(thread, note)
+  }
+  draft.sendingNotes = failure && (isPassing(failure) ? 'waiting' : 'refused')
+  if (draft.sendingNotes === 'refused') toast('שגיאה בשליחת ההקלטה', 'err')
+  if (draft.sendingNotes === 'waiting') whenLineIsBack(() => sendNotes(thread))
+  changed()
+}
+
+export function dropNote(thread: Thread, note: VoiceNote): void {
+  const draft = draftOf(thread)
+  draft.notes = draft.notes.filter((other) => other !== note)
+  changed()
+}
+
+/** Why it is not in the thread, or null. */
+async function sendNote(thread: Thread, note: VoiceNote): Promise<Failure | null> {
+  const file_name = `voice-note.${note.sound.type.includes('mp4') ? 'm4a' : 'webm'}`
+  if (!note.url) {
+    const { data, error } = await upload(thread.me, note.sound, file_name)
+    if (error) return error
+    note.url = data
+  }
+  return (await stored(thread, { content: null, file_url: note.url, file_name }, note.once)).failure
 }
