@@ -1,4 +1,4 @@
-/** The AI builds his plan and his menu, from his own credits. */
+/** Has the AI build the trainee's own plan and menu, paid from their own credits. */
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../domain/nutrition/menu.ts'
 import type { Day } from '../../domain/training/plan.ts'
@@ -58,7 +58,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
       }),
   })
 
-/** A first plan is stored at once: who leaves without a press has paid for it. A stored one is replaced by a press only. */
+/** Saves a first plan at once, because it is paid for. Only a press on "שמור" replaces a plan that is stored already. */
 async function takeDays(self: Self, days: Day[], charge?: Charge): Promise<void> {
   const { plan } = self
   const isFirst = !plan.stored.active.length

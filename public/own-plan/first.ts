@@ -1,4 +1,4 @@
-/** What the page waits for, asked before the rest of its code has come. */
+/** Asks for the trainee's row before the rest of the page's code has loaded. */
 import { sb } from '../backend.ts'
 import { early } from '../rows/early.ts'
 

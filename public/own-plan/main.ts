@@ -1,4 +1,4 @@
-/** A trainee without a coach writes his own plan and menu, in the editors that coaches use. */
+/** The page on which trainees without a coach write their own plan and menu, in the editors that coaches use. */
 import { draw, drawnBy } from '../ui/draw.ts'
 import { page, start } from './page.ts'
 

@@ -1,4 +1,4 @@
-/** The page: his credits, the ways to both editors, and the way back to his app. */
+/** Shows the trainee's credits and both editors, and leads back to the trainee's app. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
@@ -29,7 +29,7 @@ import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
 import './page.css'
 
 const HIS_APP = '/dashboard/'
-/** Left by the card that hands a menu over: a link alone spends nobody's credits. */
+/** Set on the device by the builder card. Without it a link only fills the request, and spends no credits. */
 const HANDED_OVER = 'zv_self_build'
 
 let failure: Failure | null = null
@@ -86,7 +86,7 @@ const editors = (self: Self): TemplateResult => html`
     ${self.plan.page.mayEdit() || hasFailed(self) ? menu(self) : nothing}
   </main>`
 
-/** Comes when the plan above it, with its builder, has its height: it would be pushed away. */
+/** Rendered only once the plan above it has loaded, which would push it down. */
 const menu = (self: Self): TemplateResult => html`
   <div class="surface">
     ${fold({
@@ -111,7 +111,7 @@ export async function start(): Promise<void> {
     redraw()
     return hideLoader()
   }
-  // Whoever has a coach has his plan in his coach's hands.
+  // A trainee with a coach has no plan to edit here: the coach writes it.
   if (row?.client_type !== 'freelancer') return location.replace(HIS_APP)
 
   payWithWords({
@@ -137,7 +137,7 @@ export async function start(): Promise<void> {
 
 const GOALS = ['cut', 'mass', 'recomp']
 
-/** His app asked for a menu. The address forgets it first: loading the page again must not pay again. */
+/** Builds the menu that the trainee's app asked for. Clears the address first, so that a reload doesn't pay again. */
 async function selfAutoBuild(self: Self): Promise<void> {
   const asked = new URLSearchParams(location.search)
   history.replaceState(history.state, '', location.pathname)
@@ -148,17 +148,17 @@ async function selfAutoBuild(self: Self): Promise<void> {
   if (GOALS.includes(goal))
     setOpen(self.menu, { goal: { chosen: goal, cardGoal: self.menu.page.targets().goal } })
   menuRequestOf(self).text = asked.get('req')?.trim() || 'בנה לי תפריט תזונה יומי מלא'
-  redraw() // what was read a moment ago stands on the page now
+  redraw() // renders the menu, to which the page jumps
   jumpTo('menu-ai')
   if (isHandedOver) await buildMenu(self)
 }
 
-/** The menu that could not be saved when he last wanted to leave. */
+/** The menu that could not be saved at the last attempt to leave. */
 let stayedWith: unknown = null
-/** He has answered for what is not saved: the browser asks no second time. */
+/** The trainee has decided about unsaved changes: the browser doesn't ask again. */
 let leaves = false
 
-/** Nothing is lost by leaving, unless he says so: of the menu, which saves itself, by a second press. */
+/** Leaves the page. If the menu can't be saved, the first press only says so, and a second one leaves all the same. */
 async function selfBack(): Promise<void> {
   const self = itsMe()!
   const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
@@ -175,7 +175,7 @@ async function selfBack(): Promise<void> {
   location.assign(HIS_APP)
 }
 
-/** Null: he stays. */
+/** False if the plan could not be saved, null if the trainee stays. */
 async function mayLeavePlan({ plan }: Self): Promise<boolean | null> {
   if (!isUnsaved(plan) || !plan.page.mayEdit()) return true
   const answer = await choose<'leave' | 'save'>('יש שינויים באימון שעוד לא נשמרו. לשמור לפני היציאה?', [

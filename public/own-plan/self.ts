@@ -1,4 +1,4 @@
-/** Who edits here: his row, his plan and his menu. Every save goes through what writes the caller's own rows alone. */
+/** The trainee's row, plan and menu. All saves use procedures that write only the caller's own rows. */
 import type { Tables } from '../../backend/client/client.ts'
 import { findFood } from '../../domain/nutrition/food-names.ts'
 import type { Values } from '../../domain/nutrition/menu.ts'
@@ -36,15 +36,15 @@ export interface Self {
   row: Trainee
   plan: EditedPlan
   menu: EditedMenu
-  /** What was built is paid for once it is stored. */
+  /** Charges for builds that are not stored yet. */
   unpaid: Record<'plan' | 'menu', Charge[]>
 }
 
-/** Null until his row was read. */
+/** Null until the trainee's row is read. */
 let self: Self | null = null
 export const itsMe = (): Self | null => self
 
-/** What could not be read is never taken for "no plan": then nothing may be saved. */
+/** After a failed read nothing may be saved: an empty editor would replace the stored plan. */
 const mayEdit = (): boolean => !!self && self.plan.isRead && self.menu.isRead
 
 function requireEdit(): boolean {
