@@ -1,4 +1,4 @@
-/** The trainee's row, plan and menu. All saves use procedures that write only the caller's own rows. */
+/** The trainee's row, plan and menu. Every save reaches only the rows of whoever is signed in. */
 import type { Tables } from '../../backend/client/client.ts'
 import { findFood } from '../../domain/nutrition/food-names.ts'
 import type { Values } from '../../domain/nutrition/menu.ts'
