@@ -7,12 +7,15 @@ import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
 import { frame } from './frame.ts'
-import { coaches, desk, trainees } from './people.ts'
+import { coaches, desk, traineeList, trainees } from './people.ts'
 import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { ways } from './ways.ts'
 
-/** The page stays open for days. So long the large list may be behind what coaches add and change. */
+/** The page stays open for days, while coaches add trainees and people ask for things. */
+const OFTEN = 60_000
+/** A list of this many trainees takes long to load, so it is read less often. */
+const LONG_LIST = 1000
 const A_WHILE = 10 * 60_000
 
 async function open(): Promise<void> {
@@ -23,18 +26,20 @@ async function open(): Promise<void> {
   hideLoader()
   openWanted()
   watchSession(() => session.email)
-  // What waits stands before the large list has come, and is read anew when he comes back to the page.
+  // What waits is shown before the large list has come.
   const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
   await within(3, readWhatWaits())
   void trainees.load(desk)
   let readAt = Date.now()
-  document.addEventListener('visibilitychange', () => {
+  const readAnew = () => {
     if (document.hidden) return
     void readWhatWaits()
-    if (Date.now() - readAt < A_WHILE) return
+    if (traineeList().length > LONG_LIST && Date.now() - readAt < A_WHILE) return
     readAt = Date.now()
     void trainees.load(desk)
-  })
+  }
+  document.addEventListener('visibilitychange', readAnew)
+  setInterval(readAnew, OFTEN)
 }
 
 /** What a notice in the owner's bell asked for, as in `/admin/?go=activity`. */

@@ -3,8 +3,9 @@
  * recording and a late answer stay with the thread they began in, whichever is open by then.
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
+import { whenLineIsBack } from '../../device/line.ts'
 import { refusal } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { isPassing, sendOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -104,6 +105,8 @@ export function attach(thread: Thread, file: File | null): void {
   changed()
 }
 
+const LINE_IS_BACK = 'החיבור חזר. ההודעה עוד לא נשלחה.'
+
 /**
  * Sends what is typed and held. While it is on its way nothing sends it again, and a failure leaves both in place. What he
  * has typed behind it, and sent as well, follows.
@@ -118,18 +121,22 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
     draft.problem = problem
     changed()
   }
+  const fail = (problem: string, failure: Failure) => {
+    say(problem)
+    if (isPassing(failure)) whenLineIsBack(() => draft.problem === problem && say(LINE_IS_BACK))
+  }
   draft.isSending = true
   say(null)
   try {
     if (file && !draft.fileUrl) {
       const { data, error } = await upload(thread.me, file, file.name)
-      if (error) return say(error.status ? thread.words.refused(error.message) : thread.words.noLine)
+      if (error) return fail(error.status ? thread.words.refused(error.message) : thread.words.noLine, error)
       draft.fileUrl = data
     }
     const line = { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null }
     const { row, failure } = await stored(thread, line, draft.once)
     if (!row) {
-      say(thread.words.notSent(failure.message))
+      fail(thread.words.notSent(failure.message), failure)
       thread.refused?.(failure, say)
       return
     }

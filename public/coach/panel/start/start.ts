@@ -87,7 +87,7 @@ export async function init(): Promise<void> {
   hideLoader()
   await painted()
   void queueLoad(loadTokens)
-  void (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
+  void beginStudio()
   void initOneSignal({ asks: true })
   await within(LONGEST, list)
 
@@ -157,16 +157,29 @@ const followAddress = (): unknown =>
     await Promise.all([loadClients(), loadDeputyState()])
   })
 
-/** Whoever waits for an approval or for a role finds it when he comes back; the waiting screen also looks by itself. */
+const ROLE_CHECK = 30_000
+
+/**
+ * Looks now and then whether the owner has approved the coach, or given a role that may edit. An open panel then goes on
+ * with the new rights. It isn't reloaded, because a message may be half typed in it.
+ */
 function followRole(): void {
   const look = async () => {
-    if (document.hidden) return
-    const { data } = await sb.from('coaches').select('role').eq('email', panel.coachEmail).maybeOne()
-    if (data && (data.role || 'regular') !== panel.coachRole) location.reload()
+    if (document.hidden || panel.canEdit) return
+    const own = sb.from('coaches').select().eq('email', panel.coachEmail)
+    const { data: coach } = await own.maybeOne()
+    if (!coach || (coach.role || 'regular') === panel.coachRole) return
+    if ([coach.role, panel.coachRole].includes('pending')) return location.reload()
+    knowCoach(coach)
+    panel.isViewOnly &&= !panel.canEdit
+    changed()
+    void beginStudio()
   }
   document.addEventListener('visibilitychange', look)
-  if (panel.coachRole === 'pending') setInterval(look, 30_000)
+  setInterval(look, ROLE_CHECK)
 }
+
+const beginStudio = (): Promise<unknown> => (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
 
 /** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {
