@@ -13,7 +13,7 @@ import {
   waitingFreelancers,
 } from './requests/waiting.ts'
 import { show } from './screen.ts'
-import { openOrders, unpaidOrders } from './shop/open-orders.ts'
+import { countOrders, openOrders } from './shop/open-orders.ts'
 import { ways } from './ways.ts'
 
 interface Waiting {
@@ -42,7 +42,13 @@ const waiting = (): readonly Waiting[] => [
   {
     icon: '🛒',
     label: 'הזמנות שממתינות לתשלום',
-    count: openOrders.of(desk) && unpaidOrders().length,
+    count: countOrders('submitted'),
+    way: 'shop',
+  },
+  {
+    icon: '📦',
+    label: 'הזמנות ששולמו וממתינות למשלוח',
+    count: countOrders('paid'),
     way: 'shop',
   },
 ]

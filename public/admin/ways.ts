@@ -5,10 +5,10 @@
 import { signOut } from '../session/sign-out.ts'
 import { changed } from '../ui/draw.ts'
 import { later } from '../ui/later.ts'
-import { coachList } from './people.ts'
+import { coachList, desk } from './people.ts'
 import { reportedPosts, waitingRequests } from './requests/waiting.ts'
 import { show } from './screen.ts'
-import { unpaidOrders } from './shop/open-orders.ts'
+import { openOrders } from './shop/open-orders.ts'
 
 export interface Way {
   id: string
@@ -78,7 +78,7 @@ export const ways: readonly (readonly Way[])[] = [
       icon: '🎤',
       label: 'פרזנטורים ועמלות',
       hint: 'פרזנטורים עצמאיים ועמלות מהחנות',
-      count: () => unpaidOrders().length,
+      count: () => openOrders.of(desk)?.length ?? 0,
       view: later(async () => (await import('./shop/view.ts')).shopView),
     },
   ],

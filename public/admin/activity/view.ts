@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading, together } from '../../rows/reading.ts'
+import { made, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
@@ -29,18 +29,26 @@ const EVENTS: Readonly<Record<string, string>> = {
 const TONES: Readonly<Record<string, string>> = { alert: 'bad', warn: 'warn' }
 
 const WEEK = 7 * 86_400_000
-const MOST_FLAGGED = 30
 const MOST_ROWS = 400
+/** Flagged events that are shown before "עוד". Warnings are among them only while there is no alarm. */
+const [MOST_ALARMS, FEW_WARNINGS] = [30, 5]
 
-/** Flagged events and counts cover the whole week; only the feed is cut. */
-const activity = reading((_opening: object) => {
+/** Only the lists are cut: the counts cover the whole week. */
+const activity = reading(async (_opening: object) => {
   const since = new Date(Date.now() - WEEK).toISOString()
-  const rows = () => sb.from('coach_activity').select().gte('created_at', since).order('created_at', 'desc')
-  return together({
-    flagged: rows().neq('severity', 'info').limit(MOST_FLAGGED),
+  const rows = () =>
+    sb.from('coach_activity').select().gte('created_at', since).order('created_at', 'desc').limit(MOST_ROWS)
+  const answer = await together({
+    alarms: rows().eq('severity', 'alert'),
+    warnings: rows().neq('severity', 'info').neq('severity', 'alert'),
     coaches: sb.rpc('activity_by_coach', { p_since: since }),
-    feed: rows().limit(MOST_ROWS),
+    feed: rows(),
   })
+  return made(answer, ({ alarms, warnings, ...rest }) => ({
+    ...rest,
+    alarms: alarms.length,
+    flagged: [...alarms, ...warnings],
+  }))
 })
 const begun = recordOf((opening: object) => void activity.load(opening))
 
@@ -50,12 +58,18 @@ export function activityView(opening: object): TemplateResult {
     <section class="card stack" id="activity">
       <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${again(() => activity.load(opening))}</header>
       <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
-      ${activity.view(opening, 'הפעילות לא נטענה', ({ flagged, coaches, feed }) => {
-        const { shown, more } = firstFew(feed, feed, 20, (left) => `עוד ${left}`)
+      ${activity.view(opening, 'הפעילות לא נטענה', ({ alarms, flagged, coaches, feed }) => {
+        const { shown, more } = firstFew(feed, feed, 20, further)
+        const first = firstFew(
+          flagged,
+          flagged,
+          alarms ? Math.min(alarms, MOST_ALARMS) : FEW_WARNINGS,
+          further,
+        )
         return html`
           ${
             flagged.length
-              ? html`<h3>🚩 אירועים מסומנים (7 ימים)</h3><ul class="list">${flagged.map(caRow)}</ul>`
+              ? html`<h3>🚩 אירועים מסומנים (7 ימים)</h3><ul class="list">${first.shown.map(caRow)}</ul>${first.more}`
               : html`<p>✓ אין אירועים חשודים ב-7 הימים האחרונים</p>`
           }
           ${
@@ -91,6 +105,8 @@ export function activityView(opening: object): TemplateResult {
       })}
     </section>`
 }
+
+const further = (left: number): string => `עוד ${left}`
 
 const when = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
 

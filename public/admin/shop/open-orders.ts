@@ -13,5 +13,6 @@ export const openOrders = reading((_: typeof desk) =>
   sb.from('shop_orders').select().in('status', ['submitted', 'paid']).order('submitted_at').order('id'),
 )
 
-export const unpaidOrders = (): readonly Order[] =>
-  (openOrders.of(desk) ?? []).filter(({ status }) => status === 'submitted')
+/** Undefined until they are read. */
+export const countOrders = (status: 'submitted' | 'paid'): number | undefined =>
+  openOrders.of(desk)?.filter((order) => order.status === status).length
