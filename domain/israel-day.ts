@@ -3,7 +3,8 @@ import { _dnoon } from './calendar.ts'
 import { onFirstUse } from './on-first-use.ts'
 import { mondayOf } from './week.ts'
 
-const israel = onFirstUse(() => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Jerusalem' }))
+/** Sweden writes YYYY-MM-DD. Canada doesn't in every version of the language data. */
+const israel = onFirstUse(() => new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Jerusalem' }))
 
 export interface IsraelDay {
   /** "YYYY-MM-DD". */
