@@ -6,7 +6,8 @@ export function zvAudioUnlock(): void {
   try {
     const { webkitAudioContext } = globalThis as { webkitAudioContext?: typeof AudioContext }
     audio ??= new (globalThis.AudioContext ?? webkitAudioContext)()
-    if (audio.state === 'suspended') audio.resume().catch(() => {})
+    // An iPhone calls it "interrupted" after a phone call.
+    if (audio.state !== 'running') audio.resume().catch(() => {})
   } catch {
     audio = null
   }
