@@ -11,6 +11,8 @@ import { upload } from './upload.ts'
 const LONGEST = 180
 /** Bytes; less than this is a slip of the finger. */
 const LEAST = 800
+/** AAC plays on every phone. WebM doesn't before iOS 17.4, and neither does an MP4 that holds what Chrome puts into WebM. */
+const FORMATS = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm', 'audio/mp4']
 
 interface Recording {
   readonly thread: Thread
@@ -70,7 +72,7 @@ export async function mayLeaveRecording(): Promise<boolean> {
 }
 
 function record(thread: Thread, microphone: MediaStream): void {
-  const mimeType = ['audio/webm', 'audio/mp4'].find((type) => MediaRecorder.isTypeSupported(type))
+  const mimeType = FORMATS.find((type) => MediaRecorder.isTypeSupported(type))
   const recorder = new MediaRecorder(microphone, { mimeType })
   const chunks: Blob[] = []
   const began = Date.now()
