@@ -1,7 +1,8 @@
 /** A window above the page. The ground of sheets and questions: use `openSheet`, `ask`, `tell` and their like. */
-import { render } from 'lit-html'
+import { nothing, render } from 'lit-html'
 import { onBack } from './back.ts'
 import { drawnWithPage } from './draw.ts'
+import { keepNoticesInFront } from './toast.ts'
 
 export interface Dialog {
   readonly isOpen: boolean
@@ -20,6 +21,11 @@ interface DialogOptions {
   /** Asked before Escape, Back, ✕ or a press beside the window closes it. */
   mayClose?(): boolean | Promise<boolean>
 }
+
+/** Safari outlines a button that a new window focuses even after a tap. Only keyboard users need that. */
+let usesKeyboard = false
+globalThis.addEventListener?.('keydown', () => (usesKeyboard = true), true)
+globalThis.addEventListener?.('pointerdown', () => (usesKeyboard = false), true)
 
 /** For so long a window that has just appeared takes no press: it was meant for what stood there before. */
 const MOMENT = 350
@@ -56,7 +62,11 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   })
   pressBeside(element, leave)
 
-  const drawn = () => render(typeof view === 'function' ? view() : view, element)
+  let isGone = false
+  const draw = (next: unknown) => {
+    if (!isGone) render(next, element)
+  }
+  const drawn = () => draw(typeof view === 'function' ? view() : view)
   drawn()
   const rest = typeof view === 'function' ? drawnWithPage(drawn) : () => {}
   element.style.pointerEvents = 'none'
@@ -65,7 +75,11 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   element.showModal()
   // A field that asks for the focus gets it before the title, which stands first.
   const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1)
-  wanted?.focus()
+  if (wanted instanceof HTMLButtonElement && !usesKeyboard) {
+    wanted.blur() // its `autofocus` has given it the focus, and the outline with it
+    wanted.focus({ focusVisible: false })
+  } else wanted?.focus()
+  keepNoticesInFront()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
     // Some browsers take no for an answer only once: another Escape closes the window unasked.
@@ -78,6 +92,8 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     await release()
     end()
     await Promise.allSettled(element.getAnimations().map((animation) => animation.finished))
+    isGone = true
+    render(nothing, element) // ends the timers of its views, which would keep all of it in memory
     element.remove()
   })
 
@@ -88,7 +104,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     closed,
     close,
     leave,
-    draw: (next) => void render(next, element),
+    draw,
   }
 }
 

@@ -6,6 +6,7 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { type DateField, dateInput, timeInput } from './date-input.ts'
+import { growsWithText } from './grow.ts'
 import { holdForm } from './hold-form.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown } from './number-shown.ts'
@@ -87,7 +88,7 @@ export const textInput = (field: TextField): TemplateResult => html`
 /** Grows with its text. */
 export const textAreaInput = (field: TextArea): TemplateResult => html`
   <textarea
-    class="input" rows=${field.rows ?? 3} maxlength=${field.maxLength ?? nothing}
+    ${growsWithText()} class="input" rows=${field.rows ?? 3} maxlength=${field.maxLength ?? nothing}
     name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
     aria-invalid=${!!field.error} aria-description=${field.error || nothing}
     ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}

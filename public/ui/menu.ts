@@ -1,6 +1,7 @@
 /** A short list of things to do, opened by a button: beside it on a desk, from below on a phone. */
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { moreIcon } from './icons.ts'
+import { showUntilLeft } from './popover.ts'
 
 export interface MenuItem {
   label: string
@@ -23,14 +24,13 @@ function openMenu(button: HTMLElement, items: MenuItem[]): void {
   const menu = document.createElement('div')
   menu.className = 'menu'
   menu.role = 'menu'
-  menu.popover = 'auto'
   render(
     items.map(
       (item) => html`
       <button
         role="menuitem" title=${item.hint ?? nothing} class=${item.danger ? 'item danger' : 'item'} ?disabled=${item.disabled}
         @click=${() => {
-          menu.hidePopover()
+          close()
           item.run()
         }}
       >${item.icon ? html`<span class="mark">${item.icon}</span>` : nothing}${item.label}</button>`,
@@ -38,14 +38,13 @@ function openMenu(button: HTMLElement, items: MenuItem[]): void {
     menu,
   )
   menu.addEventListener('keydown', walk)
-  menu.addEventListener('toggle', (event) => {
-    const isOpen = (event as ToggleEvent).newState === 'open'
-    button.ariaExpanded = String(isOpen)
-    if (!isOpen) menu.remove()
-  })
   // Inside an open window, only what is part of it can be pressed.
   ;(button.closest('dialog') ?? document.body).append(menu)
-  menu.showPopover()
+  button.ariaExpanded = 'true'
+  const close = showUntilLeft(menu, () => {
+    button.ariaExpanded = 'false'
+    menu.remove()
+  })
   placeBeside(menu, button)
   menu.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
 }

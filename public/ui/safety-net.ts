@@ -4,7 +4,8 @@
  */
 setTimeout(() => {
   const loader = document.getElementById('loader')
-  if (!loader?.checkVisibility() || loader.classList.contains('done')) return
+  // Safari before 17.4 has no checkVisibility().
+  if (!loader?.getClientRects().length || loader.classList.contains('done')) return
   const text = document.createElement('p')
   text.textContent = '⚠️ הטעינה נכשלה — בדוק חיבור לאינטרנט'
   const again = document.createElement('button')

@@ -1,5 +1,6 @@
 /** Suggestions under a field while it is typed in. One list at a time, gone when the field is left. */
 import { html, nothing, render } from 'lit-html'
+import { showPopover } from './popover.ts'
 
 interface Suggestion {
   text: unknown
@@ -69,16 +70,17 @@ function openUnder(input: HTMLElement, above: HTMLElement): Open {
   const list = document.createElement('div')
   list.className = 'suggestions'
   list.role = 'listbox'
-  list.popover = 'manual'
   list.addEventListener('mousedown', keepFocus)
   ;(input.closest('dialog') ?? document.body).append(list)
-  list.showPopover()
+  showPopover(list)
   const end = new AbortController()
   const { signal } = end
   input.addEventListener('keydown', walk, { signal })
   input.addEventListener('blur', () => endSuggestions(), { signal })
   window.addEventListener('scroll', place, { signal, capture: true, passive: true })
   window.addEventListener('resize', place, { signal })
+  visualViewport?.addEventListener('resize', place, { signal })
+  visualViewport?.addEventListener('scroll', place, { signal })
   return { input, above, list, end }
 }
 
@@ -87,11 +89,13 @@ function place(): void {
   if (!open) return
   const { above, list } = open
   const field = above.getBoundingClientRect()
-  const bottom = visualViewport?.height ?? innerHeight
+  // An iPhone's keyboard shortens what is visible, and moves it down the page.
+  const { offsetTop: top, height } = visualViewport ?? { offsetTop: 0, height: innerHeight }
+  const bottom = top + height
   const fitsBelow = field.bottom + Math.min(list.scrollHeight, 180) < bottom
   list.style.width = `${Math.max(field.width, Math.min(300, innerWidth - 16))}px`
   list.style.left = `${Math.max(8, field.right - list.offsetWidth)}px`
-  list.style.maxHeight = `${(fitsBelow ? bottom - field.bottom : field.top) - 12}px`
+  list.style.maxHeight = `${(fitsBelow ? bottom - field.bottom : field.top - top) - 12}px`
   list.style.top = `${fitsBelow ? field.bottom + 4 : field.top - list.offsetHeight - 4}px`
 }
 

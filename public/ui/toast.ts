@@ -4,6 +4,7 @@
  */
 import { html, nothing, render } from 'lit-html'
 import { drawnWithPage } from './draw.ts'
+import { showPopover } from './popover.ts'
 
 export type ToastKind = 'ok' | 'err' | 'info'
 
@@ -77,14 +78,23 @@ function makeRegion(): HTMLElement {
   region = document.createElement('div')
   region.className = 'toasts'
   region.role = 'status'
-  region.popover = 'manual'
-  // What lies outside an open window can be neither pressed nor heard, so notices move into it, and out again.
-  document.addEventListener('close', () => toasts.length && region && bringToFront(region), true)
+  document.addEventListener('close', keepNoticesInFront, true)
   return region
+}
+
+/**
+ * Moves notices into a window that opens, and out of one that closes: what is outside an open window can't be seen,
+ * pressed or read aloud.
+ */
+export function keepNoticesInFront(): void {
+  if (region && toasts.length) bringToFront(region)
 }
 
 function bringToFront(place: HTMLElement): void {
   const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
-  if (place.parentElement !== host) host.append(place)
-  if (!place.matches(':popover-open')) place.showPopover()
+  const isMoved = place.parentElement !== host
+  if (isMoved) host.prepend(place) // a window that renders another view removes what comes after it
+  showPopover(place)
+  // Only a new notice rises.
+  if (isMoved) for (const animation of place.getAnimations({ subtree: true })) animation.finish()
 }
