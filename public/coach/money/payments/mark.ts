@@ -1,10 +1,10 @@
-/** Marks a month paid, with its receipt and what it takes off the debt, and takes the mark back again. */
+/** Marks a month paid, takes the mark back, and remembers which payments are other money than a month's. */
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireEdit } from '../../edit-rights.ts'
+import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, money, onceFor, type Payment } from '../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
@@ -35,5 +35,16 @@ export async function togglePayment(card: Card, { id }: Payment, mark: boolean):
     toast(mark ? `סומן ✓ · הונפקה קבלה ${answer}` : 'הסימון בוטל')
   }
   // Its receipt and its movement, or what somebody else did meanwhile.
+  await money.load(card)
+}
+
+/** A payment or a receipt as large as the month. */
+export type Other = { p_payment: number } | { p_receipt: number }
+
+/** The coach says that it is other money: nobody asks again whether it was counted twice. */
+export async function tellApart(card: Card, { id }: Payment, other: Other): Promise<void> {
+  if (!requireEdit()) return
+  const { data: isNoted, error } = await sb.rpc('tell_apart', { p_month: id, ...other })
+  if (error || !isNoted) return toast(`שגיאה: ${error?.message ?? NOT_HIS}`, 'err')
   await money.load(card)
 }

@@ -13,7 +13,7 @@ import { mayEdit } from '../../edit-rights.ts'
 import { deleteDebtTxn, rejectDebtClaim } from '../debts/decide.ts'
 import { type Money, money, moneyLine, type Payment, twiceOf } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
-import { togglePayment } from './mark.ts'
+import { type Other, tellApart, togglePayment } from './mark.ts'
 import './payments.css'
 
 export const paymentsSection: Section<Card> = {
@@ -96,28 +96,31 @@ function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
 function twice(card: Card, read: Money, month: Payment): unknown {
   const found = twiceOf(read).get(month.id)
   if (!found) return nothing
-  const title = html`<span class="tone warn">⚠️ ${shekels(month.amount)} רשומים פעמיים?</span>`
+  const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>
+    entry({
+      title: html`<span class="tone warn">⚠️ ${shekels(month.amount)} רשומים פעמיים?</span>`,
+      note,
+      actions: mayEdit()
+        ? html`
+          <button class="button small" @click=${press(() => tellApart(card, month, other))}>זה בסדר</button>
+          <button class="button small" @click=${press(remove)}>${label}</button>`
+        : nothing,
+    })
   return [
-    ...found.payments.map((row) =>
-      entry({
-        title,
-        note: `גם ${row.status === 'pending' ? 'דיווח שממתין לאישור' : 'תשלום'} מ-${date(row.txn_date)}${row.category ? ` · ${row.category}` : ''}`,
-        actions:
-          row.status === 'pending'
-            ? html`<button class="button small" @click=${press(() => rejectDebtClaim(card, row))}>✗ דחה</button>`
-            : mayEdit()
-              ? html`<button class="button small" @click=${press(() => deleteDebtTxn(card, row))}>✕ מחק</button>`
-              : nothing,
-      }),
-    ),
+    ...found.payments.map((row) => {
+      const isReported = row.status === 'pending'
+      return doubt(
+        `גם ${isReported ? 'דיווח שממתין לאישור' : 'תשלום'} מ-${date(row.txn_date)}${row.category ? ` · ${row.category}` : ''}`,
+        { p_payment: row.id },
+        isReported ? ['✗ דחה', () => rejectDebtClaim(card, row)] : ['✕ מחק', () => deleteDebtTxn(card, row)],
+      )
+    }),
     ...found.receipts.map((receipt) =>
-      entry({
-        title,
-        note: html`גם קבלה <bdi dir="ltr">${receipt.receipt_number}</bdi> מ-${date(receipt.receipt_date)}`,
-        actions: mayEdit()
-          ? html`<button class="button small" @click=${press(() => cancelReceipt(card, receipt))}>✕ בטל</button>`
-          : nothing,
-      }),
+      doubt(
+        html`גם קבלה <bdi dir="ltr">${receipt.receipt_number}</bdi> מ-${date(receipt.receipt_date)}`,
+        { p_receipt: receipt.id },
+        ['✕ בטל', () => cancelReceipt(card, receipt)],
+      ),
     ),
   ]
 }
