@@ -76,6 +76,7 @@ function form(card: Card, draft: Draft): TemplateResult {
         unit: '₪',
         autofocus: true,
         value: draft.amount,
+        hint: isCharge ? undefined : 'כבר הנפקת קבלה על הסכום הזה? היא רשמה גם את התשלום.',
         input: (amount) => type({ amount }),
       })}
       ${choice({

@@ -1,6 +1,7 @@
 /** What a trainee owes his coach, the payments that he reports, and the ways to add to his account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { addDays } from '../../../../domain/calendar.ts'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
 import { ago, date } from '../../../ui/dates.ts'
@@ -86,12 +87,13 @@ function debtCard(card: Card, read: Money): TemplateResult {
 /** The first one has the accent: it is what he came for. */
 function claimView(card: Card, read: Money, claim: DebtTxn, isFirst: boolean): TemplateResult {
   const { amount, category, txn_date, note } = claim
+  const warning = toldAlready(read, claim)
   return html`
     <div class="row wrap">
       <p class="grow">
         <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
         <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
-        ${isPaidAlready(read, claim) ? html`<br><small class="tone warn">⚠️ חודש באותו סכום כבר סומן כשולם</small>` : nothing}
+        ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
       </p>
       <div class="row">
         <button class="button" @click=${press(() => rejectDebtClaim(card, claim))}>✗ דחה</button>
@@ -100,5 +102,16 @@ function claimView(card: Card, read: Money, claim: DebtTxn, isFirst: boolean): T
     </div>`
 }
 
-const isPaidAlready = (read: Money, claim: DebtTxn): boolean =>
-  [...twiceOf(read).values()].some(({ payments }) => payments.includes(claim))
+/** How many days before the trainee's report a receipt may have been issued for the same payment. */
+const SOON = 14
+
+/** Where the reported payment may stand in the account already. */
+function toldAlready(read: Money, { id, amount, txn_date }: DebtTxn): string | null {
+  const ofMonths = [...twiceOf(read).values()].flatMap(({ payments }) => payments)
+  if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'
+  const since = addDays(txn_date, -SOON)
+  const isOnReceipt = read.receipts.some(
+    (receipt) => !receipt.cancelled_at && receipt.amount === amount && receipt.receipt_date >= since,
+  )
+  return isOnReceipt ? 'כבר הונפקה קבלה על אותו סכום' : null
+}

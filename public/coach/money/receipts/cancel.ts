@@ -1,4 +1,4 @@
-/** Cancels a receipt. It stays on record, and its amount goes back on the trainee's debt. */
+/** Cancels a receipt. It stays on record, and the payment that it wrote goes back on the trainee's debt. */
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -16,10 +16,11 @@ const refusals: Readonly<Record<string, string>> = {
 export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void> {
   const { id, receipt_number, amount, cancelled_at } = receipt
   if (!requireEdit() || cancelled_at) return
+  const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
   const question = `לבטל את קבלה ${receipt_number} על ${number(amount)} ₪?
 
 • הסכום יירד מההכנסות ומהמאזן
-• החוב שקוזז יוחזר ללקוח
+• ${hasPayment ? 'החוב שקוזז יוחזר ללקוח' : 'החוב של הלקוח לא ישתנה'}
 • הקבלה תישמר מסומנת כמבוטלת (לתיעוד)`
   // One window for question and reason: closing it changes nothing.
   const reason = await askText(question, {

@@ -1,18 +1,21 @@
-/** Issues a receipt by hand, takes its amount off the trainee's debt, and prints it. */
-import { html, type TemplateResult } from 'lit-html'
+/** Issues a receipt by hand and prints it. It records the payment too, unless it is for one that is there already. */
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, textArea, textField } from '../../../ui/field.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { changeMoney, money, onceFor, type Receipt } from '../money.ts'
+import { changeMoney, type DebtTxn, money, onceFor, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
 
@@ -22,6 +25,8 @@ interface Draft {
   method: string
   notes: string
   day: string
+  /** The recorded payment that the receipt is for; null: none of them. Undefined until the coach has said. */
+  payment?: number | null
   told: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
@@ -57,8 +62,12 @@ function form(card: Card, draft: Draft): TemplateResult {
         unit: '₪',
         autofocus: true,
         value: draft.amount,
-        input: (amount) => type({ amount }),
+        hint: draft.payment
+          ? 'התשלום כבר רשום, והחוב לא ישתנה.'
+          : 'הקבלה רושמת גם את התשלום, והוא יורד מהחוב.',
+        input: (amount) => type({ amount, payment: undefined }),
       })}
+      ${recordedAlready(card, draft, type)}
       ${textField({
         label: 'תיאור השירות *',
         placeholder: 'לדוגמה: ליווי אישי חודש מאי 2025',
@@ -91,10 +100,47 @@ function form(card: Card, draft: Draft): TemplateResult {
     </form>`
 }
 
-function problemOf({ amount, description, day }: Draft): string | null {
+/** Payments of the receipt's amount without a receipt, newest first. Reported ones wait for the coach's approval. */
+const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTxn[] =>
+  (money.of(card)?.ledger ?? []).filter(
+    (row) =>
+      row.type === 'payment' && row.status === status && row.amount === amount && row.receipt_id === null,
+  )
+
+const IN_SIGHT = 4
+
+/** Without this question, a payment and then its receipt would come off the debt twice. */
+function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
+  if (draft.issued) return nothing
+  const payments = withoutReceipt(card, draft, 'approved')
+  if (!payments.length)
+    return withoutReceipt(card, draft, 'pending').length
+      ? status('דיווח על תשלום בסכום הזה מחכה לאישור. אשר אותו קודם, ואז הנפק עליו קבלה.', 'warn')
+      : nothing
+  const { shown, more } = firstFew(draft, payments, IN_SIGHT, (left) => `עוד ${left} תשלומים`)
+  return html`
+    ${choice<number | null>({
+      label: `${shekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,
+      chosen: draft.payment,
+      choices: [
+        ...shown.map(
+          ({ id, txn_date, category }) =>
+            [id, `כן, התשלום מ-${date(txn_date)}${category ? ` · ${category}` : ''}`] as const,
+        ),
+        [null, 'לא, זה תשלום נוסף'],
+      ],
+      choose: (payment) => type({ payment }),
+    })}
+    ${more}`
+}
+
+function problemOf(card: Card, draft: Draft): string | null {
+  const { amount, description, day } = draft
   if (!amount || Math.round(amount * 100) <= 0) return 'יש להזין סכום תקין'
   if (!description.trim()) return 'יש להזין תיאור שירות'
-  return day ? null : 'יש לבחור תאריך'
+  if (!day) return 'יש לבחור תאריך'
+  const isOpen = draft.payment === undefined && withoutReceipt(card, draft, 'approved').length > 0
+  return isOpen ? 'יש לבחור אם התשלום כבר רשום' : null
 }
 
 /** How long its number stands there before the window goes. */
@@ -106,7 +152,7 @@ async function generateReceipt(card: Card, draft: Draft): Promise<void> {
     draft.told = { text, kind }
     changed()
   }
-  const problem = problemOf(draft)
+  const problem = problemOf(card, draft)
   if (problem) return tell(problem, 'err')
   tell('שומר קבלה...', 'busy')
   const { amount, description, method, notes, day } = draft
@@ -117,6 +163,7 @@ async function generateReceipt(card: Card, draft: Draft): Promise<void> {
     p_date: day,
     p_method: method || null,
     p_notes: notes.trim() || null,
+    p_payment: draft.payment ?? null,
   }
   const { data: receipt, error } = await draft.send(wanted, (p_entry) =>
     sb.rpc('issue_receipt', { ...wanted, p_entry }),
@@ -124,7 +171,7 @@ async function generateReceipt(card: Card, draft: Draft): Promise<void> {
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt
-  tell(`✓ קבלה ${receipt.receipt_number} נשמרה · קוזז מהחוב`, 'ok')
+  tell(`✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payment ? '' : ' · קוזז מהחוב'}`, 'ok')
   changeMoney(card, ({ receipts }) => ({
     receipts: [receipt, ...receipts.filter(({ id }) => id !== receipt.id)],
   }))
