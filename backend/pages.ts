@@ -97,14 +97,23 @@ async function readPage(settings: Settings, address: string, path: string): Prom
     'cache-control': address.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   }
   if (kind === '.html') {
-    const text = withSettings(new TextDecoder().decode(body), pageSettings(settings), settings.links)
-    body = new TextEncoder().encode(text)
-    headers['content-security-policy'] = contentPolicy(text)
-    headers['referrer-policy'] = 'strict-origin-when-cross-origin'
+    const page = pageFor(settings, new TextDecoder().decode(body))
+    body = new TextEncoder().encode(page.text)
+    Object.assign(headers, page.headers)
   }
   headers.etag = `"${createHash('sha256').update(body).digest('base64url').slice(0, 22)}"`
   if (kind !== '.html' && !isPlain(path)) return { body, headers }
   return { body, headers, ...((await packedBeside(path)) ?? (await compressed(body, 6))) }
+}
+
+/** A built page as visitors get it: with this server's settings, and the policy that fits its own scripts. */
+export function pageFor(settings: Settings, html: string) {
+  const text = withSettings(html, pageSettings(settings), settings.links)
+  const headers = {
+    'content-security-policy': contentPolicy(text),
+    'referrer-policy': 'strict-origin-when-cross-origin',
+  }
+  return { text, headers }
 }
 
 /** Whether a built file gets smaller by itself. Pages are not among them: each server puts its settings into them. */

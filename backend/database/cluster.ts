@@ -218,7 +218,7 @@ async function reachableFolder(wanted: string): Promise<string> {
 }
 
 /** The preferred port when it is free, else any. */
-function freePort(preferred = 0): Promise<number> {
+export function freePort(preferred = 0): Promise<number> {
   return new Promise((done, failed) => {
     const probe = createServer()
     probe.once('error', () => (preferred ? freePort().then(done, failed) : failed(new Error('no free port'))))

@@ -1,0 +1,20 @@
+/** The server's process of `npm run dev`. It lives as long as the process that started it stays connected. */
+import { type Server, startServer } from '../backend/server.ts'
+import { readSettings } from '../backend/settings.ts'
+import { prepareDatabase, printFailure } from './prepare.ts'
+
+let server: Server | undefined
+process.once('disconnect', async () => {
+  await server?.stop()
+  process.exit()
+})
+
+const settings = readSettings()
+try {
+  await prepareDatabase(settings)
+  server = await startServer(settings)
+  if (process.connected) process.send!('started')
+} catch (error) {
+  printFailure(error, settings)
+  process.exit(1)
+}

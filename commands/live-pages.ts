@@ -1,0 +1,60 @@
+/** Serves the pages of `npm run dev` from their sources, with the settings and the content policy of built pages. */
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join, relative } from 'node:path'
+import type { Connect, Plugin, ViteDevServer } from 'vite'
+import { readSettings } from '../backend/settings.ts'
+
+const project = join(import.meta.dirname, '..')
+const inProject = (...names: string[]) => names.map((name) => join(project, name))
+
+/** What the server is made of. */
+const serverFolders = ['backend', 'domain', 'functions', 'migrations']
+
+/** Calls `restartServer` after a change in the server's code or SQL. */
+export const livePages = (restartServer: () => void): Plugin => ({
+  name: 'live-pages',
+  config: () => ({
+    // The data folder may lie inside the project, and holds secrets.
+    server: {
+      fs: { allow: inProject('public', 'domain', 'backend/client', 'example/films', 'node_modules') },
+    },
+    // The pages' few packages are small. Bundling them first would only delay the first page.
+    optimizeDeps: { noDiscovery: true, include: [] },
+  }),
+  configureServer(vite) {
+    vite.watcher.add(inProject(...serverFolders))
+    return () => vite.middlewares.use(servePages(vite))
+  },
+  hotUpdate({ file, modules }) {
+    const path = relative(project, file)
+    if (this.environment.name !== 'client' || /\.(test\.ts|md)$/.test(path)) return
+    if (serverFolders.some((folder) => path.startsWith(folder))) restartServer()
+    // Vite reloads the pages for modules that it has served. It doesn't know SQL, the server's code and early scripts.
+    if (!modules.length && !path.endsWith('.html')) this.environment.hot.send({ type: 'full-reload' })
+  },
+})
+
+/** Answers what Vite has left unanswered: the address of a page, or one where nothing is. */
+const servePages =
+  (vite: ViteDevServer): Connect.NextHandleFunction =>
+  (request, answer, next) => {
+    const { pathname, search } = new URL(request.url!, 'http://localhost')
+    if (!existsSync(join(project, 'public', pathname, 'index.html'))) {
+      answer.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('הדף לא נמצא')
+    } else if (!pathname.endsWith('/')) {
+      answer.writeHead(308, { location: `${pathname}/${search}` }).end()
+    } else {
+      livePage(vite, `${pathname}index.html`).then(({ text, headers }) => {
+        answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8', ...headers }).end(text)
+      }, next)
+    }
+  }
+
+async function livePage(vite: ViteDevServer, path: string) {
+  const source = await readFile(join(project, 'public', path), 'utf8')
+  const html = await vite.transformIndexHtml(path, source)
+  // Loaded by Vite, which notices when the policy or the settings change.
+  const { pageFor } = await vite.ssrLoadModule(join(project, 'backend/pages.ts'))
+  return (pageFor as typeof import('../backend/pages.ts').pageFor)(readSettings(), html)
+}
