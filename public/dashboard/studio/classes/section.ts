@@ -10,7 +10,7 @@ import { daysAhead, studioDay, studioTime } from '../../../../domain/studio/week
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, painted } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -122,7 +122,10 @@ function timetable(today: Today, read: Classes): unknown {
   const days = daysAhead(FORTNIGHT, read.slots)
   const shown = shownOf(today)
   const next = read.slots.find((slot) => !hasBegun(slot.slot_start) && !his.has(slot.id))
-  if (next) shown.day ??= studioDay(next.slot_start)
+  if (next && !shown.day) {
+    shown.day = studioDay(next.slot_start)
+    void painted().then(showChosenDay)
+  }
   const chosen = shown.day && days.includes(shown.day) ? shown.day : first
   const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !his.has(slot.id))
   return html`
@@ -135,7 +138,7 @@ function timetable(today: Today, read: Classes): unknown {
         shown.day = day
         changed()
       },
-      mark: (day) => (read.mine.some(({ slot }) => studioDay(slot.slot_start) === day) ? 'good' : undefined),
+      mark: marksOf(read),
       today: first,
     })}
     <div class="stack tight classes-of-day">
@@ -149,6 +152,26 @@ function timetable(today: Today, read: Classes): unknown {
           : html`<p class="quiet">אין שעות פתוחות ביום הזה</p>`
       }
     </div>`
+}
+
+/** On a phone the second week lies beyond the strip's edge. */
+function showChosenDay(): void {
+  const strip = document.querySelector('#studio-section .day-strip')
+  const day = strip?.querySelector('[aria-pressed="true"]')
+  if (!strip || !day) return
+  const middleOf = (element: Element) => {
+    const { left, width } = element.getBoundingClientRect()
+    return left + width / 2
+  }
+  strip.scrollLeft += middleOf(day) - middleOf(strip)
+}
+
+/** A quiet dot: there are classes to come. A green one: the trainee has a place in one of them, or waits for one. */
+function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 'good' | undefined {
+  const daysOf = (some: readonly Slot[]) => new Set(some.map(({ slot_start }) => studioDay(slot_start)))
+  const classes = daysOf(slots.filter(({ slot_start }) => !hasBegun(slot_start)))
+  const his = daysOf([...mine.map(({ slot }) => slot), ...slots.filter(({ id }) => waiting.includes(id))])
+  return (day) => (his.has(day) ? 'good' : classes.has(day) ? 'quiet' : undefined)
 }
 
 function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
