@@ -48,12 +48,13 @@ function view(): TemplateResult {
   const hasFailed = factsFailed() || soldThisMonth.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">
+      <p class="of quiet">📦 מתאמנים לפי חבילה</p>
       <div class="counts">
         ${packages('פעילים', 'active')} ${packages('מסיימים בקרוב', 'expiring', 'warn')}
         ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
-        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש</small>${onIcon}
+        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש ממכירות</small>${onIcon}
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>

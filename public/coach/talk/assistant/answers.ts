@@ -68,6 +68,9 @@ export function notYet(): Said {
   }
 }
 
+/** The lobby counts active packages instead. */
+const ACTIVE_MEANS = '(בליווי או עם כרטיסייה)'
+
 const answers: Record<Question, () => Said> = {
   help: () => ({
     markup: plain(html`
@@ -175,7 +178,7 @@ const answers: Record<Question, () => Said> = {
     const frozen = panel.clients.filter(({ frozen_until }) => isFrozen(frozen_until)).length
     return {
       markup: plain(
-        html`👥 <b>${all}</b> לקוחות בסך הכל · <span class="tone good">${active} פעילים</span>${
+        html`👥 <b>${all}</b> לקוחות בסך הכל · <span class="tone good">${active} פעילים</span> ${ACTIVE_MEANS}${
           frozen ? ` · ${frozen} מוקפאים ❄️` : nothing
         }`,
       ),
@@ -192,10 +195,10 @@ const answers: Record<Question, () => Said> = {
     return {
       markup: plain(html`
         <p><b>📋 סיכום להיום:</b></p>
-        <p>👥 ${active} פעילים מתוך ${panel.clients.length}</p>
+        <p>👥 ${active} פעילים מתוך ${panel.clients.length} ${ACTIVE_MEANS}</p>
         <p>🚨 ${risky} בסיכון</p>
         <p>⏳ ${ending.length} מסיימים השבוע</p>
-        <p>💰 הכנסה החודש: ${earned()}</p>
+        <p>💰 הכנסה החודש ממכירות: ${earned()}</p>
         <p>💸 חוב פתוח: ${_asstFmtCurrency(openDebt())}</p>`),
       answer: `סיכום: ${active} פע׳ · ${risky} סיכון · ${earned()}`,
     }
