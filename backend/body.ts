@@ -15,9 +15,36 @@ export async function recordIn(request: Request, longest = LONGEST): Promise<Rec
   if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > longest) {
     throw new Refusal(413, 'too_long', 'The body is too long, or does not say how long it is')
   }
-  const body = await inTime(request.json().catch(() => null))
-  if (typeof body !== 'object' || body === null) throw malformed('The body is not a JSON record')
-  return body
+  const json = await inTime(request.text().catch(() => ''))
+  refuseManyValues(json)
+  try {
+    const body = JSON.parse(json)
+    if (typeof body === 'object' && body !== null) return body
+  } catch {
+    // Not JSON at all.
+  }
+  throw malformed('The body is not a JSON record')
+}
+
+/** Far more than a plan or a menu holds. A text or a file is one value, however long. */
+const MOST_VALUES = 200_000
+const SHORT = 256 * KB
+
+/** Millions of tiny values, such as `[[],[],…`, take seconds to parse, and twenty times the text's length in memory. */
+export function refuseManyValues(json: string) {
+  if (json.length > SHORT && valuesIn(json) > MOST_VALUES) {
+    throw malformed('The body holds too many values')
+  }
+}
+
+/** Counts what begins a value. In a text of files and words there is little of it. */
+function valuesIn(json: string): number {
+  let count = 0
+  for (const mark of [',', '[', '{']) {
+    for (let at = json.indexOf(mark); at >= 0 && count <= MOST_VALUES; at = json.indexOf(mark, at + 1))
+      count++
+  }
+  return count
 }
 
 /** Whoever was sending has gone: no failure of ours, and nobody hears the answer. The database's line may fail alike. */

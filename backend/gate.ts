@@ -1,25 +1,38 @@
-/** Lets so many pieces of work in at once. The others wait for their turn, the longest first. */
+/** Lets only so much work in at once. The rest waits for its turn, the longest first. */
 export class Gate {
-  private readonly turns: (() => void)[] = []
-  private atWork = 0
+  private readonly turns: { size: number; enter(): void }[] = []
+  private taken = 0
 
-  constructor(private readonly atOnce: number) {}
+  /** `room`: how many pieces of work fit in, or how many bytes, when each tells its size. */
+  constructor(private readonly room: number) {}
 
   get waiting(): number {
     return this.turns.length
   }
 
+  get isEmpty(): boolean {
+    return this.taken === 0
+  }
+
   /** `isFirst`: before all who wait. */
-  async pass<T>(work: () => Promise<T>, isFirst = false): Promise<T> {
-    if (this.atWork === this.atOnce) {
-      await new Promise<void>((turn) => (isFirst ? this.turns.unshift(turn) : this.turns.push(turn)))
-    } else this.atWork++
+  async pass<T>(work: () => Promise<T>, { isFirst = false, size = 1 } = {}): Promise<T> {
+    await new Promise<void>((enter) => {
+      this.turns[isFirst ? 'unshift' : 'push']({ size, enter })
+      this.letIn()
+    })
     try {
       return await work()
     } finally {
-      const next = this.turns.shift()
-      if (next) next()
-      else this.atWork--
+      this.taken -= size
+      this.letIn()
+    }
+  }
+
+  private letIn() {
+    for (let next = this.turns[0]; next && this.taken + next.size <= this.room; next = this.turns[0]) {
+      this.turns.shift()
+      this.taken += next.size
+      next.enter()
     }
   }
 }

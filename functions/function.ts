@@ -28,8 +28,6 @@ export interface Call {
   settings: Pick<Settings, 'adminEmail' | 'siteUrl' | 'brandCoach' | 'intake' | 'shop'>
   request: Request
   query: URLSearchParams
-  /** The request's body as it came. */
-  bytes: Uint8Array<ArrayBuffer>
   /** The JSON record in the body. Reading it throws when there is none. */
   readonly body: Record<string, unknown>
   /** The same, but a body that cannot be read counts as an empty record. */

@@ -14,6 +14,7 @@ import type { Backend, Caller } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
 import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
+import { rowsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { packed } from '../packed.ts'
 import { Catalogue } from './catalogue.ts'
@@ -37,7 +38,9 @@ export function dataInterface(backend: Backend): (request: Request) => Promise<R
 
   async function answerTo(request: Request): Promise<Response> {
     const caller = await callerOf(backend, request)
-    return caller.role === 'guest' ? asVisitor(() => answerAs(caller, request)) : answerAs(caller, request)
+    if (caller.role === 'guest') return asVisitor(() => answerAs(caller, request))
+    const length = Number(request.headers.get('content-length'))
+    return rowsRoom.take(length, caller.email ?? 'server', () => answerAs(caller, request))
   }
 
   async function answerAs(caller: Caller, request: Request): Promise<Response> {

@@ -1,34 +1,24 @@
 /** Reads what came with a call of a server function. */
+import { refuseManyValues } from '../body.ts'
 
-/** The whole body, or null when it is larger than allowed: then the rest of it is not even read. */
-export async function readBody(request: Request, limit: number): Promise<Uint8Array<ArrayBuffer> | null> {
-  if (Number(request.headers.get('content-length') ?? 0) > limit) return null
+/** A JSON body, or why it can't be read. JSON that is no record counts as an empty one. */
+export type Sent = { record: Record<string, unknown> } | { error: unknown }
+
+/** Null when the body is longer than allowed: the rest of it isn't even read. */
+export async function readBody(request: Request, longest: number): Promise<Sent | null> {
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of request.body ?? []) {
     size += part.length
-    if (size > limit) return null
+    if (size > longest) return null
     parts.push(part)
   }
-  const bytes = new Uint8Array(size)
-  let place = 0
-  for (const part of parts) {
-    bytes.set(part, place)
-    place += part.length
-  }
-  return bytes
-}
-
-/** The record in a JSON body; JSON of another kind holds no fields. Throws when it is not JSON. */
-export function recordIn(bytes: Uint8Array): Record<string, unknown> {
-  const content = JSON.parse(new TextDecoder().decode(bytes))
-  return content && typeof content === 'object' && !Array.isArray(content) ? content : {}
-}
-
-export function recordOrEmpty(bytes: Uint8Array): Record<string, unknown> {
+  const json = new TextDecoder().decode(Buffer.concat(parts.splice(0)))
+  refuseManyValues(json)
   try {
-    return recordIn(bytes)
-  } catch {
-    return {}
+    const content = JSON.parse(json)
+    return { record: content && typeof content === 'object' && !Array.isArray(content) ? content : {} }
+  } catch (error) {
+    return { error }
   }
 }

@@ -2,11 +2,12 @@
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
 import { inTime, MB, senderGone } from '../body.ts'
+import { photosRoom, visitorsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { admit } from './admission.ts'
 import { answerOf, failureOf, json } from './answers.ts'
-import { readBody, recordIn, recordOrEmpty } from './body.ts'
+import { readBody } from './body.ts'
 import { insideClient } from './inside.ts'
 
 export type Runner = (wanted: ServerFunction, request: Request) => Promise<Response>
@@ -21,38 +22,49 @@ export function runnerOf(backend: Backend): Runner {
       const admission = await admit(wanted, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
-      const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
       // Anybody with an address can sign in. Photos, and the time that they take, are for coaches and trainees.
       const isMember =
-        !!wanted.megabytes && !!caller && (await dataOf(sb.rpc('is_member', { p_email: caller })))
-      const megabytes = (isMember || !caller ? wanted.megabytes : null) ?? 1
-      const reading = readBody(request, megabytes * MB).catch((error) => {
-        throw senderGone(error)
-      })
-      const bytes = await (isMember ? reading : inTime(reading))
-      if (!bytes) return json({ error: 'הבקשה גדולה מדי' }, 413)
-      const call = {
-        caller,
-        sb,
-        outside,
-        settings: { adminEmail, siteUrl, brandCoach, intake, shop },
-        request,
-        query: new URL(request.url).searchParams,
-        bytes,
-        get body() {
-          return recordIn(bytes)
-        },
-        get bodyOrEmpty() {
-          return recordOrEmpty(bytes)
-        },
-      }
-      // Whoever is let in by his token has an address.
-      const answer = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
-      return answerOf(await answer(call))
+        !!wanted.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
+      const longest = ((isMember || !caller ? wanted.megabytes : null) ?? 1) * MB
+      const length = Number(request.headers.get('content-length') ?? longest)
+      if (length > longest) return tooLarge()
+      const [room, person] = caller ? [photosRoom, caller] : [visitorsRoom, 'visitor']
+      return await room.take(length, person, () => answer(wanted, request, { caller, isMember, longest }))
     } catch (error) {
       const answer = failureOf(error, wanted.admits === 'scheduler')
       if (answer.status === 500) log(request, error)
       return answer
     }
   }
+
+  async function answer(
+    wanted: ServerFunction,
+    request: Request,
+    { caller, isMember, longest }: { caller: string | null; isMember: boolean; longest: number },
+  ): Promise<Response> {
+    const reading = readBody(request, longest).catch((error) => {
+      throw senderGone(error)
+    })
+    const sent = await (isMember ? reading : inTime(reading))
+    if (!sent) return tooLarge()
+    const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
+    const call = {
+      caller,
+      sb,
+      outside,
+      settings: { adminEmail, siteUrl, brandCoach, intake, shop },
+      request,
+      query: new URL(request.url).searchParams,
+      get body() {
+        if ('error' in sent) throw sent.error
+        return sent.record
+      },
+      bodyOrEmpty: 'error' in sent ? {} : sent.record,
+    }
+    // Whoever is let in by his token has an address.
+    const work = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
+    return answerOf(await work(call))
+  }
 }
+
+const tooLarge = () => json({ error: 'הבקשה גדולה מדי' }, 413)

@@ -41,5 +41,5 @@ export const isCrowded = (): boolean => gate.waiting >= MOST_WAITING
 const derive = (password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> =>
   gate.pass(
     () => promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost),
-    isFirst,
+    { isFirst },
   )

@@ -23,7 +23,7 @@ export interface Outside {
   /** Whether a request to this service can be answered at all. */
   has(service: Service): boolean
   /** A request to the AI messages service, passed on as it is. */
-  ai(request: BodyInit): Promise<Response>
+  ai(request: string): Promise<Response>
   /** To phones and browsers alike. Never fails: it tells how many took it. */
   push(notice: Notice): Promise<Delivery>
   mail(mail: Mail): Promise<Response>
@@ -58,7 +58,8 @@ export function outsideOf(settings: Settings): Outside {
   return {
     has: (service) => keys[service] !== '' || settings.development,
     ai: (request) =>
-      post('ai', `${own.aiUrl}/v1/messages`, request, {
+      // As bytes: fetch would copy a text with photos in it twice more.
+      post('ai', `${own.aiUrl}/v1/messages`, Buffer.from(request), {
         'x-api-key': keys.ai,
         'anthropic-version': '2023-06-01',
       }),

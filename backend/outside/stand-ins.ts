@@ -37,8 +37,15 @@ export interface Reply {
   of?: string
 }
 
+/** A copy may run for days, and photos are large. */
+const MOST_LETTERS = 30_000_000
+
+const sum = (numbers: number[]) => numbers.reduce((all, one) => all + one, 0)
+
 class StandIn {
   readonly sent: Sent[] = []
+  /** The length of each as it was sent. */
+  private letters: number[] = []
   private once: Reply[] = []
   private told: Reply = {}
 
@@ -57,6 +64,7 @@ class StandIn {
 
   reset() {
     this.sent.length = 0
+    this.letters = []
     this.once = []
     this.told = {}
   }
@@ -64,7 +72,12 @@ class StandIn {
   async answer(request: Request): Promise<Response> {
     const text = await request.text()
     const sent = { url: request.url, headers: Object.fromEntries(request.headers), body: readRecord(text) }
-    if (this.sent.push(sent) > 100) this.sent.shift() // a copy may run for days, and photos are large
+    this.sent.push(sent)
+    this.letters.push(text.length)
+    while (this.sent.length > 100 || (this.sent.length > 1 && sum(this.letters) > MOST_LETTERS)) {
+      this.sent.shift()
+      this.letters.shift()
+    }
     const reply = this.replyTo(sent.body)
     if (reply.after) await wait(reply.after)
     if (reply.unreachable) throw new TypeError('fetch failed')

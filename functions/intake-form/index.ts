@@ -18,6 +18,7 @@ export default {
     const name = text(body.full_name)
     if (!name) throw new Refusal(400, 'שם מלא הוא שדה חובה')
     const answers = isRecord(body.answers) ? body.answers : {}
+    if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw new Refusal(413, 'התשובות ארוכות מדי')
     const form: Questionnaire = {
       name,
       phone: text(body.phone),
@@ -62,6 +63,9 @@ export default {
     }
   },
 } satisfies ServerFunction
+
+/** All of them together, in letters: a questionnaire that somebody filled in at length has a tenth of it. */
+const LONGEST_ANSWERS = 100_000
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -111,10 +111,12 @@ test('a mail that a service refused was not sent: the other service is asked, an
   })
 })
 
-test('who sends no name, no record or no POST is told so, and nothing is stored', async () => {
+test('who sends no name, endless answers, no record or no POST is told so, and nothing is stored', async () => {
   const count = async () => (await db.sql`select count(*)::int as n from intake_forms`)[0]!.n
   const before = await count()
   expect(await send({ full_name: '  ' })).toEqual({ status: 400, body: { error: 'שם מלא הוא שדה חובה' } })
+  const answers = { 'ספר על עצמך': 'א'.repeat(100_000) }
+  expect(await send({ full_name: 'שחר', answers })).toMatchObject({ status: 413 })
   expect((await fetch(`${server.url}/functions/v1/intake-form`)).status).toBe(405)
   const broken = await fetch(`${server.url}/functions/v1/intake-form`, { method: 'POST', body: 'שלום' })
   expect([broken.status, broken.headers.get('access-control-allow-origin')]).toEqual([500, '*'])

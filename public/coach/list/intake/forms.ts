@@ -9,8 +9,12 @@ export const intake = { showsAll: false }
 
 const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settings.adminEmail
 
+/** The answers are strangers' and may be long, so they are read with the one questionnaire that somebody opens. */
+const FOR_THE_LIST =
+  'id,full_name,phone,plan_label,payment_ref,payment_proof_url,pdf_url,payment_status,work_started_at,created_at'
+
 export const intakeForms = reading(({ showsAll }: typeof intake) => {
-  const all = sb.from('intake_forms').select().order('created_at', 'desc').limit(30)
+  const all = sb.from('intake_forms').select(FOR_THE_LIST).order('created_at', 'desc').limit(30)
   const newest = isStaff() ? all : all.in('email', panel.myAssignedClients)
   return showsAll
     ? newest

@@ -15,8 +15,10 @@ import { intake, intakeForms, loadIntakeForms } from './forms.ts'
 import { openIntake } from './full-view.ts'
 import './intake.css'
 import { printIntake } from './printed.ts'
-import { mayRefund, mayStart, mayVerify, type Questionnaire, statusOf } from './questionnaire.ts'
+import { mayRefund, mayStart, mayVerify, statusOf } from './questionnaire.ts'
 import { intakeSet } from './steps.ts'
+
+type Listed = NonNullable<ReturnType<typeof intakeForms.of>>[number]
 
 export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms }
 
@@ -51,7 +53,7 @@ function toggleAll(): Promise<void> {
 }
 
 /** The first one that waits is open: its answer is the next step. */
-function entry(form: Questionnaire, asks: boolean): TemplateResult {
+function entry(form: Listed, asks: boolean): TemplateResult {
   const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
   const { label, tone, more } = statusOf(form)
   const status = html`<span class=${`tone ${tone}`}>${label}${more}</span>`
@@ -78,7 +80,7 @@ function entry(form: Questionnaire, asks: boolean): TemplateResult {
   })
 }
 
-function nextStep(form: Questionnaire): unknown {
+function nextStep(form: Listed): unknown {
   if (mayVerify(form))
     return html`<button class="button main" @click=${press(() => intakeSet(form.id, 'verify'))}>✓ אמת תשלום</button>`
   if (mayStart(form))
@@ -86,7 +88,7 @@ function nextStep(form: Questionnaire): unknown {
   return nothing
 }
 
-const rarely = (form: Questionnaire): MenuItem[] => [
+const rarely = (form: Listed): MenuItem[] => [
   ...(form.pdf_url
     ? [{ icon: '📄', label: 'השאלון', run: () => void open(form.pdf_url!, '_blank', 'noopener') }]
     : []),

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { MB, refuseManyValues } from './body.ts'
+import { Room } from './large-bodies.ts'
+
+test('only so many bytes are worked on at once, of one person less, and small bodies pass them all', async () => {
+  const room = new Room(10 * MB, 4 * MB)
+  const atWork: string[] = []
+  const finish: (() => void)[] = []
+  const send = (person: string, megabytes: number) =>
+    room.take(megabytes * MB, person, async () => {
+      atWork.push(`${person} ${megabytes}`)
+      await new Promise<void>((done) => finish.push(done))
+    })
+  const sent = [
+    send('dana', 3),
+    send('dana', 2),
+    send('uri', 50),
+    send('noa', 3),
+    send('ido', 1),
+    send('dana', 0),
+  ]
+  await new Promise(setImmediate)
+  expect(atWork).toEqual(['dana 0', 'dana 3', 'uri 50', 'noa 3'])
+  while (finish.length) {
+    finish.shift()!()
+    await new Promise(setImmediate)
+  }
+  await Promise.all(sent)
+  expect(atWork.slice(4).sort()).toEqual(['dana 2', 'ido 1'])
+})
+
+test('a body of millions of tiny values is refused, one of long texts is not', () => {
+  expect(() => refuseManyValues(`[${'[],'.repeat(1_000_000)}[]]`)).toThrow('too many values')
+  expect(() => refuseManyValues('['.repeat(1_000_000))).toThrow('too many values')
+  expect(() => refuseManyValues(JSON.stringify({ photo: 'x'.repeat(10 * MB) }))).not.toThrow()
+})
