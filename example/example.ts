@@ -95,8 +95,10 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
   const accounts = exampleAccounts(settings)
   await sql.begin(async (tx) => {
     await tx`update private.settings set admin_email = ${settings.adminEmail}`
-    await tellChapters(tx, settings) // a coach's row would end the password of an account that was there before it
+    await tellChapters(tx, settings)
     await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password)))
+    // As if each had set the password themselves: it stays good, whoever writes rows about them.
+    await tx`update identity.accounts set proved_email = email`
   })
   mkdirSync(settings.dataDir, { recursive: true })
   writeFileSync(accountsFile(settings), `${JSON.stringify(accounts, null, 2)}\n`, {

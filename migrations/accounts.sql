@@ -41,11 +41,18 @@ do $$ begin
   end if;
 end $$;
 
-/* Is it the address of somebody who has trainees here, or had some? */
-create or replace function private.is_coachs_address(p_email text) returns boolean
+/* Is it the address of somebody who has trainees here, or had some? Or who worked with somebody else's, as a deputy, for
+   any senior but `p_but`? */
+drop function if exists private.is_coachs_address(text);
+create or replace function private.is_coachs_address(p_email text, p_but text default null) returns boolean
 language sql stable as $$
   select exists (select from private.seniors where email = p_email)
     or exists (select from clients where p_email in (coach_email, studio_owner_email))
+    or exists (select from pending_changes where deputy_email = p_email and senior_email is distinct from p_but)
+    or exists (select from coaching_splits where deputy_email = p_email and senior_email is distinct from p_but)
+    or exists (select from receipts where split_deputy_email = p_email and coach_email is distinct from p_but)
+    or exists (select from coach_meetings m where coach_email = p_email and not exists (
+      select from clients where email = m.client_email and coach_email = p_but))
 $$;
 
 /*
@@ -73,7 +80,7 @@ begin
   if not manages_accounts(p_caller) or private.is_owner(p_email) then return 'none'; end if;
 
   select * into trainee from clients where email = p_email;
-  if p_email <> p_caller and private.is_coachs_address(p_email) then return 'none'; end if;
+  if p_email <> p_caller and private.is_coachs_address(p_email, p_but => p_caller) then return 'none'; end if;
   -- A studio manages its members' accounts unless they train with somebody else.
   if p_caller = coalesce(nullif(trainee.coach_email, ''), trainee.studio_owner_email)
      and (p_email = p_caller or not works_for_others and not exists (select from coaches where email = p_email)) then
@@ -86,7 +93,7 @@ begin
   -- Who only reads, and works for the caller alone.
   if not works_for_others
      and not exists (select from coaches where email = p_email and role is distinct from 'regular')
-     and (trainee.email is null or trainee.coach_email = p_caller) then
+     and (trainee.email is null or trainee.coach_email = p_caller or trainee.is_asked) then
     if exists (select from studio_coaches where studio_owner_email = p_caller and coach_email = p_email) then
       return 'password';
     elsif exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
@@ -111,17 +118,10 @@ $$;
 /* Is he a coach or a trainee here, or the owner? Who has only asked to become one is not. */
 create or replace function is_member(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select private.is_coach(p_email) or exists (select from clients c where email = p_email and not private.is_open_request(c))
+  select private.is_coach(p_email) or exists (select from clients c where email = p_email and private.trains(c))
 $$;
 
-/* A trainee's account may get its new address before his rows do. When they could not follow, it comes back: is that
-   what happens here, and not somebody else's account that is taken? */
-create or replace function is_way_back(p_caller text, p_from text, p_to text) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select exists (select from clients where email = p_to) and account_right(p_caller, p_to) in ('all', 'keys')
-    and not is_known_address(p_from) and not identity.has_proved_key(p_from)
-$$;
+drop function if exists is_way_back(text, text, text);
 
 grant execute on function
-  manages_accounts(text), account_right(text, text), is_known_address(text), is_member(text),
-  is_way_back(text, text, text) to server;
+  manages_accounts(text), account_right(text, text), is_known_address(text), is_member(text) to server;

@@ -46,7 +46,7 @@ test('a studio sets the password of a coach who works for it alone, and only rea
     [
       'he trains with somebody else',
       () =>
-        db.sql`insert into clients ${db.sql({ email: studioCoach, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`,
+        db.sql`insert into clients ${db.sql({ email: studioCoach, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01', last_seen: '2026-01-01' })}`,
       () => db.sql`delete from clients where email = ${studioCoach}`,
     ],
   ]

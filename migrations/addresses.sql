@@ -82,8 +82,10 @@ begin
   end loop;
 end $$;
 
-/* Gives a person a new address, everywhere. */
-create or replace function private.move_address(p_old text, p_new text) returns void
+/* Gives a person a new address, everywhere. He keeps his keys when he has chosen it himself. Otherwise the mail of the old
+   address may be another person's, and what it has proved opens the account for half a day: he finishes his workout. */
+drop function if exists private.move_address(text, text);
+create or replace function private.move_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
   t record;
@@ -101,9 +103,18 @@ begin
     perform private.drop_leftovers(t.place, p_old, p_new);
     execute format('update %s set %s where %s', t.place, t.moved, t.names_him) using p_old, p_new;
   end loop;
-  -- The account keeps its password and its devices. Links that were sent to the old address do not follow it.
-  update identity.accounts set email = p_new where email = p_old;
+  -- Links that were sent to the old address do not follow the account.
+  update identity.accounts set email = p_new, ends_at = private.end_of_moved(proved_email, p_new, p_by_himself, ends_at)
+  where email = p_old;
+  update identity.sessions s set ends_at = private.end_of_moved(s.proved_email, p_new, p_by_himself, s.ends_at)
+  from identity.accounts a where a.id = s.account_id and a.email = p_new;
 end $$;
+
+/* How long a key opens the account under its new address. Empty: as long as it is one. */
+create or replace function private.end_of_moved(p_proved text, p_new text, p_by_himself boolean, p_ends timestamptz) returns timestamptz
+language sql stable as $$
+  select case when p_proved <> p_new then case when p_by_himself then p_ends else coalesce(p_ends, now() + interval '12 hours') end end
+$$;
 
 /* Refuses an address that stands for somebody already: whoever moved to it would take his place. The owner's own
    is a setting of the installation, and he would lose the platform with it. */
@@ -126,19 +137,21 @@ end $$;
 
 /* A coach changes his address: his trainees, wallet, receipts and deputies come with him, and so does his sign-in
    account. The server calls this once it has asked who may. */
-create or replace function rename_coach_email(p_old text, p_new text) returns void
+drop function if exists rename_coach_email(text, text);
+create or replace function rename_coach_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
   if not exists (select from coaches where email = p_old) then raise exception 'המאמן לא נמצא'; end if;
   perform private.check_new_address(p_old, p_new);
-  perform private.move_address(p_old, p_new);
+  perform private.move_address(p_old, p_new, p_by_himself);
 end $$;
-grant execute on function rename_coach_email(text, text) to server;
+grant execute on function rename_coach_email(text, text, boolean) to server;
 
 /* Moves a trainee, and his sign-in account, to a new address. Whoever may manage the account does it; the server has
-   asked by itself. */
-create or replace function rename_client_email(p_old text, p_new text) returns void
+   asked by itself. The same again finds it done. */
+drop function if exists rename_client_email(text, text);
+create or replace function rename_client_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   by_server constant boolean := current_setting('role') = 'server';
@@ -146,11 +159,14 @@ begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
   if not by_server then perform private.must_be_signed_in(); end if;
   perform from clients where email = p_old for update;
-  if not found then raise exception 'המתאמן לא נמצא'; end if;
+  if not found then
+    if account_right(caller_email(), p_new) in ('all', 'keys') then return; end if;
+    raise exception 'המתאמן לא נמצא';
+  end if;
   if not (by_server or account_right(caller_email(), p_old) in ('all', 'keys')) then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.check_new_address(p_old, p_new);
-  perform private.move_address(p_old, p_new);
+  perform private.move_address(p_old, p_new, coalesce(by_server and p_by_himself or p_old = caller_email(), false));
 end $$;
-grant execute on function rename_client_email(text, text) to signed_in, server;
+grant execute on function rename_client_email(text, text, boolean) to signed_in, server;

@@ -1,5 +1,16 @@
 -- An address gets a row: as a trainee, or as a coach. It may have had one before, and others may hold what belongs to
--- whoever reads its mail. So here is settled what that row finds.
+-- whoever reads its mail. So here is settled what that row finds, and whose keys end (identity.sql). Rows that the server
+-- or an operator writes end nobody's.
+
+/* Somebody trains with another coach from now on. Whoever has a panel keeps their keys: they begin by their first visit. */
+create or replace function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns void
+language plpgsql as $$
+begin
+  if current_setting('role') = 'signed_in' and not private.has_panel(p_trainee) then
+    -- The password that a coach has set works on when he takes his own trainee back.
+    perform identity.end_keys(p_trainee, case when p_last = p_next then 'moved' else 'unproved' end);
+  end if;
+end $$;
 
 grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
 create index if not exists idx_clients_folder on clients (storage.folder_of(email));
@@ -45,7 +56,7 @@ create trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
 /* A coach adds a trainee. What an earlier coach's trainee left behind opens again to that coach alone: before anybody
-   else, his health declarations and photos go, and whoever knew his password is out. He keeps what he logged. */
+   else, his health declarations and photos go. He keeps what he logged. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -53,11 +64,11 @@ declare
 begin
   if private.is_open_request(new) then return new; end if; -- anybody may ask, with any address
   delete from clients c where email = new.email and private.is_open_request(c);
+  if exists (select from clients where email = new.email) then return new; end if; -- somebody's already: it is refused
 
   select coach_email into his_last from private.former_coaches where client_email = new.email
   order by left_at desc limit 1;
-  if found and his_last is distinct from new.coach_email
-     and not exists (select from clients where email = new.email) then
+  if found and his_last is distinct from new.coach_email then
     delete from signed_documents where client_email = new.email;
     delete from body_photos where client_email = new.email;
     delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
@@ -65,9 +76,6 @@ begin
     with ended as (delete from cycles where client_email = new.email returning *)
     insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
     select client_email, coach_email, status, goal, details, start_date, compounds from ended;
-    if not exists (select from coaches where email = new.email) then
-      perform identity.end_keys(new.email, p_all => true);
-    end if;
   end if;
   delete from private.former_coaches where client_email = new.email and coach_email = new.coach_email;
 
@@ -79,6 +87,8 @@ begin
         and not exists (select from studio_coaches where coach_email = new.email);
     end if;
   end if;
+  perform private.end_keys_of_trainee(new.email, his_last, new.coach_email);
+  new.is_asked := new.last_seen is null and new.coach_email is distinct from new.email and private.has_panel(new.email);
   return new;
 end $$;
 
@@ -112,6 +122,7 @@ begin
   end if;
   delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
   perform private.cancel_meetings_ahead(old.email);
+  if new.coach_email <> '' then perform private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email); end if;
   if new.coach_email <> '' and not private.is_owner(new.coach_email) then
     new.freelancer_status := null;
     new.pending_since := null;
@@ -128,18 +139,78 @@ create trigger trg_change_coach before update of coach_email on clients
   for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
   execute function private.change_coach();
 
-/* Somebody becomes a coach, and reaches other people's trainees. An account may have been opened for his address long
-   before, by whoever wrote a row about it: what was not proved by its mail opens no panel. */
+/* Somebody with a panel begins to train by their first visit to the trainee's app. A senior whose deputy they are may have
+   set their password, so only a device that came in by their mail counts. */
+create or replace function private.begin_training() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if identity.is_caller_proved() then
+    new.is_asked := false;
+    perform identity.end_keys(new.email);
+  else
+    new.last_seen := null;
+  end if;
+  return new;
+end $$;
+
+drop trigger if exists trg_begin_training on clients;
+create trigger trg_begin_training before update of last_seen on clients
+  for each row when (old.is_asked and new.last_seen is not null and current_setting('role') = 'signed_in')
+  execute function private.begin_training();
+
+do $$ begin
+  if private.first_time('coaches who had only been written down as trainees are asked') then
+    update clients c set is_asked = true from coaches
+    where coaches.email = c.email and c.last_seen is null and c.coach_email is distinct from c.email;
+  end if;
+end $$;
+
+/* Somebody becomes a coach, and reaches other people's trainees. The owner's own keys were never in other hands. */
 create or replace function private.receive_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  perform identity.end_keys(new.email);
+  if not private.is_owner(new.email) then perform identity.end_keys(new.email); end if;
   return null;
 end $$;
 
 drop trigger if exists trg_receive_coach on coaches;
 create trigger trg_receive_coach after insert on coaches
-  for each row execute function private.receive_coach();
+  for each row when (current_setting('role') = 'signed_in') execute function private.receive_coach();
+
+/* A deputy or a studio's coach gets trainees of his own. Whom he worked for may have set his password. */
+create or replace function private.end_keys_of_promoted() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform identity.end_keys(new.email, case when
+    exists (select from coach_deputies where deputy_email = new.email)
+    or exists (select from studio_coaches where coach_email = new.email) then 'unproved' else 'moved' end);
+  return null;
+end $$;
+
+drop trigger if exists trg_end_keys_of_promoted on coaches;
+create trigger trg_end_keys_of_promoted after update of role on coaches
+  for each row when (current_setting('role') = 'signed_in'
+    and new.role in ('senior', 'studio_owner', 'admin') and coalesce(old.role, 'regular') in ('pending', 'regular'))
+  execute function private.end_keys_of_promoted();
+
+/* Somebody has come in by his address's mail. What others may hold of his account ends, but for the password that his
+   present coach has set. */
+create or replace function private.receive_owner(p_email text) returns void
+language plpgsql as $$
+begin
+  perform identity.end_keys(p_email, case when exists (select from clients c where email = p_email and private.trains(c))
+    and not private.has_panel(p_email) then 'moved' else 'unproved' end);
+end $$;
+
+do $$ begin
+  if private.first_time('devices that had moved to an address before its owner came are signed out') then
+    perform identity.end_keys(a.email, 'moved')
+    from identity.accounts a
+    where (a.proved_email <> a.email or exists (select from identity.sessions where account_id = a.id and proved_email <> a.email))
+      and exists (select from identity.sessions where account_id = a.id and proved_email = a.email)
+      and not private.has_panel(a.email);
+  end if;
+end $$;
 
 -- Trainees who were removed before this was kept: their threads, declarations and photos tell whose they were.
 do $$ begin

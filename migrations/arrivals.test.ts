@@ -151,9 +151,8 @@ describe('a trainee whom his coach removed', () => {
 
   test('who is a coach himself loses no key when somebody adds him', async () => {
     await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
-    await db.sql`update identity.accounts set password_hash = 'his own' where email = ${trainee}`
     await add(otherCoach, trainee)
-    expect(await keysOf(trainee)).toEqual({ password: true, devices: 0 })
+    expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 })
 

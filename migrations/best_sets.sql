@@ -92,8 +92,8 @@ call private.fill_later('the best sets of earlier logs were found', each => 'cli
 /* Whoever trains by himself has the platform's owner for a coach, but no team; so has who only asked to. */
 create or replace function private.is_coached(c clients) returns boolean
 language sql stable as $$
-  select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer'
-    and (c.freelancer_status is null or not private.is_open_request(c))
+  select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer' and private.trains(c)
+    and (c.coach_email <> c.email or private.is_coach(c.email))
 $$;
 
 /* The trainees of the caller's coach, himself among them. */
@@ -143,7 +143,7 @@ set search_path = public, pg_temp set plan_cache_mode = force_generic_plan set j
 declare
   me     constant text := private.must_be_signed_in();
   of_all constant boolean := p_board = 'all'
-    and (is_admin() or exists (select from clients c where email = me and not private.is_open_request(c)));
+    and (is_admin() or exists (select from clients c where email = me and private.trains(c)));
   people constant text[] := case p_board
     when 'team' then array(select private.my_team())
     when 'trainees' then array(select my_trainees() union select deputy_trainees())

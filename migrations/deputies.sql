@@ -52,7 +52,7 @@ alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 
 /* Somebody new, whom his senior brings into the system, begins at once. Whoever has a coach, a panel or an account of
-   his own is asked: he agrees by his first visit to the coach panel. */
+   his own is asked. */
 create or replace function private.ask_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -60,7 +60,7 @@ begin
   if current_setting('role') = 'signed_in' and (
     exists (select from identity.accounts where email = new.deputy_email)
     or exists (select from coaches where email = new.deputy_email and role is distinct from 'regular')
-    or exists (select from clients c where email = new.deputy_email and not private.is_open_request(c))
+    or exists (select from clients c where email = new.deputy_email and private.trains(c))
     or exists (select from private.former_coaches where client_email = new.deputy_email)
   ) then
     new.agreed_at := null;
@@ -122,13 +122,13 @@ begin
     from client_deputies shown
     join coach_deputies link using (senior_email, deputy_email)
     join clients c on c.email = shown.client_email and c.coach_email = shown.senior_email
-    where shown.deputy_email = p_deputy and link.active and link.agreed_at is not null;
+    where shown.deputy_email = p_deputy and link.active and link.agreed_at is not null and not c.is_asked;
 end $$;
 
 /* Everybody with whom this coach works: his own trainees, and those that seniors show him. */
 create or replace function trainees_of(p_coach text) returns setof text
 language sql stable security definer set search_path = public, pg_temp as $$
-  select email from clients where coach_email = p_coach and private.is_coach(p_coach)
+  select email from clients c where coach_email = p_coach and private.is_coach(p_coach) and not c.is_asked
   union select client_email from threads_of_deputy(p_coach)
 $$;
 grant execute on function trainees_of(text) to server;
@@ -200,13 +200,24 @@ drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
   email in (select deputy_trainees()));
 
-/* All that the coach panel wants to know of deputies when it opens, in one answer: the caller's seniors and the trainees
-   whom they show him; his own deputies, whom he shows to them, and what they propose. */
+/* The seniors who asked the caller to be their deputy. */
+create or replace function seniors_who_ask() returns table (email text, name text)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select senior_email, coalesce(nullif(c.name, ''), senior_email)
+  from coach_deputies left join coaches c on c.email = senior_email
+  where deputy_email = caller_email() and active and agreed_at is null
+  order by coach_deputies.id
+$$;
+grant execute on function seniors_who_ask() to signed_in;
+
+/* All that the coach panel wants to know of deputies when it opens, in one answer: the caller's seniors, those who ask him
+   to be their deputy, and the trainees whom they show him; his own deputies, whom he shows to them, and what they propose. */
 create or replace function own_team() returns json
 language sql stable set search_path = public, pg_temp as $$
   select json_build_object(
     'seniors', (
       select coalesce(json_agg(senior_email), '[]') from coach_deputies where deputy_email = me and active),
+    'asking', (select coalesce(json_agg(a), '[]') from seniors_who_ask() a),
     'trainees', (
       select coalesce(json_agg(c order by created_at), '[]') from clients c where email in (select deputy_trainees())),
     'deputies', (
@@ -271,34 +282,43 @@ begin
 end $$;
 grant execute on function activate_deputy_coach(text) to signed_in;
 
-/* The seniors who asked the caller to be their deputy. While there are any, his app offers him the coach panel. */
-create or replace function seniors_who_ask() returns table (email text, name text)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select senior_email, coalesce(nullif(c.name, ''), senior_email)
-  from coach_deputies left join coaches c on c.email = senior_email
-  where deputy_email = caller_email() and active and agreed_at is null
-  order by coach_deputies.id
-$$;
-
 /*
- * The caller enters the coach panel: with that he agrees to be the deputy of whoever asked him. Answers
+ * The caller agrees to be a deputy: of everybody who asked him, by entering the coach panel for the first time; of
+ * `p_senior`, when he has a panel of his own. Answers
  *   none      nobody had asked
- *   agreed    from now on he is their deputy, with a panel of his own
- *   unproved  somebody else may know the password of his account, and with a panel he reaches other people's
- *             trainees: he comes in by a mailed link first
+ *   asked     he has a panel, and nothing changes until he names a senior
+ *   unproved  somebody else may know the password of his account, and a deputy reaches other people's trainees: he comes
+ *             in by a mailed link first
+ *   agreed
  */
-create or replace function agree_as_deputy() returns text
+drop function if exists agree_as_deputy();
+create or replace function agree_as_deputy(p_senior text default null) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me        constant text := private.must_be_signed_in();
+  has_panel constant boolean := exists (select from coaches where email = me);
+begin
+  if not exists (select from seniors_who_ask() where p_senior is null or email = p_senior) then return 'none'; end if;
+  if has_panel and p_senior is null then return 'asked'; end if;
+  if not identity.is_caller_proved() then return 'unproved'; end if;
+  if has_panel then
+    perform identity.end_keys(me);
+  else
+    insert into coaches (email, name, role)
+    values (me, coalesce((select nullif(name, '') from clients where email = me), split_part(me, '@', 1)), 'regular');
+  end if;
+  update coach_deputies set agreed_at = now()
+  where deputy_email = me and active and agreed_at is null and (p_senior is null or senior_email = p_senior);
+  return 'agreed';
+end $$;
+
+/* The caller won't be this senior's deputy. The senior finds him switched off. */
+create or replace function decline_as_deputy(p_senior text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  if not exists (select from seniors_who_ask()) then return 'none'; end if;
-  if not exists (select from coaches where email = me) then
-    if not identity.has_proved_key(me) then return 'unproved'; end if;
-    insert into coaches (email, name, role)
-    values (me, coalesce((select nullif(name, '') from clients where email = me), split_part(me, '@', 1)), 'regular');
-  end if;
-  update coach_deputies set agreed_at = now() where deputy_email = me and active and agreed_at is null;
-  return 'agreed';
+  update coach_deputies set active = false where (senior_email, deputy_email) = (p_senior, me) and active and agreed_at is null;
+  return found;
 end $$;
-grant execute on function seniors_who_ask(), agree_as_deputy() to signed_in;
+grant execute on function agree_as_deputy(text), decline_as_deputy(text) to signed_in;

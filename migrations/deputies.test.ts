@@ -74,7 +74,7 @@ test('one answer tells each coach his own team, and only that', async () => {
       ]
       return found
     })
-  const none = { seniors: [], trainees: [], deputies: [], shown: [], proposals: [] }
+  const none = { seniors: [], asking: [], trainees: [], deputies: [], shown: [], proposals: [] }
   expect(await teamOf(coach)).toMatchObject({
     ...none,
     deputies: [{ deputy_email: deputy, active: true }],
@@ -166,8 +166,17 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
       senior,
       (sql) => sql`insert into coach_deputies ${sql({ senior_email: senior, deputy_email: email })}`,
     )
-  const answer = (me: string, question: string) =>
-    db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]?.answer)
+  const answer = (me: string, question: string, session?: string) =>
+    db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]?.answer, session)
+  /** A device that somebody has signed in on: with a password that others know, or by his mail. */
+  const device = async (email: string, proved_email: string | null) => {
+    await db.sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`
+    const [session] = await db.sql`
+      insert into identity.sessions (secret_hash, account_id, proved_email)
+      select gen_random_uuid()::text::bytea, id, ${proved_email} from identity.accounts where email = ${email}
+      returning id`
+    return session!.id as string
+  }
   const state = async (email: string) => ({
     asked: (await db.as(email, (sql) => sql`select * from seniors_who_ask()`)).map(({ email }) => email),
     isDeputy: (await db.as(email, (sql) => sql`select from my_seniors()`)).length > 0,
@@ -182,14 +191,31 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     const waiting = { asked: [otherCoach], isDeputy: false, seesRow: false, hasPanel: false }
     expect(await state(trainee)).toEqual(waiting)
 
-    // His coach knows his password. Only who reads his mail can agree for him.
-    await db.sql`insert into identity.accounts (email, password_hash) values (${trainee}, 'set by his coach')`
-    expect(await answer(trainee, 'agree_as_deputy()')).toBe('unproved')
+    // His coach knows his password. Only who reads his mail can agree for him, also when he has come in by it before.
+    const [byPassword, byMail] = [await device(trainee, null), await device(trainee, trainee)]
+    expect(await answer(trainee, 'agree_as_deputy()', byPassword)).toBe('unproved')
     expect(await state(trainee)).toEqual(waiting)
-    await db.sql`update identity.accounts set proved_email = email`
-    expect(await answer(trainee, 'agree_as_deputy()')).toBe('agreed')
+    expect(await answer(trainee, 'agree_as_deputy()', byMail)).toBe('agreed')
     expect(await state(trainee)).toEqual({ asked: [], isDeputy: true, seesRow: true, hasPanel: true })
     expect(await answer(trainee, 'agree_as_deputy()')).toBe('none')
+  })
+
+  test('who has a panel of his own is asked there, and says yes or no to each senior', async () => {
+    await db.sql`delete from coach_deputies where deputy_email = ${otherCoach}`
+    await appoint(coach, otherCoach)
+    const [byPassword, byMail] = [await device(otherCoach, null), await device(otherCoach, otherCoach)]
+    expect(await answer(otherCoach, 'agree_as_deputy()', byMail)).toBe('asked')
+    expect(await answer(otherCoach, `agree_as_deputy('${coach}')`, byPassword)).toBe('unproved')
+    expect(await state(otherCoach)).toMatchObject({ asked: [coach], isDeputy: false })
+    expect(await answer(otherCoach, `decline_as_deputy('${coach}')`)).toBe(true)
+    expect(await answer(otherCoach, `agree_as_deputy('${coach}')`, byMail)).toBe('none')
+    await db.as(
+      coach,
+      (sql) => sql`update coach_deputies set active = true where deputy_email = ${otherCoach}`,
+    )
+    expect(await answer(otherCoach, `agree_as_deputy('${coach}')`, byMail)).toBe('agreed')
+    expect(await state(otherCoach)).toMatchObject({ asked: [], isDeputy: true })
+    expect(await answer(otherCoach, `decline_as_deputy('${coach}')`)).toBe(false) // he has agreed
   })
 
   test.each([

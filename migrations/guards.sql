@@ -13,7 +13,7 @@ declare
   field    text;
 begin
   if current_user <> 'signed_in' or old.email is distinct from caller_email()
-     or old.coach_email = caller_email() or is_admin() then
+     or old.coach_email = as_coach() or is_admin() then
     return new;
   end if;
   select key into field from jsonb_each(to_jsonb(new))

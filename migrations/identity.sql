@@ -1,5 +1,10 @@
 -- Signing in: who is signed in where, links that sign in once, and what slows down guessing. Of every secret
 -- only a hash is kept, so that a copy of the database opens no account.
+--
+-- An address belongs to whoever reads its mail. But an account may exist before its owner comes: a coach sets a password
+-- for his trainee, somebody moves to an address that was free. So each key, a password or a signed-in device, says whether
+-- it is proved: it came by a link that was mailed to the address, or was set by somebody who had come so. What others give
+-- to an address opens only to proved keys. When that happens is told in arrivals.sql; there the other keys end.
 
 create schema if not exists identity;
 
@@ -11,10 +16,11 @@ create table if not exists identity.accounts (
   created_at      timestamptz not null default now(),
   last_sign_in_at timestamptz
 );
--- Who reads an address's mail proves by a mailed link that it is his. A key (a password, a signed-in device) that
--- came by such a link, or by a key that did, bears the address here. The others may be in somebody else's hands: a
--- trainee's coach knows his password.
+-- The address whose mail proved the key. Empty: somebody else has set it, such as the trainee's coach. Another address than
+-- the account's: the account has moved since.
 alter table identity.accounts add column if not exists proved_email text;
+-- Until then a key opens the account that somebody else has moved: the mail of the old address may be another person's.
+alter table identity.accounts add column if not exists ends_at timestamptz;
 
 -- One row for each device. Its secret stays the same as long as the device is signed in: tabs that renew at the
 -- same moment, or a phone that never got the answer, can then lock nobody out.
@@ -26,24 +32,34 @@ create table if not exists identity.sessions (
 );
 create index if not exists idx_sessions_account on identity.sessions (account_id);
 alter table identity.sessions add column if not exists proved_email text;
+alter table identity.sessions add column if not exists ends_at timestamptz;
 -- What tokens call it by. They are good as long as the device is signed in under the address that they name.
 alter table identity.sessions add column if not exists id uuid not null unique default gen_random_uuid();
 
-/* Has anybody come in by this address's mail, and still can? */
-create or replace function identity.has_proved_key(p_email text) returns boolean
+drop function if exists identity.has_proved_key(text);
+
+/* Has the caller come in by his address's mail, on the device that he asks from? */
+create or replace function identity.is_caller_proved() returns boolean
 language sql stable as $$
-  select exists (
-    select from identity.accounts a left join identity.sessions s on s.account_id = a.id
-    where a.email = p_email and p_email in (a.proved_email, s.proved_email))
+  select exists (select from identity.sessions
+                 where id = nullif(current_setting('request.session', true), '')::uuid and proved_email = caller_email())
 $$;
 
-/* Takes an account's keys out of other people's hands: the unproved ones, or all. He gets in by a mailed link. */
-create or replace function identity.end_keys(p_email text, p_all boolean default false) returns void
+/*
+ * Takes an account's keys out of other people's hands; its owner gets in by a mailed link. `p_which`:
+ *   unproved  all that his mail has not proved
+ *   moved     of these, the ones that came along from another address: a password that somebody has set for him stays
+ *   all
+ */
+drop function if exists identity.end_keys(text, boolean);
+create or replace function identity.end_keys(p_email text, p_which text default 'unproved') returns void
 language sql as $$
   delete from identity.sessions s using identity.accounts a
-  where a.id = s.account_id and a.email = p_email and (p_all or s.proved_email is distinct from p_email);
-  update identity.accounts set password_hash = null, proved_email = null
-  where email = p_email and (p_all or proved_email is distinct from p_email);
+  where a.id = s.account_id and a.email = p_email and case p_which
+    when 'all' then true when 'moved' then s.proved_email <> p_email else s.proved_email is distinct from p_email end;
+  update identity.accounts set password_hash = null, proved_email = null, ends_at = null
+  where email = p_email and case p_which
+    when 'all' then true when 'moved' then proved_email <> p_email else proved_email is distinct from p_email end;
 $$;
 
 /* Ends a request whose token is no longer good. The server knows it by its code. */

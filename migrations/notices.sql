@@ -144,7 +144,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     select m.created_at, sender_email from messages m
     where m.client_email = c.email and m.coach_email = c.coach_email
     order by m.created_at desc limit 1) newest on true
-  where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true)
+  where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) and not c.is_asked
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 

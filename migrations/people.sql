@@ -147,9 +147,12 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 alter table clients add column if not exists updated_at timestamptz not null default now();
 -- The day on which the coaching first began. Renewals move coaching_start, and never this one.
 alter table clients add column if not exists coached_since date;
+-- A coach has written down somebody with a panel of their own. They count as a trainee once they have been in the trainee's
+-- app: otherwise any coach could read what they log.
+alter table clients add column if not exists is_asked boolean not null default false;
 alter table clients enable row level security;
 call private.people_write('clients', but => '
-  waiver_signed_at, waiver_version, last_auto_renew_at,
+  is_asked, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at');
 
 /* By this time a save tells which state it follows: one that hung and arrives last replaces nothing. What somebody looks
@@ -205,6 +208,18 @@ language sql stable as $$
     and coalesce(c.coach_email, '') in ('', (select lower(admin_email) from private.settings))
 $$;
 
+/* Does somebody work in the coach panel, with whatever role? */
+create or replace function private.has_panel(p_email text) returns boolean
+language plpgsql stable as $$
+begin
+  return exists (select from coaches where email = p_email) or private.is_owner(p_email)
+    or exists (select from coach_deputies where deputy_email = p_email and agreed_at is not null);
+end $$;
+
+/* Does somebody train here, by this row? */
+create or replace function private.trains(c clients) returns boolean
+language sql stable as $$ select not c.is_asked and not private.is_open_request(c) $$;
+
 -- The coaches who had a trainee and removed him. What they wrote about him stays theirs, and he keeps what he logged.
 create table if not exists private.former_coaches (
   client_email text not null,
@@ -235,7 +250,7 @@ grant execute on function as_coach() to signed_in;
 create or replace function my_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
-  return query select email from clients where coach_email = as_coach();
+  return query select email from clients c where coach_email = as_coach() and not c.is_asked;
 end $$;
 
 /* Of the caller's trainees, those who were somebody else's before, and whose. */
@@ -250,11 +265,13 @@ begin
 end $$;
 
 /* The caller's coach. Who has only asked for the self-serve track has none: the owner has not let him in. One whom the
-   owner removed is still named here: what he wrote for his trainees stays theirs until somebody takes them over. */
+   owner removed is still named here: what he wrote for his trainees stays theirs until somebody takes them over. But his
+   own coach he is no longer. */
 create or replace function my_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
-  return (select nullif(coach_email, '') from clients c where email = caller_email() and not private.is_open_request(c));
+  return (select nullif(coach_email, '') from clients c
+          where email = caller_email() and private.trains(c) and (coach_email <> email or private.is_coach(email)));
 end $$;
 
 /* The coach whom a trainee reaches on his phone: nobody who doesn't work here any more. Server functions know the caller
@@ -262,20 +279,20 @@ end $$;
 create or replace function coach_of(p_trainee text) returns text
 language sql stable parallel safe security definer set search_path = public, pg_temp as $$
   select coach_email from clients c
-  where email = p_trainee and not private.is_open_request(c) and private.is_coach(coach_email)
+  where email = p_trainee and private.trains(c) and private.is_coach(coach_email)
 $$;
 grant execute on function coach_of(text) to server;
 
-/* Does the caller train here? Who has only asked to does not yet. */
+/* Does the caller train here? */
 create or replace function is_trainee() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
-$$ select exists (select from clients c where email = caller_email() and not private.is_open_request(c)) $$;
+$$ select exists (select from clients c where email = caller_email() and private.trains(c)) $$;
 
 /* The trainees who belong to the caller's own studio. */
 create or replace function my_studio_members() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
-  return query select email from clients where studio_owner_email = as_coach();
+  return query select email from clients c where studio_owner_email = as_coach() and not c.is_asked;
 end $$;
 
 /* The members of the studios in which the caller is an active coach. */
@@ -286,7 +303,7 @@ begin
     select c.email
     from studio_coaches s
     join clients c on c.studio_owner_email = s.studio_owner_email
-    where s.coach_email = as_coach() and s.status = 'active';
+    where s.coach_email = as_coach() and s.status = 'active' and not c.is_asked;
 end $$;
 
 /* May the caller take on trainees and deputies? Anybody may call himself a coach; the owner decides who is one. */
@@ -319,7 +336,8 @@ create or replace function private.must_be_coach_of(p_client text) returns void
 language plpgsql stable as $$
 begin
   perform private.must_be_signed_in();
-  if not exists (select from clients where email = p_client and (coach_email = as_coach() or is_admin())) then
+  if not exists (select from clients c
+                 where email = p_client and (coach_email = as_coach() and not c.is_asked or is_admin())) then
     raise exception 'אין הרשאה למתאמן הזה';
   end if;
 end $$;
@@ -379,8 +397,10 @@ drop policy if exists sc_del on studio_coaches;
 create policy sc_del on studio_coaches for delete to signed_in using (
   studio_owner_email = (select caller_email()) or (select is_admin()));
 
--- The trainee's app says at every start that he is here.
-create or replace function update_own_last_seen() returns void
+/* The trainee's app says at every start that he is here. False: it is a coach's first visit, and he has to come by a mailed
+   link to begin (arrivals.sql). */
+drop function if exists update_own_last_seen();
+create function update_own_last_seen() returns boolean
 language sql security definer set search_path = public, pg_temp as
-$$ update clients set last_seen = now() where email = caller_email() $$;
+$$ update clients set last_seen = now() where email = caller_email() returning last_seen is not null $$;
 grant execute on function update_own_last_seen() to signed_in, server;

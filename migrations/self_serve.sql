@@ -87,6 +87,7 @@ begin
      or not p_renew and not private.is_open_request(trainee) then
     return null;
   end if;
+  if trainee.client_type is distinct from 'freelancer' then perform private.end_keys_of_trainee(p_client, null, null); end if;
   plan := coalesce(trainee.freelancer_plan, 'm3');
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients

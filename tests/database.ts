@@ -9,8 +9,11 @@ export interface TestDatabase {
   /** The tables' owner: for setting up and for looking at what really is stored. */
   sql: Sql
   url: string
-  /** One transaction with the rights of an address, of a `guest` or of the `server` key; what it wrote stays. */
-  as<T>(who: string, work: (sql: TransactionSql) => Promise<T>): Promise<T>
+  /**
+   * One transaction with the rights of an address, of a `guest` or of the `server` key; what it wrote stays. `session`: the
+   * id of the device that a person asks from, where it matters how they came in.
+   */
+  as<T>(who: string, work: (sql: TransactionSql) => Promise<T>, session?: string): Promise<T>
   close(): Promise<void>
 }
 
@@ -20,10 +23,12 @@ export async function testDatabase(): Promise<TestDatabase> {
   return {
     sql,
     url,
-    as: (who, work) =>
+    as: (who, work, session) =>
       asCaller(
         sql,
-        who === 'guest' || who === 'server' ? { role: who, email: null } : { role: 'signed_in', email: who },
+        who === 'guest' || who === 'server'
+          ? { role: who, email: null }
+          : { role: 'signed_in', email: who, session },
         work,
       ),
     async close() {

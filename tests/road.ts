@@ -90,7 +90,7 @@ export async function signedIn(
   }
   const { email } = account(role)
   const [row] = await backend.sql`select id, proved_email from identity.accounts where email = ${email}`
-  const session = await openSession(backend, backend.sql, row!.id, email, row!.proved_email)
+  const session = await openSession(backend, backend.sql, row!.id, email, { proved_email: row!.proved_email })
   const { auth } = connect({ url, key: '', store, fetch: async () => Response.json(session) })
   await auth.signIn(email, '')
   return Object.fromEntries(kept)

@@ -124,7 +124,7 @@ test('who has an account of his own is asked to be a deputy, and nobody sets his
     return found > 0
   }
   await add('galit@example.test')
-  await notice(panel, 'הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
+  await notice(panel, 'הוא צריך לאשר בפאנל המאמן שלו')
   expect(await mayGive('galit@example.test')).toBe(false)
   await add('nobody-yet@example.test')
   await notice(panel, 'קבע לו סיסמה כדי שיוכל להיכנס')

@@ -294,6 +294,7 @@ export interface Tables {
       waiver_version: string | null
       updated_at: string
       coached_since: string | null
+      is_asked: boolean
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -1369,7 +1370,7 @@ export interface Procedures {
     result: boolean | null
   }
   agree_as_deputy: {
-    args: object
+    args: { p_senior?: string | null }
     result: string | null
   }
   approve_freelancer: {
@@ -1478,6 +1479,10 @@ export interface Procedures {
     args: { p_id: number | null; p_status: string | null }
     result: { done: boolean | null; status: string | null; balance: number | null } | null
   }
+  decline_as_deputy: {
+    args: { p_senior: string | null }
+    result: boolean | null
+  }
   delete_class: {
     args: { p_slot: number | null }
     result: boolean | null
@@ -1562,10 +1567,6 @@ export interface Procedures {
   }
   is_trainee: {
     args: object
-    result: boolean | null
-  }
-  is_way_back: {
-    args: { p_caller: string | null; p_from: string | null; p_to: string | null }
     result: boolean | null
   }
   issue_receipt: {
@@ -1709,11 +1710,11 @@ export interface Procedures {
     result: number | null
   }
   rename_client_email: {
-    args: { p_old: string | null; p_new: string | null }
+    args: { p_old: string | null; p_new: string | null; p_by_himself?: boolean | null }
     result: null
   }
   rename_coach_email: {
-    args: { p_old: string | null; p_new: string | null }
+    args: { p_old: string | null; p_new: string | null; p_by_himself?: boolean | null }
     result: null
   }
   request_client_tokens: {
@@ -1924,7 +1925,7 @@ export interface Procedures {
   }
   update_own_last_seen: {
     args: object
-    result: null
+    result: boolean | null
   }
   zv_split_label: {
     args: { p_day: unknown }

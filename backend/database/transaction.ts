@@ -20,10 +20,14 @@ const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
 const TAKE_ON = `select set_config('role', $1, true), set_config('request.email', $2, true),
   set_config('statement_timeout', $3, true)`
 
-/** The device may have been signed out since the token was issued, or the account have got another address. */
+/**
+ * The device may have been signed out since the token was issued, or the account have got another address. Procedures that
+ * ask whether the person's mail has proved the device know it by `request.session`.
+ */
 const TAKE_ON_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
-  where s.id = $3 and a.email = $2), identity.refuse_token()), true)`
+  where s.id = $3 and a.email = $2 and (s.ends_at is null or s.ends_at > now())), identity.refuse_token()), true),
+  set_config('request.session', $3::uuid::text, true)`
 
 /** One transaction as the caller: all of it is kept, or nothing. */
 export async function asCaller<T>(

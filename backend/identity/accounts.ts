@@ -19,13 +19,13 @@ export async function createAccount(sql: ISql, email: string, password: string) 
   )
 }
 
-/** Ends every session of the account, on whatever device, and the links that were mailed before. */
+/** Set by somebody else. Ends every session of the account, on whatever device, and the links that were mailed before. */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
   found(
     await sql`
     with account as (
-      update identity.accounts set password_hash = ${hash}, proved_email = null
+      update identity.accounts set password_hash = ${hash}, proved_email = null, ends_at = null
       where email = ${plain(email)} returning id, email),
     ended as (delete from identity.sessions using account where account_id = account.id),
     spent as (delete from identity.links l using account where l.email = account.email)
@@ -33,16 +33,20 @@ export async function setPassword(sql: ISql, email: string, password: string) {
   )
 }
 
-/** Ends the person's other sessions, and his mailed links; the session in which he sets it goes on, with a new token. */
+/**
+ * Ends the person's other sessions, and his mailed links; the session in which he sets it goes on, with a new token. The
+ * password is proved if that session is.
+ */
 export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
   const hash = await hashOf(password)
   found(
     await sql`
     with own as (
       update identity.sessions set id = gen_random_uuid() where id = ${session}
-      returning secret_hash, account_id, proved_email),
+      returning secret_hash, account_id, proved_email, ends_at),
     account as (
-      update identity.accounts a set password_hash = ${hash}, proved_email = own.proved_email
+      update identity.accounts a
+      set password_hash = ${hash}, proved_email = own.proved_email, ends_at = own.ends_at
       from own where a.id = own.account_id returning a.email),
     spent as (delete from identity.links l using account where l.email = account.email),
     ended as (

@@ -51,7 +51,7 @@ export async function sendLink(backend: Backend, address: unknown, returnTo: unk
   }
 }
 
-/** Uses the link up. Somebody who never had an account has one from now on. */
+/** Uses the link up. Somebody who never had an account has one from now on; what others held of his ends. */
 export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceSession> {
   return backend.sql.begin(async (sql) => {
     const [link] = await sql<{ email: string }[]>`
@@ -60,8 +60,9 @@ export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceS
       returning email`
     if (!link) throw new Refusal(400, 'spent_link', 'הקישור כבר נוצל או שפג תוקפו')
     await sql`insert into identity.accounts (email) values (${link.email}) on conflict do nothing`
+    await sql`select private.receive_owner(${link.email})`
     const [account] = await sql`select id from identity.accounts where email = ${link.email}`
-    return openSession(backend, sql, account!.id, link.email, link.email)
+    return openSession(backend, sql, account!.id, link.email, { proved_email: link.email })
   }) as Promise<DeviceSession>
 }
 

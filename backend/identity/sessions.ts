@@ -15,6 +15,13 @@ export interface DeviceSession {
   email: string
 }
 
+/** How the device came in: what its key proves, and until when that counts. */
+interface Proof {
+  /** The address whose mail was read for it; null when somebody else has set the password. */
+  proved_email: string | null
+  ends_at?: Date | null
+}
+
 const TRIES = 10
 /** A device that was not used for so long has to sign in again. */
 const UNUSED = '90 days'
@@ -35,13 +42,14 @@ export async function signIn(
     throw new Refusal(429, 'crowded', 'הרבה אנשים נכנסים כרגע. נסה שוב בעוד רגע או בקש קישור למייל')
   }
   await countTry(sql, guesser)
-  const [account] =
-    await sql`select id, password_hash, proved_email from identity.accounts where email = ${email}`
+  const [account] = await sql<(Proof & { id: string; password_hash: string | null })[]>`
+    select id, password_hash, proved_email, ends_at from identity.accounts
+    where email = ${email} and (ends_at is null or ends_at > now())`
   if (!(await isPassword(String(password), account?.password_hash, { isKnown: device !== null }))) {
     throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
   }
   await sql`delete from identity.tries where email = ${guesser}`
-  return openSession(backend, sql, account!.id, email, account!.proved_email)
+  return openSession(backend, sql, account!.id, email, account!)
 }
 
 /**
@@ -63,14 +71,13 @@ export async function openSession(
   sql: ISql,
   accountId: string,
   email: string,
-  /** The address, when its mail was read for this. */
-  provedEmail: string | null,
+  { proved_email, ends_at = null }: Proof,
 ): Promise<DeviceSession> {
   const secret = newSecret()
   await sql`delete from identity.sessions where account_id = ${accountId} and renewed_at < now() - ${UNUSED}::interval`
   const [session] = await sql`
-    insert into identity.sessions (secret_hash, account_id, proved_email)
-    values (${hashOf(secret)}, ${accountId}, ${provedEmail}) returning id`
+    insert into identity.sessions (secret_hash, account_id, proved_email, ends_at)
+    values (${hashOf(secret)}, ${accountId}, ${proved_email}, ${ends_at}) returning id`
   await sql`update identity.accounts set last_sign_in_at = now() where id = ${accountId}`
   return deviceSession(settings.tokenSecret, email, session!.id, secret)
 }
@@ -79,6 +86,7 @@ export async function renewSession({ sql, settings }: Backend, secret: unknown):
   const [session] = await sql<{ id: string; email: string }[]>`
     update identity.sessions s set renewed_at = now() from identity.accounts a
     where s.secret_hash = ${hashOf(secret)} and s.renewed_at > now() - ${UNUSED}::interval and a.id = s.account_id
+      and (s.ends_at is null or s.ends_at > now())
     returning s.id, a.email`
   if (!session) throw new AuthError('PGRST301', 'The session has ended')
   return deviceSession(settings.tokenSecret, session.email, session.id, String(secret))

@@ -176,30 +176,20 @@ test('an appointment that somebody has not agreed to changes nothing in his acco
   expect((await remove(trainee, trainee)).status).toBe(200)
 })
 
-test('a stranger’s account is not taken for a trainee’s that comes back to its address', async () => {
-  const stranger = 'stranger@example.test'
-  await db.sql`delete from identity.accounts where email = ${trainee}`
-  await db.sql`insert into identity.accounts (email, password_hash, proved_email) values (${stranger}, ${hash}, ${stranger})`
-  expect(await rename(coach, stranger, trainee)).toEqual(NOT_YOURS)
-  expect(await opens(stranger, OLD)).toBe(true)
-})
-
 describe('a new address', () => {
   const fresh = 'fresh@example.test'
 
-  test('of a trainee: his coach changes the account, then the rows, and takes the first step back when the second fails', async () => {
+  test('of a trainee moves his rows with the account; an older page that asks for the rows afterwards finds it done', async () => {
     const sb = server.as(coach)
     expect(await rename(coach, trainee, fresh)).toEqual(OK)
     expect([await opens(trainee, OLD), await opens(fresh, OLD)]).toEqual([false, true])
     expect(await rename(otherCoach, fresh, trainee)).toEqual(NOT_YOURS)
-    expect(await rename(coach, fresh, trainee)).toEqual(OK)
-    expect(await opens(trainee, OLD)).toBe(true)
-
-    await rename(coach, trainee, fresh)
     expect((await sb.rpc('rename_client_email', { p_old: trainee, p_new: fresh })).error).toBeNull()
     expect((await sb.from('clients').select('name').eq('email', fresh).one()).data).toEqual({
       name: 'דנה מזרחי',
     })
+    expect(await rename(coach, fresh, trainee)).toEqual(OK)
+    expect(await opens(trainee, OLD)).toBe(true)
   })
 
   test('of a coach comes with all that is his, for himself and for the owner, or not at all', async () => {
@@ -234,10 +224,6 @@ describe('a new address', () => {
       expect([email, await rename(otherCoach, otherTrainee, email)]).toEqual([email, TAKEN])
     }
     expect(await rename(otherCoach, 'nobody@example.test', trainee)).toEqual(NOT_YOURS)
-    // The way back leads to an own trainee only, and a coach who is gone has none.
-    await db.sql`delete from coaches where email = ${otherCoach}`
-    await db.sql`delete from identity.accounts where email = ${otherTrainee}`
-    expect(await rename(otherCoach, otherCoach, otherTrainee)).toEqual(TAKEN)
     expect(await opens(otherCoach, OLD)).toBe(true)
   })
 })

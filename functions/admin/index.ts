@@ -14,6 +14,7 @@ interface Work {
 }
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
+const NOT_YET = 'אפשר לשנות כתובת רק אחרי אישור החשבון'
 const HAS_PAST = 'המתאמן היה אצל מאמן אחר. בפעם הראשונה הוא נכנס בקישור למייל, ואז אפשר לקבוע לו סיסמה'
 
 export default {
@@ -55,18 +56,16 @@ async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, n
   if (!isHimself) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
-  // The panel changes a trainee's account first and his rows then. When the rows fail, the account comes back.
-  const isWayBack = await dataOf(
-    sb.rpc('is_way_back', { p_caller: caller, p_from: oldEmail, p_to: newEmail }),
-  )
-  if (!isHimself && !isWayBack && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
+  // Somebody whom nobody has let in could move to an address before its owner comes, or learn whether it is registered.
+  if (isHimself && !(await dataOf(sb.rpc('is_member', { p_email: caller })))) throw new Refusal(403, NOT_YET)
+  if (!isHimself && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
   if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
-  if (!isWayBack && (await isKnown(sb, newEmail))) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
+  if (await isKnown(sb, newEmail)) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
 
-  const names = { p_old: oldEmail, p_new: newEmail }
-  // A coach, and whoever renames himself, has nobody who would move his rows afterwards: one step for all.
-  if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', names))
-  else if (isHimself && (await isTrainee(sb, oldEmail))) await dataOf(sb.rpc('rename_client_email', names))
+  // His rows move with the account. Older pages ask for the rows afterwards, and find it done.
+  const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isHimself }
+  if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
+  else if (await isTrainee(sb, oldEmail)) await dataOf(sb.rpc('rename_client_email', move))
   else if (await dataOf(sb.auth.admin.find(oldEmail)))
     await dataOf(sb.auth.admin.setEmail(oldEmail, newEmail))
   return { ok: true }

@@ -17,7 +17,7 @@ export default {
     const team = await read(
       sb
         .from('clients')
-        .select('email,name,coach_email,client_type,freelancer_status')
+        .select('email,name,coach_email,client_type,freelancer_status,is_asked')
         .eq('coach_email', coach)
         .gte('coaching_end', from)
         .order('name')
@@ -37,26 +37,41 @@ export default {
 
 type Backend = Call['sb']
 
-/** His own coach; he himself when he is one and nobody trains him. */
+/** The caller's coach; himself when he works as one and nobody else trains him. */
 async function coachOf(sb: Backend, caller: string, owner: string): Promise<string | null> {
   const [trainee, coach] = await Promise.all([
     read(
-      sb.from('clients').select('coach_email,client_type,freelancer_status').eq('email', caller).maybeOne(),
+      sb
+        .from('clients')
+        .select('coach_email,client_type,freelancer_status,is_asked')
+        .eq('email', caller)
+        .maybeOne(),
     ),
-    read(sb.from('coaches').select('email').eq('email', caller).maybeOne()),
+    read(sb.from('coaches').select('role').eq('email', caller).maybeOne()),
   ])
-  return (trainee && isCoached(trainee, owner) ? trainee.coach_email : coach?.email) ?? null
+  if (trainee && isCoached(trainee, owner) && trainee.coach_email !== caller) return trainee.coach_email
+  return coach && coach.role !== 'pending' ? caller : null
 }
 
 interface Trainee {
   coach_email: string | null
   client_type: string | null
   freelancer_status: string | null
+  is_asked: boolean
 }
 
-/** Whoever trains by himself, or asked to, has the platform's owner for a coach, but no team. */
-const isCoached = ({ coach_email, client_type, freelancer_status }: Trainee, owner: string): boolean =>
-  !!coach_email && client_type !== 'freelancer' && !(freelancer_status && coach_email === owner.toLowerCase())
+/**
+ * Whoever trains by himself, or asked to, has the platform's owner for a coach, but no team. Nor does a coach have one by
+ * being written down as somebody's trainee.
+ */
+const isCoached = (
+  { coach_email, client_type, freelancer_status, is_asked }: Trainee,
+  owner: string,
+): boolean =>
+  !!coach_email &&
+  !is_asked &&
+  client_type !== 'freelancer' &&
+  !(freelancer_status && coach_email === owner.toLowerCase())
 
 async function readMonth(
   sb: Backend,

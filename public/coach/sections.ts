@@ -26,6 +26,7 @@ import { splitSection } from './money/split/section.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
 import { meetingsSection } from './talk/meetings/section.ts'
+import { askedSection } from './trainee/asked/section.ts'
 import { freezeSection } from './trainee/freeze/section.ts'
 import { notesSection } from './trainee/notes/section.ts'
 import { profileSection } from './trainee/profile/section.ts'
@@ -34,7 +35,12 @@ import { trainingSection } from './training/plan/section.ts'
 import { openQuickGen } from './training/second-coach/second-coach.ts'
 
 /** In the card's head: as a `chip` what wants something of the coach, as a plain text what is well. */
-export const marks: readonly Section<Card>[] = [declarationSection, lastReportSection, habitsSection]
+export const marks: readonly Section<Card>[] = [
+  askedSection,
+  declarationSection,
+  lastReportSection,
+  habitsSection,
+]
 
 /** In the quick navigation, before the jumps to the sections that want one. */
 export const quickButtons: readonly QuickButton[] = [

@@ -33,6 +33,8 @@ export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
 /** As the database tells it. */
 interface Team {
   seniors: string[]
+  /** Who asks him to be their deputy. */
+  asking: { email: string; name: string }[]
   trainees: Trainee[]
   deputies: Deputy[]
   shown: { client_email: string; deputy_email: string }[]

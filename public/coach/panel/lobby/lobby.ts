@@ -9,6 +9,7 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
+import { invitationSection } from '../../team/invitation/section.ts'
 import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
@@ -26,6 +27,7 @@ const SURE = 2
 const groups: readonly (readonly Section<object>[])[] = [
   [assistantSection],
   [businessSection],
+  [invitationSection],
   [intakeSection],
   [painSection],
   [attentionSection],

@@ -102,8 +102,6 @@ export async function init(): Promise<void> {
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
   setInterval(() => caTrack('heartbeat'), HEARTBEAT)
-  // By coming here he agrees to be the deputy of whoever asked him: their trainees join the list.
-  if ((await sb.rpc('agree_as_deputy')).data === 'agreed') location.reload()
 }
 
 /** His panel stands open all day, while his trainees train and eat, and his deputies propose changes. */

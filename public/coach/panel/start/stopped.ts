@@ -2,11 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
-import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { errLine, isAuthErr } from '../../../rows/load-row.ts'
 import { isPassing } from '../../../rows/once.ts'
+import { sendProof } from '../../../session/proof.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
@@ -14,7 +14,6 @@ import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { checkIcon } from '../../../ui/icons.ts'
 import { hideLoader } from '../../../ui/loading.ts'
-import { toast } from '../../../ui/toast.ts'
 import { logout } from '../chrome/leave.ts'
 import './stopped.css'
 
@@ -75,12 +74,6 @@ export const showProofNeeded = (email: string): void =>
       <button class="button main tall" @click=${press(() => sendProof(email))}>שלח קישור כניסה</button>
       <a class="button bare small leave" href="/dashboard/">חזרה לאפליקציה שלי</a>`,
   )
-
-async function sendProof(email: string): Promise<void> {
-  const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) toast('שגיאה בשליחה. בדוק את האימייל ונסה שוב.', 'err')
-  else toast('✓ קישור נשלח! בדוק את תיבת הדואר שלך.')
-}
 
 export const showPendingApproval = (name: string): void =>
   stop(

@@ -131,7 +131,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   Object.assign(draft, { email: '', note: '', status: null, unanswered: '' })
   await loadDeputyState()
   if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
-  else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא יאשר בכניסה הראשונה שלו לפאנל המאמן')
+  else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')
   else toast('הסגן נוסף ✓ — קבע לו סיסמה כדי שיוכל להיכנס')
 }
 

@@ -10,10 +10,10 @@ import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
-import { type LoadError, loadError, waiting } from './stopped.ts'
+import { type LoadError, loadError, unproved, waiting } from './stopped.ts'
 
 export const stage = {
-  now: 'starting' as 'starting' | 'app' | 'waiting' | 'failed',
+  now: 'starting' as 'starting' | 'app' | 'waiting' | 'unproved' | 'failed',
   error: null as LoadError | null,
   today: { date: todayStr() } as Today,
 }
@@ -26,5 +26,6 @@ export const page = () => html`
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return waiting()
+  if (stage.now === 'unproved') return unproved()
   return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
 }

@@ -65,9 +65,10 @@ function show(): void {
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
     const { data, error } = await asHim((email) => loadRow(() => ownRow(email), sb.auth.renew))
-    if (data) return data
+    // A coach becomes somebody's trainee by this visit, if the device came in by the coach's mail.
+    if (data && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)) return data
     stage.error = error && { failure: error, token: await zvTokenDiag() }
-    stage.now = error ? 'failed' : 'waiting'
+    stage.now = error ? 'failed' : data ? 'unproved' : 'waiting'
     show()
     await (error && isPassing(error) ? lineIsBack() : looksAgain())
   }

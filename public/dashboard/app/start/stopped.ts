@@ -4,6 +4,7 @@ import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errLine, isAuthErr } from '../../../rows/load-row.ts'
+import { sendProof } from '../../../session/proof.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
@@ -47,6 +48,17 @@ export const waiting = (): TemplateResult =>
         : nothing
     }
     ${invitation()}`,
+  )
+
+/** The senior whose deputy the coach is may know the password, and would read what the new coach gives. */
+export const unproved = (): TemplateResult =>
+  stopped(
+    '📬',
+    'עוד צעד אחד לאזור האישי',
+    html`
+    <p>מאמן אחר הוסיף אותך כמתאמן. כדי שרק אתה תראה מה הוא כותב לך, פתח את האזור האישי בפעם הראשונה דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
+    <button class="button main tall" @click=${press(() => sendProof(app.currentEmail))}>שלח קישור כניסה</button>
+    <a class="button bare" href="/coach/">לפאנל המאמן</a>`,
   )
 
 const stopped = (emblem: string, title: string, content: unknown) =>

@@ -1,7 +1,8 @@
-/** A coach asked him to be his deputy. Nothing changes until he enters the coach panel: with that he agrees. */
+/** A coach asked the trainee to be his deputy. Nothing changes until the trainee has been in the coach panel. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
+import { ownCoachRow } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { type App, app } from '../../state.ts'
 
@@ -19,7 +20,7 @@ export function invitation(): TemplateResult | typeof nothing {
       <div class="row wrap">
         <div class="grow">
           <h2>👥 הוזמנת להיות סגן של <bdi>${seniors.join(', ')}</bdi></h2>
-          <p class="quiet">הכניסה לפאנל המאמן היא ההסכמה שלך.</p>
+          <p class="quiet">${ownCoachRow.of(app) ? 'אפשר לאשר או לדחות בפאנל המאמן.' : 'הכניסה לפאנל המאמן היא ההסכמה שלך.'}</p>
         </div>
         <a class="button" href="/coach/">לפאנל המאמן</a>
       </div>

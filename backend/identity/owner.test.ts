@@ -1,0 +1,253 @@
+/**
+ * An address belongs to whoever reads its mail. Each attack here once worked: an account stood ready under an address
+ * before its owner came. The last tests are people at work, who must notice nothing of what stops them.
+ */
+import { afterAll, beforeEach, describe, expect, test } from 'vitest'
+import { smallWorld } from '../../tests/database.ts'
+import { addPeople, coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+import { standIns } from '../outside/stand-ins.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+
+beforeEach(async () => {
+  await db.sql`truncate coaches, clients, coach_deputies, client_deputies, studio_coaches, signed_documents,
+    private.seniors, private.former_coaches, identity.accounts, identity.links, identity.tries cascade`
+  await addPeople(db)
+})
+
+const PASSWORD = 'סיסמה-של-פעם'
+const her = 'her@example.test'
+const period = { coaching_start: '2026-01-01', coaching_end: '2099-01-01' }
+
+/** A browser or phone on which somebody has signed in. */
+class Device {
+  constructor(
+    private readonly renewal: string,
+    readonly email: string,
+  ) {}
+  async ask(path: string, body: object) {
+    const renewed = await post('/auth/v1/renew', { renewal_token: this.renewal })
+    if (renewed.status !== 200) return { status: renewed.status, body: null }
+    return post(path, body, renewed.body.access_token)
+  }
+  async isSignedIn() {
+    return (await this.ask('/rest/v1/clients/select', {})).status === 200
+  }
+  rpc(name: string, args: object = {}) {
+    return this.ask(`/rest/v1/rpc/${name}`, args)
+  }
+  admin(work: object) {
+    return this.ask('/functions/v1/admin', work)
+  }
+  rename(new_email: string, old_email = this.email) {
+    return this.admin({ action: 'rename_email', old_email, new_email })
+  }
+}
+
+async function post(path: string, body: object, token?: string) {
+  const headers: Record<string, string> = { 'content-type': 'application/json' }
+  if (token) headers.authorization = `Bearer ${token}`
+  else headers.apikey = server.settings.publishableKey
+  const answer = await fetch(server.url + path, { method: 'POST', headers, body: JSON.stringify(body) })
+  const text = await answer.text()
+  return { status: answer.status, body: text ? JSON.parse(text) : null }
+}
+
+async function byMail(email: string): Promise<Device> {
+  expect((await post('/auth/v1/link', { email, return_to: `${server.url}/login/` })).status).toBe(200)
+  const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }
+  const arrived = await post('/auth/v1/arrive', { token: /#sb-link=([\w-]+)/.exec(html)![1]! })
+  return new Device(arrived.body.renewal_token, email)
+}
+
+async function byPassword(email: string, password = PASSWORD): Promise<Device | null> {
+  const { status, body } = await post('/auth/v1/sign-in', { email, password })
+  return status === 200 ? new Device(body.renewal_token, email) : null
+}
+
+const setPassword = async (who: string, email: string) =>
+  (await server.post(who, '/functions/v1/admin', { action: 'set_password', email, password: PASSWORD }))
+    .status
+const add = (who: string, email: string) =>
+  db.as(who, (sql) => sql`insert into clients ${sql({ email, coach_email: who, ...period })}`)
+
+describe('a stranger', () => {
+  test('does not move to an address before its owner comes, nor learn whether it is registered', async () => {
+    const stranger = await byMail('stranger@example.test')
+    const answers = [await stranger.rename(her), await stranger.rename(trainee)]
+    expect(answers.map(({ status }) => status)).toEqual([403, 403])
+    expect(answers[0]).toEqual(answers[1])
+    // Neither by asking for the self-serve track, nor as a coach who waits for the owner.
+    const request = { p_name: 'x', p_email: stranger.email, p_phone: null, p_waiver_version: 'v1' }
+    expect((await post('/rest/v1/rpc/request_freelancer', request)).status).toBe(200)
+    expect((await stranger.rename(her)).status).toBe(403)
+    const coaching = await byMail('would-be-coach@example.test')
+    await coaching.ask('/rest/v1/coaches/insert', { rows: [{ email: coaching.email, role: 'pending' }] })
+    expect(await db.sql`select role from coaches where email = ${coaching.email}`).toEqual([
+      { role: 'pending' },
+    ])
+    expect((await coaching.rename(her)).status).toBe(403)
+  })
+
+  test.each<[string, () => Promise<unknown>]>([
+    ['a coach adds her', () => add(coach, her)],
+    [
+      'the owner lets her build for herself',
+      async () => {
+        await db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`)
+        await db.as(owner, (sql) => sql`select approve_freelancer(${her})`)
+      },
+    ],
+    [
+      'she becomes a coach',
+      () => db.as(owner, (sql) => sql`insert into coaches ${sql({ email: her, role: 'senior' })}`),
+    ],
+  ])('who had moved there all the same is out when %s', async (_what, comes) => {
+    const stranger = await byMail('stranger@example.test')
+    await stranger.ask('/auth/v1/password', { password: PASSWORD })
+    await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
+    expect(await stranger.isSignedIn()).toBe(true)
+    await comes()
+    expect([await stranger.isSignedIn(), await byPassword(her)]).toEqual([false, null])
+  })
+
+  test('is out when the owner of the address comes in by her mail', async () => {
+    const stranger = await byMail('stranger@example.test')
+    await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
+    const she = await byMail(her)
+    expect([await stranger.isSignedIn(), await she.isSignedIn()]).toEqual([false, true])
+  })
+})
+
+describe('a password that somebody else has set', () => {
+  test('opens a trainee’s account until he gets another coach', async () => {
+    expect(await setPassword(coach, trainee)).toBe(200)
+    const phone = (await byPassword(trainee))!
+    await byMail(trainee)
+    expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
+    // His own coach takes him back.
+    await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
+    await add(coach, trainee)
+    expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
+
+    await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`)
+    expect([await phone.isSignedIn(), await byPassword(trainee)]).toEqual([false, null])
+  })
+
+  test('ends when its owner begins to train with another coach; his panel stays open until then', async () => {
+    await db.sql`delete from identity.accounts`
+    expect(await setPassword(coach, deputy)).toBe(200)
+    const desk = (await byPassword(deputy))!
+    await add(otherCoach, deputy)
+    expect(await desk.isSignedIn()).toBe(true)
+    // The senior would read what the other coach gives him.
+    expect((await desk.rpc('update_own_last_seen')).body).toBe(false)
+    expect((await desk.rpc('is_trainee')).body).toBe(false)
+
+    const phone = await byMail(deputy)
+    expect((await phone.rpc('update_own_last_seen')).body).toBe(true)
+    expect((await phone.rpc('is_trainee')).body).toBe(true)
+    expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
+  })
+
+  test('ends when a deputy or a studio’s coach gets trainees of his own', async () => {
+    await db.sql`delete from identity.accounts`
+    await setPassword(coach, deputy)
+    const desk = (await byPassword(deputy))!
+    await db.as(owner, (sql) => sql`select set_coach_role(${deputy}, 'senior', 'regular')`)
+    expect(await desk.isSignedIn()).toBe(false)
+  })
+
+  test('opens no account of a deputy whom another senior has removed', async () => {
+    const plan = { client_email: trainee, deputy_email: deputy, senior_email: coach, kind: 'training_plan' }
+    await db.sql`insert into pending_changes ${db.sql({ ...plan, payload: db.sql.json([]) })}`
+    await db.sql`delete from coach_deputies`
+    await db.sql`delete from coaches where email = ${deputy}`
+    await add(otherCoach, deputy)
+    expect(await setPassword(otherCoach, deputy)).toBe(403)
+    await db.sql`truncate pending_changes`
+  })
+})
+
+describe('people at work', () => {
+  test('a coach who changes his address stays signed in, and keeps his password', async () => {
+    const desk = await byMail(coach)
+    await desk.ask('/auth/v1/password', { password: PASSWORD })
+    expect((await desk.rename('fresh@example.test')).status).toBe(200)
+    await db.sql`update identity.sessions set created_at = created_at - interval '1 year'`
+    expect([await desk.isSignedIn(), !!(await byPassword('fresh@example.test'))]).toEqual([true, true])
+    expect(await db.sql`select from identity.sessions where ends_at is not null`).toHaveLength(0)
+  })
+
+  test('a trainee whose address the coach corrects finishes the workout; who read the old mail is out the next day', async () => {
+    const phone = await byMail(trainee)
+    const names = { p_old: trainee, p_new: her }
+    expect((await server.as(coach).rpc('rename_client_email', names)).error).toBeNull()
+    expect(await phone.isSignedIn()).toBe(true)
+    await db.sql`update identity.sessions set ends_at = ends_at - interval '12 hours'`
+    expect(await phone.isSignedIn()).toBe(false)
+  })
+
+  test('nobody is signed out of his panel because somebody wrote his address down', async () => {
+    const people = [owner, coach, deputy, studioCoach]
+    await db.sql`insert into identity.accounts (email) select unnest(${people}::text[]) on conflict do nothing`
+    const desks = await Promise.all(people.map((email) => server.tokenOf(email)))
+    for (const email of people) {
+      await add(otherCoach, email)
+      await db.as(
+        otherCoach,
+        (sql) => sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: email })}`,
+      )
+    }
+    for (const token of desks) expect((await post('/rest/v1/clients/select', {}, token)).status).toBe(200)
+  })
+
+  test('rows that the server or an operator writes end no key', async () => {
+    await db.sql`insert into identity.accounts (email) values (${her})`
+    const token = await server.tokenOf(her)
+    await db.sql`insert into clients ${db.sql({ email: her, coach_email: coach, ...period })}`
+    await db.sql`insert into coaches ${db.sql({ email: her, role: 'senior' })}`
+    expect((await post('/rest/v1/clients/select', {}, token)).status).toBe(200)
+  })
+})
+
+describe('old and foreign roles open nothing', () => {
+  test('a removed coach who is his own trainee has no group, no league and no say in his dates', async () => {
+    await add(coach, coach)
+    await db.sql`delete from coaches where email = ${coach}`
+    const ask = (question: string) =>
+      db.as(coach, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]!.answer)
+    expect(await ask('my_coach()')).toBeNull()
+    const write = db.as(
+      coach,
+      (sql) =>
+        sql`insert into group_messages ${sql({ coach_email: coach, sender_email: coach, content: 'שלום' })}`,
+    )
+    await expect(write).rejects.toMatchObject({ code: '42501' })
+    const extend = db.as(
+      coach,
+      (sql) => sql`update clients set coaching_end = '2199-01-01' where email = ${coach}`,
+    )
+    await expect(extend).rejects.toMatchObject({ code: '42501' })
+    expect((await server.post(coach, '/functions/v1/leaderboard', {})).status).toBe(403)
+  })
+
+  test('a coach whom another one has written down as a trainee is nobody’s, until he opens the app', async () => {
+    await add(otherCoach, coach)
+    await db.sql`insert into workout_logs (client_email, log_date) values (${coach}, '2026-03-01')`
+    const logs = () => db.as(otherCoach, (sql) => sql`select from workout_logs where client_email = ${coach}`)
+    expect(await logs()).toHaveLength(0)
+    const league = async () =>
+      (await server.post(coach, '/functions/v1/leaderboard', {})).body as { coach: string }
+    expect((await league()).coach).toBe(coach)
+    expect(await db.as(coach, (sql) => sql`select my_coach()`)).toEqual([{ my_coach: null }])
+
+    await (await byMail(coach)).rpc('update_own_last_seen')
+    expect(await logs()).toHaveLength(1)
+    expect((await league()).coach).toBe(otherCoach)
+    await db.sql`truncate workout_logs`
+  })
+})

@@ -1,0 +1,53 @@
+/** Seniors who ask the coach to be their deputy. Neither gets anything of the other until the coach has said yes. */
+import { html } from 'lit-html'
+import { sb } from '../../../backend.ts'
+import { sendProof } from '../../../session/proof.ts'
+import { ask } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import type { Section } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
+import { panel, team } from '../../state.ts'
+import './invitation.css'
+
+type Senior = NonNullable<ReturnType<typeof team.of>>['asking'][number]
+
+export const invitationSection: Section<object> = {
+  id: 'invitation',
+  view() {
+    const asking = team.of(panel)?.asking ?? []
+    if (!asking.length) return null
+    return html`<section id="invitation">${asking.map(invitation)}</section>`
+  },
+}
+
+const invitation = (senior: Senior) => html`
+  <h2>👥 הוזמנת להיות סגן של <bdi>${senior.name}</bdi></h2>
+  <p class="quiet">תראה את המתאמנים שיוצגו לך ותציע להם תוכניות. ההתחשבנות ביניכם תופיע אצל שניכם.</p>
+  <div class="buttons">
+    <button class="button" @click=${press(() => decline(senior))}>דחה</button>
+    <button class="button main" @click=${press(() => agree(senior))}>אשר</button>
+  </div>`
+
+async function agree({ email }: Senior): Promise<void> {
+  const { data, error } = await sb.rpc('agree_as_deputy', { p_senior: email })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === 'unproved') return prove()
+  // The senior's trainees join the list.
+  if (data === 'agreed') return location.reload()
+  toast('ההזמנה כבר בוטלה', 'err')
+  await team.load(panel)
+}
+
+/** Somebody else may know the coach's password, and would reach the senior's trainees with it. */
+async function prove(): Promise<void> {
+  const text = `עוד צעד אחד
+כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל ${panel.coachEmail}.`
+  if (await ask(text, { yes: 'שלח קישור' })) await sendProof(panel.coachEmail)
+}
+
+async function decline({ email }: Senior): Promise<void> {
+  const { error } = await sb.rpc('decline_as_deputy', { p_senior: email })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  toast('ההזמנה נדחתה')
+  await team.load(panel)
+}

@@ -1,0 +1,12 @@
+/** A mark in the card's head: the trainee is a coach too, and has not been in the trainee's app yet. */
+import { html } from 'lit-html'
+import type { Section } from '../../../ui/sections.ts'
+import type { Card } from '../../card.ts'
+
+export const askedSection: Section<Card> = {
+  id: 'asked',
+  view: ({ trainee }) =>
+    trainee.is_asked
+      ? html`<span class="chip warn">⏳ יש לו חשבון מאמן. אפשר לבנות לו אחרי שייכנס לאפליקציית המתאמנים</span>`
+      : null,
+}
