@@ -12,8 +12,7 @@ declare
   unfreeze boolean := old.frozen_until is not null and new.frozen_until is null;
   field    text;
 begin
-  if current_user <> 'signed_in' or old.email is distinct from caller_email()
-     or old.coach_email = as_coach() or is_admin() then
+  if old.email is distinct from caller_email() or old.coach_email = as_coach() or is_admin() then
     return new;
   end if;
   select key into field from jsonb_each(to_jsonb(new))
@@ -35,7 +34,7 @@ end $$;
 
 drop trigger if exists trg_guard_client_self_update on clients;
 create trigger trg_guard_client_self_update before update on clients
-  for each row execute function guard_client_self_update();
+  for each row when (current_user = 'signed_in') execute function guard_client_self_update();
 
 /* What not even the trainee's coach may write: credits come from the owner, who also gives a trainee to another coach;
    visits are the trainee's own; and an address is more than this row: rename_client_email moves everything that hangs

@@ -112,7 +112,6 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'is_admin',
     'is_known_address',
     'is_member',
-    'is_way_back',
     'manages_accounts',
     'punch_booking',
     'raise_activity_alert',
