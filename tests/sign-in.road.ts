@@ -73,6 +73,7 @@ test('a trainee whom another coach appoints stays in his app, and opens the pane
   sql,
 }) => {
   const account = town.account('trainee')
+  await sql`update identity.accounts set proved_email = null where email = ${account.email}` // his coach has set his password
   const { email, password } = town.account('studio-owner')
   const senior = connect({ url: town.url, key: town.settings.publishableKey })
   await senior.auth.signIn(email, password)

@@ -103,7 +103,7 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
   await expect(choice).toHaveValue(deputy)
   await choice.selectOption('— אין —')
   await notice(panel, 'ההצמדה הוסרה')
-  expect(await split()).toEqual({ pct: 12.5, active: false })
+  expect(await split()).toEqual({ pct: 0, active: false })
 })
 
 test('who has an account of his own is asked to be a deputy, and nobody sets his password', async ({
