@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, owner, studioCoach } from '../../tests/people.ts'
+import { coach, owner, studioCoach, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 
 const db = await smallWorld()
@@ -58,15 +58,20 @@ test('each event is stored, and the same one of a coach tells the owner once', a
   expect([(await trail()).length, (await bell()).length, push.sent.length]).toEqual([5, 3, 3])
 })
 
-test('whatever a body holds, something is told; the owner is not told of himself, and nobody who is nobody is heard', async () => {
-  const long = `${'🙂'.repeat(45)}`
-  for (const body of ['no record', { event: long, meta: 'text' }]) await alarm('stranger@example.test', body)
-  expect(await trail()).toMatchObject([
-    { coach_role: null, event: 'alert', meta: {}, session_id: '' },
-    { event: '🙂'.repeat(40), meta: {} },
-  ])
-  expect((await bell()).map(({ client_name }) => client_name)).toEqual(['stranger', 'stranger'])
+test('events that nobody knows ring once for all, in our own words', async () => {
+  for (const body of ['no record', { event: 'toString', meta: 'text' }, { event: 'התקשר אליי: 050' }])
+    expect((await alarm(coach, body)).body).toEqual({ ok: true })
+  const unknown = { event: 'alert', meta: {}, session_id: '' }
+  expect(await trail()).toMatchObject([unknown, unknown, unknown])
+  expect(await bell()).toMatchObject([{ data: { label: 'פעילות חריגה בפאנל' } }])
+  expect(push.sent).toHaveLength(1)
+})
+
+test('only coaches are heard: no trainee, nobody who waits for approval, no stranger, and not the owner himself', async () => {
+  await db.sql`insert into coaches (email, role) values ('waits@example.test', 'pending')`
+  for (const who of [trainee, 'waits@example.test', 'stranger@example.test'])
+    expect([who, (await alarm(who, { event: 'export' })).status]).toEqual([who, 403])
   expect((await alarm(owner, {})).body).toEqual({ ok: true, skipped: 'admin' })
   expect((await alarm('guest', {})).status).toBe(401)
-  expect(await trail()).toHaveLength(2)
+  expect([await trail(), push.sent]).toEqual([[], []])
 })

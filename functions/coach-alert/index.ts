@@ -2,24 +2,29 @@
  * A coach's panel saw something that the platform's owner should look at. It joins the trail, rings his bell and his
  * phone. Who it is about, and what he is, comes from his token and his row: a body could name anybody.
  */
-import { type ServerFunction, text } from '../function.ts'
+import { Refusal, type ServerFunction, text } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
 const LABELS: Readonly<Record<string, string>> = {
   rapid_access: 'גישה מהירה להרבה לקוחות (חשד לגרידה)',
+  devtools: 'פתח כלי מפתחים (DevTools)',
   export: 'ייצוא/הורדת מידע',
   mass_copy: 'העתקה מרובה',
 }
+/** Stands for every event without a label: words that a caller made up would each ring the owner's phone. */
+const OTHER = { event: 'alert', label: 'פעילות חריגה בפאנל' }
 
 export default {
   admits: 'signed-in',
   async answer(call) {
     const { caller, sb, settings, request, bodyOrEmpty: body } = call
     if (caller === settings.adminEmail) return { ok: true, skipped: 'admin' }
-    const event = startOf(text(body.event), 40) || 'alert'
-    const label = Object.hasOwn(LABELS, event) ? LABELS[event]! : event
+    const row = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
+    if (!row || row.role === 'pending') throw new Refusal(403, 'הפעולה פתוחה למאמנים בלבד')
+    const sent = text(body.event)
+    const { event, label } = Object.hasOwn(LABELS, sent) ? { event: sent, label: LABELS[sent]! } : OTHER
     const coach = await read(
       sb.rpc('raise_activity_alert', {
         p_coach: caller,
