@@ -74,11 +74,11 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   document.body.append(element)
   element.showModal()
   // A field that asks for the focus gets it before the title, which stands first.
-  const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1)
+  const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1) ?? document.activeElement
   if (wanted instanceof HTMLButtonElement && !usesKeyboard) {
-    wanted.blur() // its `autofocus` has given it the focus, and the outline with it
+    wanted.blur() // opening the window has focused it already
     wanted.focus({ focusVisible: false })
-  } else wanted?.focus()
+  } else (wanted as HTMLElement | null)?.focus()
   keepNoticesInFront()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
