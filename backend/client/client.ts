@@ -8,7 +8,7 @@ import { Listening } from './listen.ts'
 import { type Answer, type Connection, type PlainRequest, type Question, send } from './request.ts'
 import type { Procedures, Tables } from './schema.ts'
 import { type AddressListener, type SessionListener, Sessions, type Store } from './session.ts'
-import { Bucket } from './storage.ts'
+import { Bucket, withLinksTo } from './storage.ts'
 import { Table, type TableName } from './tables.ts'
 
 export type { Answer, Failure } from './request.ts'
@@ -43,7 +43,7 @@ export function connect({
   fetch: carry,
   mayReplace = async () => false,
 }: ConnectOptions) {
-  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, carry)
+  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, { by: carry })
   const sessions = new Sessions(ask, store ?? memory(), mayReplace)
   const isPage = store !== undefined || 'document' in globalThis
 
@@ -65,8 +65,14 @@ export function connect({
     return renewed ? attempt(renewed.access_token) : answer
   }
   const connection: Connection = {
+    url,
     fetch: fetchAsHim,
-    ask: (path, question = {}) => send(path, question, fetchAsHim, () => sessions.away),
+    ask: (path, question = {}) =>
+      send(path, question, {
+        by: fetchAsHim,
+        away: () => sessions.away,
+        reading: (text) => withLinksTo(url, text),
+      }),
   }
   const listening = new Listening(connection)
   const account = <T = null>(action: string, body: object) =>
@@ -86,7 +92,7 @@ export function connect({
     /** Any request to the backend, as whoever is signed in, and its answer as it came. */
     fetch: fetchAsHim,
 
-    storage: (bucket: string) => new Bucket(url, connection, bucket),
+    storage: (bucket: string) => new Bucket(connection, bucket),
 
     /**
      * Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. What there is

@@ -5,6 +5,7 @@
  * before, the page reads. It is told when: what falls between reading and listening would otherwise show nowhere.
  */
 import type { Connection } from './request.ts'
+import { withLinksTo } from './storage.ts'
 
 type Row = Record<string, unknown>
 
@@ -93,7 +94,7 @@ export class Listening {
       for await (const event of eventsOf(answer, () => question.abort())) {
         this.failures = 0
         if (event === 'renew') this.askAnew(0)
-        else if (event) this.tell(JSON.parse(event))
+        else if (event) this.tell(JSON.parse(withLinksTo(this.connection.url, event)))
       }
     } catch {
       // Offline, refused, or let go of.

@@ -29,6 +29,8 @@ export interface PlainRequest extends RequestInit {
 
 /** What the parts of the client share. */
 export interface Connection {
+  /** The backend's address, without a slash at the end. */
+  url: string
   /** As the one who signed in; a token that went bad is renewed once. */
   fetch(path: string, request?: PlainRequest): Promise<Response>
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
@@ -55,12 +57,18 @@ export const failure = (code: string, message: string, status = 0): { data: null
   error: { code, message, status },
 })
 
+interface Way {
+  by?: (address: string, request: PlainRequest) => Promise<Response>
+  /** Until the asker has signed in again, the question waits without losing patience. */
+  away?: () => Promise<void> | null
+  /** What the answer's text goes through before it is read. */
+  reading?: (text: string) => string
+}
+
 export async function send<T>(
   address: string,
   question: Question,
-  by: (address: string, request: PlainRequest) => Promise<Response> = fetch,
-  /** While the asker must sign in again his question waits for him, and loses no patience. */
-  away: () => Promise<void> | null = () => null,
+  { by = fetch, away = () => null, reading = (text) => text }: Way = {},
 ): Promise<Answer<T>> {
   const {
     body,
@@ -89,7 +97,7 @@ export async function send<T>(
     })
     const response = await Promise.race([answering, end])
     const text = await Promise.race([response.text(), end])
-    const content = parsed(text)
+    const content = parsed(reading(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(message ?? '')

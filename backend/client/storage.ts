@@ -14,7 +14,6 @@ const TEN_MINUTES = 600
 
 export class Bucket {
   constructor(
-    private readonly url: string,
     private readonly connection: Connection,
     private readonly name: string,
   ) {}
@@ -31,14 +30,14 @@ export class Bucket {
   }
 
   publicLink(path: string): string {
-    return `${this.url}/storage/v1/public/${this.name}/${encodePath(path)}`
+    return `${this.connection.url}/storage/v1/public/${this.name}/${encodePath(path)}`
   }
 
   /** An address that opens the file for this many seconds, without any other right. */
   async signedLink(path: string, seconds: number): Promise<Answer<string>> {
     const body = { path, seconds }
     const answer = await this.connection.ask<{ url: string }>(`/storage/v1/sign/${this.name}`, { body })
-    return answer.error ? answer : { data: this.url + answer.data.url, error: null }
+    return answer.error ? answer : { data: this.connection.url + answer.data.url, error: null }
   }
 
   /** Server key only. */
@@ -56,5 +55,13 @@ export class Bucket {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { owner } })
   }
 }
+
+/**
+ * Rows keep whole links to stored files, with the address of the site at the time of writing. It may have another one by now,
+ * or several: a trial copy is opened as `localhost`, and from a phone by the machine's own address. Returns an answer's text
+ * with all these links under `url`, where the page's content policy admits them.
+ */
+export const withLinksTo = (url: string, text: string): string =>
+  text.replace(/\bhttps?:\/\/[^\s/"'\\]+(?=\/storage\/v1\/public\/)/g, () => url)
 
 const encodePath = (path: string) => path.split('/').map(encodeURIComponent).join('/')

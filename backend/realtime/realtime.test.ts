@@ -57,6 +57,7 @@ const notAsked = () => {
 
 const listeningAs = (email: string) =>
   new Listening({
+    url,
     ask: notAsked,
     async fetch(path, request) {
       const authorization = `Bearer ${await signInAs(backend, email)}`
