@@ -101,6 +101,10 @@ begin
      and exists (select from coaches
                  where email = new.coach_email and autopilot_active and autopilot_until > now()) then
     perform private.hold_thread_queue(new.coach_email, new.client_email);
+    -- What the coach has answered by now is done: the new line belongs to his answer, not to the old question.
+    update autopilot_queue item set processed_at = now(), skipped = true
+    where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
+      and private.needs_no_reply(item);
     update autopilot_queue
     set message_text = concat_ws(E'\n', message_text, said), created_at = new.created_at, process_after = due
     where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing;
@@ -204,6 +208,10 @@ begin
   perform private.hold_thread_queue(item.coach_email, item.client_email);
   select * into item from autopilot_queue where id = p_item and processed_at is null for update;
   if not found then return false; end if;
+  if private.needs_no_reply(item) then
+    update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
+    return false;
+  end if;
   if item.failing_since < now() - interval '1 hour' then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
     return true;

@@ -93,6 +93,22 @@ test('several short lines are one question, and wait from the last one on', asyn
   expect([item!.later, (await queued()).length]).toEqual([true, 1])
 })
 
+test.each([false, true])(
+  'a question that the coach has answered never comes back with a later line; held: %s',
+  async (isHeld) => {
+    await write(trainee, 'כואב חזק בכתף')
+    await due()
+    if (isHeld) await claim()
+    await write(coach, 'תעצרי היום')
+    await write(trainee, 'תודה!')
+    if (isHeld) expect(await release(1)).toBe(false)
+    expect(await queued()).toEqual([
+      { message_text: 'כואב חזק בכתף', processing: false, done: true, skipped: true },
+      { message_text: 'תודה!', processing: false, done: false, skipped: false },
+    ])
+  },
+)
+
 test('of two runs at once one answers, and the reply stands with its rows in history and log', async () => {
   await write(trainee, 'מה אוכלים?')
   expect(await claim()).toEqual([])
