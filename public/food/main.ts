@@ -43,7 +43,7 @@ function content(): unknown {
         label: 'קטגוריה',
         unseen: true,
         chosen: browsing.shelf,
-        choices: [[null, '🍽️ הכל'], ...shelves.map((shelf) => [shelf, labelOf(shelf)] as const)],
+        choices: [[null, '🍽️ הכל'], ...first.shelves.map((shelf) => [shelf, labelOf(shelf)] as const)],
         choose: (shelf) => browse({ shelf }),
       })}
     </div>
@@ -66,8 +66,6 @@ function browse(change: Partial<typeof browsing>): void {
   Object.assign(browsing, change)
   changed()
 }
-
-const shelves = Object.keys(SHELVES) as Shelf[]
 
 const labelOf = (shelf: Shelf): string => `${SHELVES[shelf]} ${shelf}`
 

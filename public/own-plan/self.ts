@@ -84,6 +84,7 @@ function planPage(me: Person): PlanPage {
   return {
     document,
     isOpen: () => true,
+    isOwn: true,
     mayEdit,
     requireEdit,
     library: () => exerciseLibrary(me),

@@ -34,7 +34,8 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   if (people.error) return people
   const names = new Map(people.data.map(({ email, name }) => [email, name?.trim()]))
   const shown = (email: string) => names.get(email) || localPart(email)
-  const holders = data.holders as HeldSet[]
+  // The whole platform's board names no coaches.
+  const holders = (data.holders as HeldSet[]).map((held) => ({ ...held, coach: null }))
   return {
     data: {
       holders,

@@ -6,7 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { date } from '../../ui/dates.ts'
+import { shortDate } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { countMark } from '../../ui/nav.ts'
@@ -73,8 +73,8 @@ const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
     rows,
     ({ id }) => id,
     (row, index) => {
-      const day = date(row.created_at)
-      const isNewDay = days && (!index || date(rows[index - 1]!.created_at) !== day)
+      const day = shortDate(row.created_at)
+      const isNewDay = days && (!index || shortDate(rows[index - 1]!.created_at) !== day)
       return isNewDay ? html`<p class="day">${day}</p>${line(row)}` : line(row)
     },
   )

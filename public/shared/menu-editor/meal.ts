@@ -25,7 +25,7 @@ import { copyMeal } from './clipboards.ts'
 import { isFoldedFood, itemRow } from './item.ts'
 import { addItem, endMeal, removeMeal, toggleFields, toggleMealCollapse } from './meal-changes.ts'
 import { changeMeal, type EditedMenu, idOf, isOpen, itemsOf } from './menu.ts'
-import { mergeDown, optionPart, optionTabs, shownOption, split } from './options.ts'
+import { choosesOne, mergeDown, optionPart, optionTabs, shownOption, split } from './options.ts'
 import './meal.css'
 
 /** A meal is typed with Enter alone: name, amount, the next name; one without a name ends it. */
@@ -102,7 +102,7 @@ const mealTools = (menu: EditedMenu, meal: Meal): MenuItem[] => [
         {
           icon: '🔗',
           label: 'מזג כאופציה',
-          hint: 'מזג את הארוחה הבאה לכאן כאופציה — המתאמן יבחר אחת',
+          hint: `מזג את הארוחה הבאה לכאן כאופציה — ${choosesOne(menu)}`,
           run: () => mergeDown(menu, meal),
         },
       ]),
@@ -180,7 +180,7 @@ const about = (menu: EditedMenu, meal: Meal) => html`
         change: (kind) => changeMeal(menu, meal, (now) => ({ ...now, meal_type: kind })),
       })}
     </div>
-    <div title="סוג יום — נקבע איזה יום הארוחה מוצגת למתאמן">
+    <div title=${`סוג יום — נקבע איזה יום הארוחה מוצגת${menu.page.isOwn ? '' : ' למתאמן'}`}>
       ${selectField({
         label: 'סוג יום',
         value: dayKindOf(meal),

@@ -38,11 +38,14 @@ function toggleVariableMenu(menu: EditedMenu): void {
   changed()
 }
 
+/** Who chooses among the options of a meal. */
+export const choosesOne = ({ page }: EditedMenu): string => (page.isOwn ? 'תבחר אחת' : 'המתאמן יבחר אחת')
+
 /** Whether meals have options at all. While some have, they are shown. */
 export const variableMenuSwitch = (menu: EditedMenu): TemplateResult =>
   checkField({
     label: '🔀 תפריט משתנה',
-    hint: 'כמה אופציות לארוחה — המתאמן בוחר אחת ביום',
+    hint: `כמה אופציות לארוחה — ${menu.page.isOwn ? 'אתה' : 'המתאמן'} בוחר אחת ביום`,
     value: variableMenu(menu),
     change: () => toggleVariableMenu(menu),
   })
@@ -77,7 +80,8 @@ async function mergeKind(menu: EditedMenu, choice: string): Promise<void> {
   if (!menu.page.requireEdit()) return
   const groups = mergeGroups(menu.now.plan, choice)
   const rows = groups.reduce((sum, { meals }) => sum + meals.length, 0)
-  const question = `${groups.length} ארוחות ימוזגו מ-${rows} שורות.\n\nהמתאמן יראה ארוחה אחת ויבחר אופציה. להמשיך?`
+  const outcome = menu.page.isOwn ? 'תראה ארוחה אחת ותבחר אופציה.' : 'המתאמן יראה ארוחה אחת ויבחר אופציה.'
+  const question = `${groups.length} ארוחות ימוזגו מ-${rows} שורות.\n\n${outcome} להמשיך?`
   if (groups.length && !(await ask(question, { yes: 'אחד' }))) return
   if (!menu.page.isOpen()) return
   const before = menu.now.plan
@@ -130,7 +134,7 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
     const tab = placeOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
     tab?.scrollIntoView({ block: 'nearest' })
   }
-  const said = `🔀 ${optionCount(meal)} אופציות — המתאמן יבחר אחת`
+  const said = `🔀 ${optionCount(meal)} אופציות — ${choosesOne(menu)}`
   return html`
     ${variants.length ? html`<small class="quiet">${said}</small>` : nothing}
     <div class="meal-options">

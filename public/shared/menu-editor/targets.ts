@@ -46,7 +46,7 @@ export function dayTargetsBar(menu: EditedMenu): TemplateResult | typeof nothing
     title: 'יעד קלוריות לכל סוג יום',
     summary: inPieces(days.map(inShort)),
     body: () => html`
-      <small class="quiet">🎯 יעד קלוריות לכל סוג יום — לא חובה. ריק = המתאמן רואה את סכום הארוחות.</small>
+      <small class="quiet">🎯 יעד קלוריות לכל סוג יום — לא חובה. ריק = ${menu.page.isOwn ? 'אתה' : 'המתאמן'} רואה את סכום הארוחות.</small>
       <div class="grid">${days.map((day) => dayField(menu, day))}</div>`,
   })
 }

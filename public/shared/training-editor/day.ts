@@ -116,7 +116,7 @@ const aboutDay = (plan: EditedPlan, day: Day) => html`
         input: (minutes) => setDayEstMin(plan, day, minutes),
       })}
       <span>דקות</span>
-      <small class="quiet">(בסוף האימון המתאמן יקבל משוב אם עמד בזמן)</small>
+      <small class="quiet">(בסוף האימון ${plan.page.isOwn ? 'תקבל משוב אם עמדת' : 'המתאמן יקבל משוב אם עמד'} בזמן)</small>
     </div>
     <div class="chips" role="group" aria-label="קבוצות שריר">
       ${MUSCLES.map(

@@ -106,7 +106,7 @@ function manner(plan: EditedPlan, exercise: Exercise): TemplateResult {
       ${technique ? html`<p class="technique"><b>🎯 ${technique.name}:</b> ${technique.explanation}</p>` : nothing}
       ${textAreaInput({
         label: 'טיפ / תיאור טכני',
-        placeholder: 'טיפ / תיאור טכני לתרגיל (יוצג למתאמן בזמן האימון)...',
+        placeholder: `טיפ / תיאור טכני לתרגיל (יוצג ${plan.page.isOwn ? '' : 'למתאמן '}בזמן האימון)...`,
         rows: 1,
         value: description,
         input: (text) => changeExercise(plan, exercise, (now) => ({ ...now, description: text }), 'typed'),

@@ -18,6 +18,8 @@ export interface PlanPage {
   document: StoredPlan<'training_plans'>
   /** False once the trainee's card was left, or opened anew. */
   isOpen(): boolean
+  /** The trainee edits their own plan, so texts speak to them. */
+  isOwn?: true
   /** May the plan be changed here? Whoever may only read it gets no controls. */
   mayEdit(): boolean
   /** The same, said at a press. */

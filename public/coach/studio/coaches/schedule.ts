@@ -164,9 +164,9 @@ const requestFor = ({ requests }: Read, id: number): Request | undefined =>
   requests.find(({ slot_id }) => slot_id === id)
 
 const STATES: Readonly<Record<string, TemplateResult>> = {
-  approved: html`<b class="tone good">✓ אושרת</b> · `,
-  rejected: html`<b class="tone bad">✕ נדחה</b> · `,
-  pending: html`<b class="tone warn">⏳ ממתין לאישור</b> · `,
+  approved: html`<b class="tone good">✓ אושרת</b><br>`,
+  rejected: html`<b class="tone bad">✕ נדחה</b><br>`,
+  pending: html`<b class="tone warn">⏳ ממתין לאישור</b><br>`,
 }
 
 function one(read: Read, slot: Slot): TemplateResult {

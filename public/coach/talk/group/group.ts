@@ -1,6 +1,6 @@
 /** The coach talks with all his trainees at once, on a screen of its own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { nameOf } from '../../../../domain/address.ts'
+import { shownName } from '../../../../domain/address.ts'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -94,7 +94,7 @@ const targetRow = (
             value: '',
             choices: [
               ['', '— בחר מתאמן —'],
-              ...panel.clients.map((one) => [one.email, nameOf(one)] as const),
+              ...panel.clients.map((one) => [one.email, shownName(one)] as const),
             ],
             change: (email) => email && choose(email),
           })

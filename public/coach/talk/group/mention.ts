@@ -1,5 +1,5 @@
 /** After an at sign the trainees' names are offered. A mention is plain text, and notifies nobody. */
-import { nameOf } from '../../../../domain/address.ts'
+import { shownName } from '../../../../domain/address.ts'
 import { draftOf, type Thread } from '../../../shared/chat/thread.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { endSuggestions, suggest } from '../../../ui/suggest.ts'
@@ -21,7 +21,7 @@ export function offerNames(thread: Thread, field: HTMLTextAreaElement): void {
   const found = groupMembers().filter(
     ({ name, email }) => name?.toLowerCase().includes(typed) || email.toLowerCase().includes(typed),
   )
-  const names = found.slice(0, MOST).map((trainee) => nameOf(trainee).split('@')[0]!)
+  const names = found.slice(0, MOST).map((trainee) => shownName(trainee))
   const pick = (name: string) => () => {
     const before = `${field.value.slice(0, caret - typed.length - 1)}@${name} `
     draftOf(thread).text = before + field.value.slice(caret)
