@@ -10,6 +10,7 @@ const real = {
   ADMIN_EMAIL: 'Owner@coaching.example',
   RESEND_API_KEY: 'key',
   MAIL_FROM: 'Coaching <hello@coaching.example>',
+  VISITOR_HEADER: 'x-real-ip',
   ANTHROPIC_API_KEY: 'key',
   SUPPORT_PHONE: '972525550100',
   ...{ PUBLISHABLE_KEY: 'a', ADMIN_DB_KEY: 'b', TOKEN_SECRET: 'c' },
@@ -20,6 +21,7 @@ const wanted = [
   'ADMIN_EMAIL',
   'RESEND_API_KEY',
   'MAIL_FROM',
+  'VISITOR_HEADER',
   'ANTHROPIC_API_KEY',
   'SUPPORT_PHONE',
 ]

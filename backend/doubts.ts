@@ -3,7 +3,7 @@ import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
 export function doubtsAbout(settings: Settings): string[] {
-  const { siteUrl, returnOrigins, adminEmail, supportPhone, development, outside } = settings
+  const { siteUrl, returnOrigins, adminEmail, supportPhone, development, outside, visitorHeader } = settings
   const doubts: string[] = []
   if (!isSite(siteUrl)) {
     doubts.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
@@ -23,6 +23,7 @@ export function doubtsAbout(settings: Settings): string[] {
       `MAIL_FROM is not a sender like "Coaching <hello@coaching.example>": ${outside.mailFrom || 'empty'}`,
     )
   }
+  if (!visitorHeader) doubts.push('VISITOR_HEADER is not set: one visitor can have links mailed to thousands')
   if (!outside.aiKey) doubts.push('ANTHROPIC_API_KEY is not set: the AI builds no plans and reads no photos')
   if (!supportPhone) doubts.push('SUPPORT_PHONE is not set: who can not get in has nobody to write to')
   return doubts

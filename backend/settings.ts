@@ -37,6 +37,8 @@ export interface Settings {
   publishableKey: string
   /** Past all row rules. Empty admits nobody. */
   serverKey: string
+  /** The header in which the proxy passes on a visitor's network address. Empty: visitors have no limits. */
+  visitorHeader: string
   /** Signs sign-in tokens and file links. */
   tokenSecret: string
   /** How many bytes the files of one account may take. */
@@ -120,6 +122,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     publishableKey: secret('PUBLISHABLE_KEY'),
     serverKey: secret('ADMIN_DB_KEY'),
     tokenSecret: secret('TOKEN_SECRET'),
+    visitorHeader: (env.VISITOR_HEADER || '').trim(),
     storagePerAccount: (Number(env.STORAGE_PER_ACCOUNT) || 10) * 1024 ** 3,
     development,
     outside: {

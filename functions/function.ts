@@ -39,6 +39,8 @@ type Result = object | string
 interface Traits {
   /** The largest body, in megabytes, where one is not enough. From signed-in people only coaches and trainees may send more. */
   megabytes?: number
+  /** How often one network address may call in an hour, where a call reaches somebody's bell or mail. */
+  perHour?: number
 }
 
 /** Who is let in. Whoever else calls gets 401, and `answer` does not run. */

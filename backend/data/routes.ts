@@ -16,16 +16,20 @@ import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
 import { rowsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
+import { isTooOften, TOO_OFTEN } from '../network.ts'
 import { packed } from '../packed.ts'
 import { Catalogue } from './catalogue.ts'
 import { call } from './procedure.ts'
 import { queueTo } from './queue.ts'
-import { isOutage, nothingHere } from './refusal.ts'
+import { isOutage, nothingHere, Refusal } from './refusal.ts'
 import { type Question, statementsFor } from './statement.ts'
 import { asVisitor } from './visitors.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
 const PATIENCE = 10_000
+
+/** Requests for the self-serve track share the places of a day, and anybody may send them in anybody's name. */
+const TRACK_REQUESTS_PER_HOUR = 10
 
 /** Most requests come here, so this part finds its way without a router: that alone is a tenth of the work. */
 export function dataInterface(backend: Backend): (request: Request) => Promise<Response> {
@@ -52,6 +56,12 @@ export function dataInterface(backend: Backend): (request: Request) => Promise<R
     const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
     if (!action) return ask(request, caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(request, caller, name, action, body)
+    if (
+      action === 'request_freelancer' &&
+      isTooOften(backend.settings, request, action, TRACK_REQUESTS_PER_HOUR)
+    ) {
+      throw new Refusal(429, 'too_often', TOO_OFTEN)
+    }
     return answer(request, await run(caller, [await catalogue.use((names) => call(names, action, body))]))
   }
 

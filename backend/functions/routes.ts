@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { Hono } from 'hono'
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
+import { isTooOften, TOO_OFTEN } from '../network.ts'
 import { packedAnswer } from '../packed.ts'
 import { json } from './answers.ts'
 import { runnerOf } from './run.ts'
@@ -10,8 +11,12 @@ import { runnerOf } from './run.ts'
 export function functionRoutes(backend: Backend): Hono {
   const run = runnerOf(backend)
   return new Hono().all('/functions/v1/:name', async (c) => {
-    const wanted = await find(c.req.param('name'))
+    const name = c.req.param('name')
+    const wanted = await find(name)
     if (!wanted) return json({ error: 'no such function' }, 404)
+    if (wanted.perHour && isTooOften(backend.settings, c.req.raw, name, wanted.perHour)) {
+      return json({ error: TOO_OFTEN }, 429)
+    }
     return packedAnswer(c.req.raw, await run(wanted, c.req.raw))
   })
 }

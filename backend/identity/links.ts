@@ -19,11 +19,30 @@ const MINUTES = 60
 const OPEN_LINKS = 5
 const MINUTES_APART = 5
 
-/** The same for every address: whether it has an account shows only to whoever reads its mail. */
-export async function sendLink(backend: Backend, address: unknown, returnTo: unknown) {
-  const { sql, settings } = backend
+/**
+ * Answers the same for every address: only its mailbox shows whether somebody here has it. `isTooOften`: this visitor has
+ * asked for many links. People who are known here get theirs all the same.
+ */
+export async function sendLink(backend: Backend, address: unknown, returnTo: unknown, isTooOften: boolean) {
   const email = plain(address)
-  const page = ownPage(settings, returnTo)
+  const page = ownPage(backend.settings, returnTo)
+  if (!isTooOften) return mailLink(backend, email, page)
+  // Nobody waits for the mail: the time that it takes would tell who is known.
+  void mailIfKnown(backend, email, page).catch((error) => logOf(backend)('A sign-in link', error))
+  throw new Refusal(429, 'too_often', MANY_LINKS)
+}
+
+const MANY_LINKS =
+  'מהרשת הזו ביקשו הרבה קישורים. אם הכתובת כבר רשומה אצלנו, הקישור בדרך למייל. אם לא, אפשר לנסות שוב בעוד שעה'
+
+async function mailIfKnown(backend: Backend, email: string, page: URL) {
+  const [answer] = await backend.sql`
+    select is_known_address(${email}) or exists (select from identity.accounts where email = ${email}) as known`
+  if (answer!.known) await mailLink(backend, email, page)
+}
+
+async function mailLink(backend: Backend, email: string, page: URL) {
+  const { sql, settings } = backend
   const secret = newSecret()
   await sql`delete from identity.links where created_at < now() - ${MINUTES} * interval '1 minute'`
   const isNew = await sql.begin(async (sql) => {

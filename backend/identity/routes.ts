@@ -16,6 +16,7 @@ import { KB, recordIn } from '../body.ts'
 import { Refusal } from '../data/refusal.ts'
 import { takeOn } from '../database/transaction.ts'
 import { failuresOf } from '../failures.ts'
+import { isTooOften } from '../network.ts'
 import {
   createAccount,
   findAccount,
@@ -29,6 +30,9 @@ import { knownDevice, noteOfDevice } from './devices.ts'
 import { arriveByLink, sendLink } from './links.ts'
 import { type DeviceSession, endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
+
+/** From one network address: a gym full of newcomers, but no list of strangers. */
+const LINKS_PER_HOUR = 20
 
 /** Anybody may ask here, and nobody has much to say. */
 const small = (request: Request) => recordIn(request, 16 * KB)
@@ -46,7 +50,7 @@ export function identityRoutes(backend: Backend): Hono {
   })
   app.post('/auth/v1/link', async (c) => {
     const { email, return_to } = await small(c.req.raw)
-    await sendLink(backend, email, return_to)
+    await sendLink(backend, email, return_to, isTooOften(settings, c.req.raw, 'link', LINKS_PER_HOUR))
     return c.json(null)
   })
   app.post('/auth/v1/arrive', async (c) => {

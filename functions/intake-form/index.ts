@@ -9,6 +9,7 @@ import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
 
 export default {
   admits: 'everyone',
+  perHour: 10,
   /** A camera's picture and a PDF, over a phone's line, within the 30 seconds that strangers have. */
   megabytes: 12,
   async answer(call) {

@@ -3,9 +3,14 @@
  * trainee to his coach. One recipient who is none of these, and nobody hears of it.
  */
 import { storedAddress } from '../../domain/address.ts'
+import { Often } from '../../domain/often.ts'
 import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
+
+/** From one person to another. After that the phone stays quiet: whoever is written to finds it all in the chat. */
+const PER_MINUTE = 10
+const notices = new Often(60_000)
 
 export default {
   admits: 'signed-in',
@@ -16,7 +21,8 @@ export default {
     if (!to.length || !title || !body) throw new Refusal(400, 'bad input')
     const reached = await reachOf(sb, caller)
     if (!to.every((email) => reached.has(email))) throw new Refusal(403, 'forbidden')
-    const sent = await push(call, to, { title, body })
+    const awake = to.filter((email) => notices.count(`${caller} ${email}`) <= PER_MINUTE)
+    const sent = await push(call, awake, { title, body })
     return { ok: sent > 0, sent }
   },
 } satisfies ServerFunction

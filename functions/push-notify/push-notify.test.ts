@@ -87,6 +87,14 @@ test('who has registered hears of it, in one request, and the others hold nobody
   expect(await notify(coach, [trainee])).toEqual([200, { ok: false, sent: 0 }])
 })
 
+test('of a flood of messages from one person the phone rings ten times a minute, and others still reach it', async () => {
+  push.reset()
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${second}, 'hers')`
+  for (let n = 0; n < 50; n++) expect((await notify(second, [coach]))[0]).toBe(200)
+  expect(push.sent).toHaveLength(10)
+  expect(await notify(trainee, [coach])).toEqual([200, { ok: true, sent: 1 }])
+})
+
 test('a notice without a recipient, a title or a text is none', async () => {
   for (const [to, more] of [
     [[], {}],

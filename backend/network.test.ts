@@ -1,0 +1,58 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { trainee } from '../tests/people.ts'
+import { testServer } from '../tests/server.ts'
+import { networkOf } from './network.ts'
+import { standIns } from './outside/stand-ins.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+vi.spyOn(console, 'log').mockImplementation(() => {})
+const { mail } = standIns(server.settings)
+
+const visitor = (address: string) => async (path: string, body: object) => {
+  const headers = { apikey: server.settings.publishableKey, 'x-real-ip': address }
+  const request = { method: 'POST', headers, body: JSON.stringify(body) }
+  return (await fetch(server.url + path, request)).status
+}
+const link = (email: string) => ['/auth/v1/link', { email, return_to: server.url }] as const
+
+test('without the setting nobody is limited; with it one network has 20 strangers mailed in an hour, and people here always get their link', async () => {
+  const many = (ask: ReturnType<typeof visitor>, name: string) =>
+    Promise.all(Array.from({ length: 30 }, (_, n) => ask(...link(`${name}${n}@example.test`))))
+  expect(new Set(await many(visitor('5.5.5.5'), 'a'))).toEqual(new Set([200]))
+
+  server.settings.visitorHeader = 'x-real-ip'
+  mail.reset()
+  const crowd = visitor('5.5.5.5')
+  expect((await many(crowd, 'b')).filter((status) => status === 200)).toHaveLength(20)
+  expect(await crowd(...link(trainee))).toBe(429) // as for everybody, or it would tell who is known
+  await vi.waitFor(() => expect(mail.sent.at(-1)!.body.to).toEqual([trainee]))
+  expect(mail.sent).toHaveLength(21)
+  expect(await visitor('6.6.6.6')(...link('c@example.test'))).toBe(200)
+})
+
+test('so are leads, questionnaires and requests for the self-serve track, however their address is written', async () => {
+  server.settings.visitorHeader = 'x-real-ip'
+  const ask = visitor('7.7.7.7')
+  const request = { p_name: 'x', p_phone: null, p_waiver_version: 'v1' }
+  const kinds: ((n: number) => readonly [string, object])[] = [
+    (n) => [`/functions/v1/lead${n % 2 ? '-' : '%2D'}capture`, { name: 'דנה', phone: `05055501${n + 10}` }],
+    () => ['/functions/v1/intake-form', { full_name: 'דנה' }],
+    (n) => [`/rest/v${n}/rpc/request_freelancer`, { ...request, p_email: `asks${n}@example.test` }],
+  ]
+  for (const kind of kinds) {
+    const answers: number[] = []
+    for (let n = 0; n < 12; n++) answers.push(await ask(...kind(n)))
+    expect([kind(0)[0], answers]).toEqual([kind(0)[0], [...Array(10).fill(200), 429, 429]])
+  }
+})
+
+test.each([
+  ['what the visitor says himself counts for nothing', '1.1.1.1, 2.2.2.2', '2.2.2.2'],
+  ['one home has one network', '2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
+  ['also a shortened one', '2001:db8::1', '2001:db8:0:0'],
+  ['an older address in the newer form', '::ffff:2.2.2.2', '::ffff:2.2.2.2'],
+  ['nothing', null, ''],
+])('%s', (_rule, header, network) => expect(networkOf(header)).toBe(network))
