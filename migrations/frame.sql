@@ -30,6 +30,19 @@ grant select, delete on all tables in schema public to signed_in;
 grant usage, select on all sequences in schema public to signed_in, server;
 grant usage on schema public to guest, signed_in, server;
 
+-- Whoever restores a database without its rights lets everybody call every procedure: that is PostgreSQL's default. So
+-- nobody may call any, until the files below say who may.
+do $$
+declare
+  ours text;
+begin
+  select string_agg(p.oid::regprocedure::text, ', ') into ours
+  from pg_proc p
+  where pronamespace::regnamespace::text in ('public', 'private', 'identity', 'storage', 'scheduler')
+    and pg_has_role(proowner, 'usage') and not exists (select from pg_depend where objid = p.oid and deptype = 'e');
+  if ours is not null then execute format('revoke all on routine %s from public, guest, signed_in, server', ours); end if;
+end $$;
+
 -- Settings that rules need. One row; the server writes it at start from its own settings.
 create schema if not exists private;
 create table if not exists private.settings (

@@ -234,6 +234,32 @@ test('a database that lost its row rules, as a dump does where the roles are mis
   expect(await migrate(db.sql)).toEqual([])
 }, 60_000)
 
+test('a backup that was loaded without its rights answers every role like a fresh database', async () => {
+  const sources = ['fresh', 'loaded'].map((name) =>
+    temporaryDatabase(name, { ...inject('migrated'), name: 'template1' }),
+  )
+  const [fresh, loaded] = await Promise.all(sources)
+  const at = (url: string) => postgres(url, { max: 1, onnotice: () => {} })
+  const [sql, restored] = [at(fresh!.url), at(loaded!.url)]
+  await migrate(sql)
+  await promisify(execFile)('sh', [
+    '-c',
+    'pg_dump --no-acl --no-owner "$0" | psql --quiet "$1"',
+    fresh!.url,
+    loaded!.url,
+  ])
+  const mayDelete = async () =>
+    (await restored`select has_function_privilege('guest', 'delete_client_data(text)', 'execute') as may`)[0]!
+      .may
+  expect(await mayDelete()).toBe(true) // so it comes out of the backup
+  await migrate(restored)
+  expect(await mayDelete()).toBe(false)
+  const [before, after] = [await everything(fresh!.url), await everything(loaded!.url)]
+  expect({ gone: missingIn(after, before), added: missingIn(before, after) }).toEqual({ gone: [], added: [] })
+  await Promise.all([sql.end(), restored.end()])
+  await Promise.all([fresh!.drop(), loaded!.drop()])
+}, 60_000)
+
 test('a user who may not take on the roles serves nobody, and is told what to run', async () => {
   const name = `second_${process.pid}`
   await db.sql.unsafe(`create role ${name} login password 'x'`)
@@ -314,8 +340,8 @@ test('what may happen only once leaves a mark that it has', async () => {
 })
 
 /** Structure, rights and rows of the whole database, line by line. */
-async function everything(): Promise<string[]> {
-  const args = ['--exclude-table-data=private.migrations', db.url]
+async function everything(url = db.url): Promise<string[]> {
+  const args = ['--exclude-table-data=private.migrations', url]
   const { stdout } = await promisify(execFile)('pg_dump', args, { maxBuffer: 2 ** 28 })
   return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // a new random word in every dump
 }

@@ -144,7 +144,10 @@ async function takeTables(sql: TransactionSql, patience: number) {
   await sql`set local statement_timeout = 0`
 }
 
-/** A dump that was loaded where the roles were missing has lost all that names them: row rules and rights. */
+/**
+ * A dump that was loaded without rights, or where the roles were missing, has lost what names them: row rules, and who may
+ * do what. Anybody may then call every procedure.
+ */
 async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
   const rules = files.flatMap(({ text }) =>
     [...text.matchAll(/^create policy "?(.+?)"? on (?:public\.)?(\w+) /gm)].map(
@@ -158,6 +161,9 @@ async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
     select from unnest('{guest,signed_in,server}'::text[]) role left join pg_roles on rolname = role
     where not exists (select from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r'
                       and has_table_privilege(pg_roles.oid, pg_class.oid, 'select'))
+    union all
+    select from pg_proc p where pronamespace = 'public'::regnamespace and has_function_privilege('public', p.oid, 'execute')
+      and pg_has_role(proowner, 'usage') and not exists (select from pg_depend where objid = p.oid and deptype = 'e')
     limit 1`
   return !lost
 }
