@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
+import { fileStamp } from '../domain/storage-folder.ts'
 import { hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'
 
@@ -167,7 +168,7 @@ async function addProof(sql: Sql, { dataDir }: Settings): Promise<string> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   await copyFile(picture, join(folder, id))
   const { size } = await stat(picture)
-  const path = 'intake/proof_5_1.webp'
+  const path = `intake/proof_5_${fileStamp()}.webp`
   await sql`insert into storage.files ${sql({ id, bucket: 'client-files', path, content_type: 'image/webp', size })}`
   return `/storage/v1/public/client-files/${path}`
 }

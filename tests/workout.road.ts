@@ -193,7 +193,9 @@ test('while a film is on its way, his coach has heard already, and the next work
   const [message] = await sql`select content, file_url, file_name from messages order by id desc limit 1`
   expect(message).toEqual({
     content: '🎥 תיעוד סט לבדיקה — לחיצת חזה בשכיבה עם מוט (יום א׳ — חזה ויד אחורית)',
-    file_url: expect.stringMatching(/\/client-files\/set-videos\/uri%40example.test\/\d+_0\.mp4$/),
+    file_url: expect.stringMatching(
+      /\/client-files\/set-videos\/uri%40example.test\/\d+_[0-9a-f]{32}_0\.mp4$/,
+    ),
     file_name: 'לחיצת-חזה-בשכיבה-עם-מוט.mp4',
   })
   await expect(field(page, 0, 1)).toHaveValue('10')

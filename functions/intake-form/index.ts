@@ -3,6 +3,7 @@
  * that came with it, and the owner's mail, are extras whose failures are told in the answer.
  */
 import { storedAddress } from '../../domain/address.ts'
+import { fileStamp } from '../../domain/storage-folder.ts'
 import { type Call, dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 import { pdfIn, pictureIn } from './file.ts'
 import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
@@ -88,7 +89,7 @@ const keeperOf =
     const file = read()
     if (!file) return ''
     const name = column === 'pdf_url' ? `${id}` : `proof_${id}`
-    const path = `intake/${name}_${Date.now()}.${file.ending}`
+    const path = `intake/${name}_${fileStamp()}.${file.ending}`
     const bucket = sb.storage('client-files')
     await dataOf(bucket.upload(path, file.bytes, { contentType: file.type, overwrite: true }))
     const link = bucket.publicLink(path)

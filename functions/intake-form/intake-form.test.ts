@@ -65,7 +65,7 @@ test('a questionnaire waits for its payment to be checked, with its files, and t
     'image/png',
     'application/pdf',
   ])
-  expect(form.payment_proof_url).toMatch(/\/intake\/proof_\d+_\d+\.png$/)
+  expect(form.payment_proof_url).toMatch(/\/intake\/proof_\d+_\d+_[0-9a-f]{32}\.png$/)
 
   expect(mail.sent[0]!.body).toMatchObject({
     to: [owner],

@@ -1,6 +1,6 @@
 /** Files that people send each other lie in the writer's own folder. Whoever has their address may open them. */
 import type { Answer } from '../../../backend/client/client.ts'
-import { storageWho } from '../../../domain/storage-folder.ts'
+import { fileStamp, storageWho } from '../../../domain/storage-folder.ts'
 import { sb } from '../../backend.ts'
 import { smaller } from '../photos/smaller.ts'
 
@@ -20,7 +20,7 @@ export async function upload(
 ): Promise<Answer<string>> {
   const bucket = sb.storage('client-files')
   const sent = file.type.startsWith('image/') ? await smallPhoto(file, name) : { file, name }
-  const path = `${folder}/${storageWho(me)}/${Date.now()}_${sent.name.replace(/[^\w.-]/g, '-')}`
+  const path = `${folder}/${storageWho(me)}/${fileStamp()}_${sent.name.replace(/[^\w.-]/g, '-')}`
   const answer = await bucket.upload(path, sent.file)
   return answer.error ? answer : { data: bucket.publicLink(path), error: null }
 }

@@ -1,5 +1,5 @@
 /** Films of single sets, for his coach to look at. The phone may have kept them nowhere else. */
-import { storageWho } from '../../../../domain/storage-folder.ts'
+import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newEntry } from '../../../rows/once.ts'
@@ -69,7 +69,7 @@ async function send(film: Film, coach_email: string): Promise<string | null> {
   film.entry ??= newEntry()
   const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
   const folder = `set-videos/${storageWho(app.currentEmail)}`
-  const path = `${folder}/${Date.now()}_${place}.${ending.replace(/\W/g, '') || 'mp4'}`
+  const path = `${folder}/${fileStamp()}_${place}.${ending.replace(/\W/g, '') || 'mp4'}`
   const bucket = sb.storage('client-files')
   const uploaded = await bucket.upload(path, file)
   if (uploaded.error) return uploaded.error.message
