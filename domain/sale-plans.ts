@@ -10,6 +10,8 @@ export interface SalePlan {
   desc: string
   featured: boolean
   gender: Audience
+  /** Taken out in a form. It keeps its place there until the save, so that the others keep theirs. */
+  isRemoved?: true
 }
 
 export interface SalePlans {
@@ -35,6 +37,8 @@ export const newSalePlan = (months = 0): SalePlan => ({
   gender: 'all',
 })
 
+export const allPlans = ({ fixed, extra }: SalePlans): SalePlan[] => [...fixed, ...extra]
+
 const whole = (value: unknown): number => Math.max(0, Math.trunc(Number(value)) || 0)
 
 function planOf(stored: unknown, months?: number): SalePlan {
@@ -57,6 +61,12 @@ export function readSalePlans(stored: unknown): SalePlans {
   }
 }
 
+const isComplete = ({ months, price }: SalePlan): boolean => months > 0 && price > 0
+
+/** Further plans without a length or a price: a save leaves them out, and their form keeps them. */
+export const unfinished = ({ extra }: SalePlans): SalePlan[] =>
+  extra.filter((plan) => !isComplete(plan) && !plan.isRemoved)
+
 /** As it is stored: further plans only with a length and a price. */
 export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<string, unknown> {
   const clean = ({ months: _, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
@@ -64,16 +74,15 @@ export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<s
     bit_link: bit_link.trim(),
     ...Object.fromEntries(fixed.map((plan) => [`plan_${plan.months}`, clean(plan)])),
     extra_plans: extra
-      .filter(({ months, price }) => months > 0 && price > 0)
+      .filter((plan) => isComplete(plan) && !plan.isRemoved)
       .map((plan) => ({ months: plan.months, ...clean(plan) })),
   }
 }
 
 /** What a trainee may choose from, the shortest first; of two as long, the fixed one. */
 export function offersFor(stored: unknown, gender: string | null | undefined): SalePlan[] {
-  const { fixed, extra } = readSalePlans(stored)
   const his = gender || 'male'
-  return [...fixed, ...extra]
+  return allPlans(readSalePlans(stored))
     .filter((plan) => plan.price && plan.months && (plan.gender === 'all' || plan.gender === his))
     .sort((one, other) => one.months - other.months)
 }

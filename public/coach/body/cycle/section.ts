@@ -10,6 +10,7 @@ import {
   cycleGoalWord,
   statusWord,
 } from '../../../../domain/cycle.ts'
+import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -29,8 +30,7 @@ import './cycle.css'
 
 type Cycle = Tables['cycles']['row']
 
-/** What the editor shows, saved or not. */
-interface Draft {
+interface Fields {
   status: string
   goal: string
   start: string
@@ -38,39 +38,45 @@ interface Draft {
   compounds: Compound[]
 }
 
-/** Until something is typed the editor shows what is stored. */
-interface Editor {
-  draft: Draft | null
-  isUnsaved: boolean
-}
-
 const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
-const editorOf = recordOf((_card: Card): Editor => ({ draft: null, isUnsaved: false }))
+const editorOf = recordOf((_card: Card) => ({
+  draft: draftOf(fieldsOf(null)),
+  /** What the draft has followed so far. */
+  followed: null as Cycle | null,
+}))
 
 const noCompound: Compound = { name: '', dose: '', inj_per_week: '' }
 
-function draftOf(cycle: Cycle | null, emptyRows = 2): Draft {
+function fieldsOf(cycle: Cycle | null): Fields {
   const compounds = compoundsOf(cycle?.compounds)
   return {
     status: cycle?.status ?? 'natural',
     goal: cycle?.goal || 'general',
     start: cycle?.start_date ?? todayStr(),
     details: cycle?.details ?? '',
-    compounds: compounds.length ? compounds : Array(emptyRows).fill(noCompound),
+    compounds: compounds.length ? compounds : [noCompound, noCompound],
   }
 }
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && editorOf(openCard()).isUnsaved })
+/** The form, up to date with the stored cycle. What the coach typed into it stays. */
+function formOf(card: Card, stored: Cycle | null): Draft<Fields> {
+  const editor = editorOf(card)
+  if (editor.followed !== stored) follow(editor.draft, fieldsOf(stored))
+  editor.followed = stored
+  return editor.draft
+}
+
+const isUnsaved = (card: Card): boolean => isTyped(editorOf(card).draft)
+watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(openCard()) })
 
 export const cycleSection: Section<Card> = {
   id: 'cycle',
   jump: '🔄 סייקל',
   view(card) {
-    const { isUnsaved } = editorOf(card)
     return fold({
       id: 'cycle',
       icon: '🔄',
-      title: html`הסייקל שלי${isUnsaved ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
+      title: html`הסייקל שלי${isUnsaved(card) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
       summary: cycles.gist(
         card,
         (stored) =>
@@ -88,30 +94,28 @@ const statuses = Object.entries(CYCLE_STATUS)
 const goals = Object.entries(CYCLE_GOALS)
 
 function view(card: Card, stored: Cycle | null): TemplateResult {
-  const editor = editorOf(card)
-  editor.draft ??= draftOf(stored)
-  const { draft } = editor
+  const form = formOf(card, stored)
+  const { typed } = form
   const isLocked = !mayChange(card.email)
-  const type = (change: Partial<Draft>) => {
-    editor.draft = { ...editor.draft!, ...change }
-    editor.isUnsaved = true
+  const type = (change: Partial<Fields>) => {
+    form.typed = { ...form.typed, ...change }
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card, draft))}>
+    <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
       <fieldset class="stack cycle-fields" ?disabled=${isLocked}>
         <div class="grid">
-          ${selectField({ label: 'סטטוס', value: draft.status, choices: statuses, change: (status) => type({ status }) })}
-          ${selectField({ label: 'מטרה', value: draft.goal, choices: goals, change: (goal) => type({ goal }) })}
-          ${dateField({ label: 'תאריך התחלה', value: draft.start, input: (start) => type({ start }) })}
+          ${selectField({ label: 'סטטוס', value: typed.status, choices: statuses, change: (status) => type({ status }) })}
+          ${selectField({ label: 'מטרה', value: typed.goal, choices: goals, change: (goal) => type({ goal }) })}
+          ${dateField({ label: 'תאריך התחלה', value: typed.start, input: (start) => type({ start }) })}
         </div>
         ${textArea({
           label: 'פרוטוקול / פרטים (גלויים גם למתאמן)',
           placeholder: 'הערות כלליות על הסייקל...',
-          value: draft.details,
+          value: typed.details,
           input: (details) => type({ details }),
         })}
-        ${draft.status === 'natural' ? nothing : compoundRows(draft.compounds, isLocked, (compounds) => type({ compounds }))}
+        ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (compounds) => type({ compounds }))}
       </fieldset>
       ${
         isLocked
@@ -119,7 +123,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
           : html`
         <div class="buttons">
           ${stored ? html`<button type="button" class="button" @click=${press(() => endCycleForClient(card))}>סיים & העבר להיסטוריה</button>` : nothing}
-          <button class=${`button ${editor.isUnsaved ? 'main' : ''}`}>שמור סייקל</button>
+          <button class=${`button ${isUnsaved(card) ? 'main' : ''}`}>שמור סייקל</button>
         </div>`
       }
       ${stored ? html`<small class="quiet">עודכן: ${date((stored.updated_at ?? stored.created_at)!)}</small>` : nothing}
@@ -167,24 +171,27 @@ function compoundRows(
 }
 
 /** A natural time keeps the compounds that it doesn't show. */
-async function saveCycleForClient(card: Card, draft: Draft): Promise<void> {
+async function saveCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
+  // Another device may have changed what stands untouched here.
+  await cycles.load(card)
+  const trouble = cycles.trouble(card)
+  if (trouble) return toast(`שגיאה: ${trouble.message}`, 'err')
+  const form = formOf(card, cycles.of(card) ?? null)
+  const sent = form.typed
   const answer = await sb.rpc('save_cycle', {
     p_client: card.email,
-    p_status: draft.status,
-    p_goal: draft.goal,
-    p_details: draft.details.trim(),
-    p_start: draft.start || todayStr(),
-    p_compounds: compoundsOf(draft.compounds).filter(
+    p_status: sent.status,
+    p_goal: sent.goal,
+    p_details: sent.details.trim(),
+    p_start: sent.start || todayStr(),
+    p_compounds: compoundsOf(sent.compounds).filter(
       ({ name, dose, inj_per_week }) => name || dose || inj_per_week,
     ),
   })
   if (!succeeded(answer)) return
-  const stored = answer.data[0]!
-  const editor = editorOf(card)
-  // What he typed while it was being saved waits for the next press.
-  if (editor.draft === draft) Object.assign(editor, { draft: draftOf(stored, 1), isUnsaved: false })
-  cycles.change(card, () => stored)
+  form.opened = sent // what was typed since waits for the next press
+  cycles.change(card, () => answer.data[0]!)
   toast('סייקל נשמר ✓')
 }
 
@@ -192,7 +199,7 @@ async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
   if (!succeeded(await sb.rpc('end_cycle', { p_client: card.email }))) return
-  Object.assign(editorOf(card), { draft: null, isUnsaved: false })
+  Object.assign(editorOf(card), { draft: draftOf(fieldsOf(null)), followed: null })
   cycles.change(card, () => null)
   toast('סייקל הועבר להיסטוריה ✓')
 }

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -100,11 +101,17 @@ async function saveMeasurement(form: Form): Promise<void> {
     date,
     notes: notes.trim() || null,
     ...girths,
-    hips: hasHips ? girths.hips : null,
+    hips: hasHips ? (girths.hips ?? null) : null,
   }
   const newer = (now: Measurement) => holdMeasurement(card, now)
+  const fields = ['date', 'notes', ...MEAS_COLS.map(([girth]) => girth)] as const
   const answer = row
-    ? await storeRow('body_measurements', { id: row.id }, typed, { follows: row, newer })
+    ? await storeRow(
+        'body_measurements',
+        { id: row.id },
+        { coach_email: panel.coachEmail, ...changedFields(fields, row, { ...row, ...typed }) },
+        { follows: row, newer },
+      )
     : await storeRow('body_measurements', { client_email: card.email, date }, typed, {
         follows: measuredOn(card, date),
         first: {},

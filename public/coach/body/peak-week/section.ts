@@ -1,6 +1,7 @@
 /** The plan of the seven days before a competition: salt, macros, water and the exact menu of each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
+import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -26,17 +27,32 @@ const plans = reading((card: Card) =>
   sb.from('peak_week_plans').select('days,updated_at').eq('client_email', card.email).maybeOne(),
 )
 
+type Stored = ReturnType<typeof plans.of>
+
 interface PeakWeek {
-  /** As typed. Null until the stored ones are read: nothing is saved from what was not loaded. */
-  days: PwDay[] | null
+  /** Null until the stored days are read: nothing is saved from what was not loaded. */
+  draft: Draft<PwDay[]> | null
+  /** What the draft has followed so far. */
+  followed?: Stored
   /** The day shown, 0 to 6. */
   active: number
-  isUnsaved: boolean
 }
 
-const weekOf = recordOf((_card: Card): PeakWeek => ({ days: null, active: 0, isUnsaved: false }))
+const weekOf = recordOf((_card: Card): PeakWeek => ({ draft: null, active: 0 }))
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && weekOf(openCard()).isUnsaved })
+const isUnsaved = ({ draft }: PeakWeek): boolean => !!draft && isTyped(draft)
+watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(weekOf(openCard())) })
+
+/** The days, up to date with the stored ones. What the coach typed into them stays. */
+function draftOn(card: Card, stored: Stored): Draft<PwDay[]> | null {
+  const shown = weekOf(card)
+  if (stored === undefined || stored === shown.followed) return shown.draft
+  const days = openWeek(stored?.days, datesOf(card))
+  if (shown.draft) follow(shown.draft, days)
+  else shown.draft = draftOf(days)
+  shown.followed = stored
+  return shown.draft
+}
 
 /** Stands on the card while the profile form has a peak week for a goal, saved or not. */
 export const peakWeekSection: Section<Card> = {
@@ -51,10 +67,7 @@ function datesOf(card: Card): PeakWeekDates {
 }
 
 function peakWeekCard(card: Card): TemplateResult {
-  const shown = weekOf(card)
-  const stored = plans.of(card)
-  if (stored !== undefined) shown.days ??= openWeek(stored?.days, datesOf(card))
-  const { days, isUnsaved } = shown
+  const draft = draftOn(card, plans.of(card))
   const { start, stage } = datesOf(card)
   return fold({
     id: 'peak-week',
@@ -64,19 +77,20 @@ function peakWeekCard(card: Card): TemplateResult {
     editor: true,
     asks: card.trainee.goal !== 'peak_week', // just chosen: it is written next
     tools:
-      days && mayChange(card.email)
+      draft && mayChange(card.email)
         ? html`
-          <button class=${`button ${isUnsaved ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card, days))}>
+          <button class=${`button ${isTyped(draft) ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card))}>
             💾 שמור תוכנית
           </button>`
         : nothing,
-    body: () => plans.view(card, 'הטעינה לא הושלמה — רענן את העמוד', () => week(card, days!), 4),
+    body: () => plans.view(card, 'הטעינה לא הושלמה — רענן את העמוד', () => week(card, draft!), 4),
   })
 }
 
 const longDate = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' }))
 
-function week(card: Card, days: readonly PwDay[]): TemplateResult {
+function week(card: Card, draft: Draft<PwDay[]>): TemplateResult {
+  const days = draft.typed
   const shown = weekOf(card)
   const { active } = shown
   const dates = datesOf(card)
@@ -100,15 +114,14 @@ function week(card: Card, days: readonly PwDay[]): TemplateResult {
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
       · ${day ? longDate().format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
     </h3>
-    ${dayView(days[active]!, !mayChange(card.email), (change) => type(shown, change))}`
+    ${dayView(days[active]!, !mayChange(card.email), (change) => type(draft, active, change))}`
 }
 
-/** The day shown is changed in place, and waits with the others for the button. */
-function type(shown: PeakWeek, change: Partial<PwDay>): void {
-  Object.assign(shown.days![shown.active]!, change)
-  if (shown.isUnsaved) return
-  shown.isUnsaved = true
-  changed()
+/** The day is changed in place. Only the first change draws the page: the button gets its accent. */
+function type(draft: Draft<PwDay[]>, place: number, change: Partial<PwDay>): void {
+  const wasTyped = isTyped(draft)
+  Object.assign(draft.typed[place]!, change)
+  if (!wasTyped) changed()
 }
 
 function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) => void): TemplateResult {
@@ -142,23 +155,26 @@ function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) 
     })}`
 }
 
-async function savePeakWeekPlan(card: Card, days: PwDay[]): Promise<void> {
+async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  const shown = weekOf(card)
+  // Another device may have changed what stands untouched here.
+  await plans.load(card)
+  const trouble = plans.trouble(card)
+  if (trouble) return toast(`שגיאה בשמירת פייק וויק: ${trouble.message}`, 'err')
+  const follows = plans.of(card)
+  const draft = draftOn(card, follows)!
+  const sent = structuredClone(draft.typed)
   const dates = datesOf(card)
-  shown.isUnsaved = false // what is typed from here on is not in this save
   const week = {
     coach_email: panel.coachEmail,
     peak_week_start: dates.start,
     stage_date: dates.stage,
-    days: labelled(days, dates),
+    days: labelled(sent, dates),
     updated_at: new Date().toISOString(),
   }
-  const follows = plans.of(card)
   const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, first: {} })
-  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) {
-    plans.change(card, () => answer.data[0]!)
-    toast('✓ תוכנית פייק וויק נשמרה')
-  } else shown.isUnsaved = true
-  changed()
+  if (!succeeded(answer, 'שגיאה בשמירת פייק וויק')) return
+  draft.opened = sent // what was typed since waits for the next press
+  plans.change(card, () => answer.data[0]!)
+  toast('✓ תוכנית פייק וויק נשמרה')
 }

@@ -1,5 +1,7 @@
 /** The business as receipts name it, and the price list that trainees without a price of their own pay by. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
+import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
@@ -27,56 +29,58 @@ interface Details {
   plan_prices: Record<string, number>
 }
 
-/** One opening of the form: it is filled from what is stored then, and saves nothing that was not read. */
+/** One opening of the form. */
 interface Form {
-  typed?: Details
-  isTouched?: boolean
+  draft?: Draft<Details>
   mistake?: string | null
 }
 
-const COLUMNS = 'biz_number,biz_type,biz_address,biz_phone,vat_rate,phone,plan_prices'
+const COLUMNS = 'biz_number,biz_type,biz_address,biz_phone,vat_rate,phone,plan_prices,updated_at'
 const DEFAULT_VAT = 18
 
+const detailsOf = (row: Pick<Tables['coaches']['row'], keyof Details | 'phone'>): Details => ({
+  biz_type: row.biz_type || 'exempt',
+  biz_number: row.biz_number ?? '',
+  biz_address: row.biz_address ?? '',
+  biz_phone: row.biz_phone || row.phone || '',
+  vat_rate: row.vat_rate ?? DEFAULT_VAT,
+  plan_prices: { ...(row.plan_prices as Record<string, number> | null) },
+})
+
 const stored = reading(async (form: Form) => {
-  const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).maybeOne()
+  const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
   if (answer.error) return answer
-  const row = answer.data
-  const details: Details = {
-    biz_type: row?.biz_type || 'exempt',
-    biz_number: row?.biz_number ?? '',
-    biz_address: row?.biz_address ?? '',
-    biz_phone: row?.biz_phone || row?.phone || '',
-    vat_rate: row?.vat_rate ?? DEFAULT_VAT,
-    plan_prices: { ...(row?.plan_prices as Record<string, number> | null) },
-  }
+  const details = detailsOf(answer.data)
   panel.coachPlanPrices = details.plan_prices
-  if (!form.isTouched) form.typed = structuredClone(details)
-  return { data: details, error: null }
+  if (form.draft) follow(form.draft, details)
+  else form.draft = draftOf(details)
+  return answer
 })
 
 export const loadBusinessDetails = stored.load
 
 /** Closing loses what was typed and not saved: so it asks. */
-export const mayLeaveDetails = async (form: Form): Promise<boolean> =>
-  !form.isTouched || mayDrop('פרטי העסק לא נשמרו')
+export const mayLeaveDetails = async ({ draft }: Form): Promise<boolean> =>
+  !draft || !isTyped(draft) || mayDrop('פרטי העסק לא נשמרו')
 
 export const businessDetails = (form: Form): TemplateResult =>
   fold({
     id: 'business-details',
     icon: '🏢',
     title: 'פרטי העסק (מודפסים על הקבלה)',
-    summary: html`<span class="only-desk">${TYPES.find(([type]) => type === stored.of(form)?.biz_type)?.[1]}</span>`,
-    body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.typed!)),
+    summary: html`<span class="only-desk">${TYPES.find(([type]) => type === form.draft?.opened.biz_type)?.[1]}</span>`,
+    body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!)),
   })
 
-function fields(form: Form, typed: Details): TemplateResult {
+function fields(form: Form, draft: Draft<Details>): TemplateResult {
+  const { typed } = draft
   const type = (change: Partial<Details>) => {
-    Object.assign(typed, change)
-    Object.assign(form, { isTouched: true, mistake: null })
+    draft.typed = { ...draft.typed, ...change }
+    form.mistake = null
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, typed, event.currentTarget as HTMLFormElement))}>
+    <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, draft, event.currentTarget as HTMLFormElement))}>
       <div class="grid">
         ${selectField({
           label: 'סוג עוסק',
@@ -132,7 +136,7 @@ function fields(form: Form, typed: Details): TemplateResult {
             placeholder: '—',
             value: typed.plan_prices[plan] ?? null,
             input(price) {
-              const { [plan]: _, ...others } = typed.plan_prices
+              const { [plan]: _, ...others } = draft.typed.plan_prices
               type({ plan_prices: price === null ? others : { ...others, [plan]: price } })
             },
           }),
@@ -145,30 +149,41 @@ function fields(form: Form, typed: Details): TemplateResult {
     </form>`
 }
 
-async function saveBusinessDetails(form: Form, typed: Details, element: HTMLFormElement): Promise<void> {
+async function saveBusinessDetails(
+  form: Form,
+  draft: Draft<Details>,
+  element: HTMLFormElement,
+): Promise<void> {
   if (!requireEdit()) return
-  const text = (value: string) => value.trim() || null
-  const row = {
-    biz_type: typed.biz_type,
-    biz_number: text(typed.biz_number),
-    biz_address: text(typed.biz_address),
-    biz_phone: text(typed.biz_phone),
-    vat_rate: typed.vat_rate || DEFAULT_VAT,
-    plan_prices: typed.plan_prices,
-  }
-  const sent = JSON.stringify(typed)
   const fail = (mistake: string) => {
     form.mistake = mistake
     redraw()
     // It stands at the top of a long form, and the button at its foot.
     element.querySelector<HTMLInputElement>('[aria-invalid="true"]')?.focus()
   }
-  if (!row.biz_number) return fail('מספר עוסק הוא שדה חובה על הקבלה')
-  const answer = await changePerson('coaches', panel.coachEmail, row)
+  if (!draft.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
+  // Another device may have changed what stands untouched here.
+  const follows = await stored.load(form)
+  if (!follows) return fail(`שגיאה: ${stored.trouble(form)?.message}`)
+  const sent = draft.typed
+  const text = (value: string) => value.trim() || null
+  const answer = await changePerson(
+    'coaches',
+    panel.coachEmail,
+    {
+      biz_type: sent.biz_type,
+      biz_number: text(sent.biz_number),
+      biz_address: text(sent.biz_address),
+      biz_phone: text(sent.biz_phone),
+      vat_rate: sent.vat_rate || DEFAULT_VAT,
+      plan_prices: sent.plan_prices,
+    },
+    follows,
+  )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  panel.coachPlanPrices = row.plan_prices
-  form.isTouched = JSON.stringify(typed) !== sent // he may have gone on typing meanwhile
+  panel.coachPlanPrices = sent.plan_prices
+  draft.opened = sent // the coach may have gone on typing meanwhile
   toast('✓ נשמר — יופיע על הקבלות הבאות')
   await stored.load(form)
 }

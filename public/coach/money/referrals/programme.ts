@@ -1,5 +1,6 @@
 /** The coach's own programme: whether a trainee gets something for a friend, and what. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -13,24 +14,26 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
+type Coach = Tables['coaches']['row']
+
 interface Programme {
   isOn: boolean
   reward: string
 }
 
-/** What waits for its button. Who looks at a trainee meanwhile finds it again in the lobby. */
-const draft = { typed: null as Programme | null, mistake: null as string | null }
+/** What was typed over the stored programme and waits for its button. It is kept while the coach looks at a trainee. */
+const draft = { typed: null as Partial<Programme> | null, mistake: null as string | null }
 watchUnsaved({ isUnsaved: () => !!panel.lobby && draft.typed !== null })
 
 const programme = reading(async (_lobby: object) => {
   const question = sb.from('coaches').select('referral_enabled,referral_reward').eq('email', panel.coachEmail)
-  const answer = await question.maybeOne()
-  if (answer.error) return answer
-  const stored: Programme = {
-    isOn: answer.data?.referral_enabled ?? false,
-    reward: answer.data?.referral_reward ?? '',
-  }
-  return { data: stored, error: null }
+  const answer = await question.one()
+  return answer.error ? answer : { data: programmeOf(answer.data), error: null }
+})
+
+const programmeOf = (row: Pick<Coach, 'referral_enabled' | 'referral_reward'>): Programme => ({
+  isOn: row.referral_enabled ?? false,
+  reward: row.referral_reward ?? '',
 })
 
 export const referralSettings: Section<object> = {
@@ -51,21 +54,21 @@ export const referralSettings: Section<object> = {
 const stateWord = (isOn: boolean): string => (isOn ? 'פעיל' : 'כבוי')
 
 function form(lobby: object, stored: Programme): TemplateResult {
-  const typed = draft.typed ?? stored
+  const shown = { ...stored, ...draft.typed }
   const type = (change: Partial<Programme>) => {
-    draft.typed = { ...typed, ...change }
+    draft.typed = { ...draft.typed, ...change }
     draft.mistake = null
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveReferralSettings(lobby, typed))}>
+    <form class="stack" novalidate @submit=${press(() => saveReferralSettings(lobby, shown))}>
       <p class="quiet">מוצג למתאמנים רק כשמופעל</p>
-      ${switchField({ label: stateWord(typed.isOn), value: typed.isOn, change: (isOn) => type({ isOn }) })}
+      ${switchField({ label: stateWord(shown.isOn), value: shown.isOn, change: (isOn) => type({ isOn }) })}
       ${textField({
         label: 'ההטבה לכל חבר שמצטרף',
         placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',
         maxLength: 200,
-        value: typed.reward,
+        value: shown.reward,
         error: draft.mistake,
         input: (reward) => type({ reward }),
       })}
@@ -73,18 +76,24 @@ function form(lobby: object, stored: Programme): TemplateResult {
     </form>`
 }
 
-async function saveReferralSettings(lobby: object, typed: Programme): Promise<void> {
+async function saveReferralSettings(lobby: object, shown: Programme): Promise<void> {
   if (!requireEdit()) return
+  const { typed } = draft
   const fail = (mistake: string) => {
     draft.mistake = mistake
     changed()
   }
-  const reward = typed.reward.trim() || null
-  if (typed.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
-  const change = { referral_enabled: typed.isOn, referral_reward: reward }
-  const why = refusal(await changePerson('coaches', panel.coachEmail, change))
+  const reward = shown.reward.trim()
+  if (shown.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
+  // Another device may have changed the other one.
+  const change = {
+    ...(typed?.isOn === undefined ? {} : { referral_enabled: shown.isOn }),
+    ...(typed?.reward === undefined ? {} : { referral_reward: reward || null }),
+  }
+  const answer = await changePerson('coaches', panel.coachEmail, change)
+  const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  if (draft.typed === typed) draft.typed = null // else he has gone on typing meanwhile
-  programme.change(lobby, () => ({ isOn: typed.isOn, reward: reward ?? '' }))
+  if (draft.typed === typed) draft.typed = null // else the coach has gone on typing
+  programme.change(lobby, () => programmeOf(answer.data![0]!))
   toast('✓ נשמר')
 }

@@ -1,13 +1,16 @@
 /** Prices and descriptions of what the coach offers to those who renew. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import {
   type Audience,
+  allPlans,
   newSalePlan,
   periodLabel,
   readSalePlans,
   type SalePlan,
   type SalePlans,
   storedSalePlans,
+  unfinished,
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
@@ -24,53 +27,59 @@ import { toast } from '../../../ui/toast.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
-/** One opening of the editor, filled from what is stored then: it may have been changed on another device. */
+/** One opening of the editor. */
 const editorOf = recordOf((_opening: object) => ({
-  typed: null as SalePlans | null,
-  isTouched: false,
+  draft: null as Draft<SalePlans> | null,
   /** The plan that has just been added stands open. */
   added: null as SalePlan | null,
 }))
 
 const stored = reading(async (opening: object) => {
-  const answer = await sb.from('coaches').select('plans').eq('email', panel.coachEmail).maybeOne()
+  const answer = await sb.from('coaches').select('plans,updated_at').eq('email', panel.coachEmail).one()
   if (answer.error) return answer
   const editor = editorOf(opening)
-  if (!editor.isTouched) editor.typed = readSalePlans(answer.data?.plans)
-  return { data: true, error: null }
+  const plans = readSalePlans(answer.data.plans)
+  if (editor.draft) followPlans(editor.draft, plans)
+  else editor.draft = draftOf(plans)
+  return answer
 })
+
+/** At most one plan is recommended: a choice made here goes before one that was stored meanwhile. */
+function followPlans(draft: Draft<SalePlans>, now: SalePlans): void {
+  const [before, chosen] = [draft.opened, draft.typed].map((plans) =>
+    allPlans(plans).findIndex(({ featured }) => featured),
+  )
+  follow(draft, now)
+  if (before === chosen) return
+  for (const [place, plan] of allPlans(draft.typed).entries()) plan.featured = place === chosen
+}
 
 export const loadPlansEditor = stored.load
 
-export const mayLeaveEditor = async (opening: object): Promise<boolean> =>
-  !editorOf(opening).isTouched || mayDrop('המסלולים לא נשמרו')
+export const mayLeaveEditor = async (opening: object): Promise<boolean> => {
+  const { draft } = editorOf(opening)
+  return !draft || !isTyped(draft) || mayDrop('המסלולים לא נשמרו')
+}
 
 export const editorTab = (opening: object): unknown =>
-  stored.view(opening, 'המסלולים לא נטענו', () => editor(opening, editorOf(opening).typed!))
+  stored.view(opening, 'המסלולים לא נטענו', () => editor(opening, editorOf(opening).draft!))
 
-function editor(opening: object, typed: SalePlans): TemplateResult {
+function editor(opening: object, draft: Draft<SalePlans>): TemplateResult {
   const record = editorOf(opening)
-  const touch = () => {
-    record.isTouched = true
+  const { typed } = draft
+  const type = (plan: SalePlan, change: Partial<SalePlan>) => {
+    if (change.featured) for (const other of allPlans(typed)) other.featured = false
+    Object.assign(plan, change)
     changed()
   }
-  const all = [...typed.fixed, ...typed.extra]
-  const type = (plan: SalePlan, change: Partial<SalePlan>) => {
-    if (change.featured) for (const other of all) other.featured = false
-    Object.assign(plan, change)
-    touch()
-  }
-  const remove = (plan: SalePlan) => {
-    typed.extra = typed.extra.filter((other) => other !== plan)
-    touch()
-  }
+  const remove = (plan: SalePlan) => type(plan, { isRemoved: true, featured: false })
   const add = () => {
     record.added = newSalePlan()
     typed.extra.push(record.added)
-    touch()
+    changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => savePlans(opening, typed))}>
+    <form class="stack" novalidate @submit=${press(() => savePlans(opening, draft))}>
       <p class="quiet">הגדר מחיר ותיאור לכל מסלול. הלקוחות שלך יראו אותם כשהמנוי שלהם יסתיים.</p>
       ${textField({
         label: '🔗 קישור ביט לתשלום',
@@ -80,12 +89,16 @@ function editor(opening: object, typed: SalePlans): TemplateResult {
         value: typed.bit_link,
         input(bit_link) {
           typed.bit_link = bit_link
-          touch()
+          changed()
         },
       })}
       <div class="surface">
         ${typed.fixed.map((plan) => line(`sale-plan-${plan.months}`, plan, type))}
-        ${typed.extra.map((plan, place) => line(`sale-plan-extra-${place}`, plan, type, { remove, isNew: plan === record.added }))}
+        ${typed.extra.map((plan, place) =>
+          plan.isRemoved
+            ? nothing
+            : line(`sale-plan-extra-${place}`, plan, type, { remove, isNew: plan === record.added }),
+        )}
       </div>
       <button type="button" class="button" @click=${add}>+ הוסף מסלול</button>
       <footer class="buttons"><button class="button main">💾 שמור מסלולים</button></footer>
@@ -154,10 +167,19 @@ const line = (
   })
 
 /** Every coach may save his own. */
-async function savePlans(opening: object, typed: SalePlans): Promise<void> {
-  const plans = storedSalePlans(typed)
-  if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }), 'שגיאה בשמירה')) return
-  // He may have gone on typing meanwhile.
-  editorOf(opening).isTouched = JSON.stringify(storedSalePlans(typed)) !== JSON.stringify(plans)
+async function savePlans(opening: object, draft: Draft<SalePlans>): Promise<void> {
+  // Another device may have changed what stands untouched here.
+  const follows = await stored.load(opening)
+  if (!follows) return toast(`שגיאה בשמירה: ${stored.trouble(opening)?.message}`, 'err')
+  const sent = JSON.stringify(draft.typed)
+  const plans = storedSalePlans(draft.typed)
+  if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }, follows), 'שגיאה בשמירה')) return
+  draft.opened = readSalePlans(plans)
+  const hasTypedOn = JSON.stringify(draft.typed) !== sent
+  if (!hasTypedOn) {
+    const now = readSalePlans(plans)
+    draft.typed = { ...now, extra: [...now.extra, ...unfinished(draft.typed)] }
+    changed()
+  }
   toast('✓ המסלולים נשמרו!')
 }

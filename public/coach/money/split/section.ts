@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { lastChoice } from '../../../rows/last-choice.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField } from '../../../ui/field.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -42,8 +43,15 @@ function splitOf({ email }: Card, { splits, next_split }: Money): Split | null {
   const deputy_email = next?.deputy_email ?? deputiesOf(email)[0]
   if (!deputy_email) return null
   const stored = next ?? splits.find((split) => split.deputy_email === deputy_email)
-  return stored ?? { deputy_email, deputy_pct: 0, collector: 'senior', active: false }
+  return stored ?? noShare(deputy_email)
 }
+
+const noShare = (deputy_email: string): Split => ({
+  deputy_email,
+  deputy_pct: 0,
+  collector: 'senior',
+  active: false,
+})
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
@@ -92,14 +100,18 @@ function editor(card: Card, stored: Split): TemplateResult {
     </fieldset>`
 }
 
-/** Each field is stored at once, one after the other, and the last choice stays. */
+/** Each field is stored at once, one after the other, and the last choice stays. The others are not sent along. */
 const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Split }) => {
   const { deputy_email, deputy_pct, collector, active } = split
-  const share = { senior_email: panel.coachEmail, deputy_pct, collector, active }
-  const answer = await storeRow('coaching_splits', { client_email: card.email, deputy_email }, share, {
-    follows: money.of(card)?.splits.find((stored) => stored.deputy_email === deputy_email),
-    first: {},
-  })
+  const follows = money.of(card)?.splits.find((stored) => stored.deputy_email === deputy_email)
+  const before: Split = follows ?? noShare(deputy_email)
+  const change = changedFields(['deputy_pct', 'collector', 'active'], before, split)
+  const answer = await storeRow(
+    'coaching_splits',
+    { client_email: card.email, deputy_email },
+    { senior_email: panel.coachEmail, ...change },
+    { follows, first: { deputy_pct, collector, active } },
+  )
   if (!succeeded(answer)) return
   const [stored] = answer.data
   changeMoney(card, ({ splits }) => ({ splits: [...splits.filter(({ id }) => id !== stored!.id), stored!] }))

@@ -6,6 +6,7 @@ import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { lookOf } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -72,11 +73,18 @@ document.addEventListener('visibilitychange', () => {
 function isTyped(of: Opened): boolean {
   const one = classOf(of)
   if (!one) return false
-  const { typed } = of
   return (
-    (typed && (typed.coach !== one.coach_email || typed.places !== one.max_trainees)) ||
+    Object.keys(changesOf(of, one)).length > 0 ||
     one.bookings.some(({ id, workout }) => (of.workouts.get(id)?.trim() ?? workout ?? '') !== (workout ?? ''))
   )
+}
+
+const changesOf = ({ typed }: Opened, one: StudioClass) => {
+  const shown = { ...one, ...typed }
+  return changedFields(['coach_email', 'max_trainees'], one, {
+    ...shown,
+    max_trainees: shown.max_trainees || 1,
+  })
 }
 
 function editor(of: Opened): unknown {
@@ -113,7 +121,7 @@ function editor(of: Opened): unknown {
 
 function coachAndPlaces(of: Opened, one: StudioClass): TemplateResult {
   const toggle = () => {
-    of.typed = of.typed ? null : { coach: one.coach_email, places: one.max_trainees }
+    of.typed = of.typed ? null : {}
     changed()
   }
   return fold({
@@ -123,39 +131,45 @@ function coachAndPlaces(of: Opened, one: StudioClass): TemplateResult {
     summary: html`${one.coach_email ? localPart(one.coach_email) : '—'} · <b>${one.max_trainees}</b>`,
     level: 3,
     held: { isOpen: !!of.typed, toggle },
-    body: () => studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, coaches)),
+    body: () =>
+      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, one, coaches)),
   })
 }
 
 const TOO_FEW = 'לפחות 1'
 
-function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): TemplateResult {
-  const typed = of.typed!
+function coachForm(
+  of: Opened,
+  one: StudioClass,
+  coaches: readonly { coach_email: string }[],
+): TemplateResult {
+  const { coach_email, max_trainees } = { ...one, ...of.typed }
   const choices = [[null, '— ללא —'] as const, ...coachChoices(coaches)]
   // Whoever has left the studio is none of these.
-  const coach = choices.some(([email]) => email === typed.coach) ? typed.coach : null
-  const type = (values: Partial<typeof typed>) => {
-    Object.assign(typed, values)
+  const coach = choices.some(([email]) => email === coach_email) ? coach_email : null
+  const type = (values: Opened['typed']) => {
+    of.typed = { ...of.typed, ...values }
     changed()
   }
   const save = async () => {
-    if ((typed.places ?? 0) < 0) return
-    if (!(await changeClass(of, { coach_email: coach, max_trainees: typed.places || 1 }))) return
+    if ((max_trainees ?? 0) < 0) return
+    const change = changesOf(of, one)
+    if (Object.keys(change).length && !(await changeClass(of, change))) return
     of.typed = null
     toast('נשמר ✓')
     await of.window?.leave()
   }
   return html`
     <form class="class-settings" novalidate @submit=${press(save)}>
-      ${selectField({ label: 'מאמן', value: coach, choices, change: (coach) => type({ coach }) })}
+      ${selectField({ label: 'מאמן', value: coach, choices, change: (coach_email) => type({ coach_email }) })}
       ${numberField({
         label: 'תפוסה',
-        value: typed.places,
+        value: max_trainees,
         whole: true,
         step: 1,
         min: 1,
-        error: (typed.places ?? 0) < 0 ? TOO_FEW : null,
-        input: (places) => type({ places }),
+        error: (max_trainees ?? 0) < 0 ? TOO_FEW : null,
+        input: (max_trainees) => type({ max_trainees }),
       })}
       <button class="button main wide">💾 שמור</button>
     </form>`

@@ -17,8 +17,8 @@ export interface Opened {
   readonly start: string
   /** Its own: a late answer closes no class that was opened after it. */
   window?: Dialog
-  /** Coach and capacity, while their line is open. */
-  typed: { coach: string | null; places: number | null } | null
+  /** What was typed over the stored coach and capacity, while their line is open. */
+  typed: { coach_email?: string | null; max_trainees?: number | null } | null
   /** Workouts that are typed and not saved, by booking. */
   readonly workouts: Map<number, string>
   /** Attendance on its way to the database, by booking: shown already. */

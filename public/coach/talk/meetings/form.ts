@@ -7,6 +7,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { time } from '../../../ui/dates.ts'
@@ -170,12 +171,14 @@ async function save(card: Card): Promise<void> {
     location: typed.location.trim() || null,
     topic: typed.topic.trim() || null,
   }
+  const changes = meeting ? changesOf(meeting, values) : values
+  if (!Object.keys(changes).length) return close(card)
   const wanted = JSON.stringify(values)
   if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
   form.cleared = wanted
   form.isSaving = true
   changed()
-  const answer = await (meeting ? change(meeting, values) : add(card, form, values))
+  const answer = await (meeting ? change(meeting, changes) : add(card, form, values))
   const why = refusal(answer, meeting ? GONE : NOT_HIS)
   if (why !== null) {
     form.isSaving = false
@@ -202,8 +205,16 @@ const add = ({ email }: Card, { once }: Form, values: Values): Promise<Answer<Me
       .returning(),
   )
 
-const change = ({ id }: Meeting, values: Values): PromiseLike<Answer<Meeting[]>> =>
+const change = ({ id }: Meeting, values: Partial<Values>): PromiseLike<Answer<Meeting[]>> =>
   sb.from('coach_meetings').update(values).eq('id', id).eq('status', 'scheduled').returning()
+
+/** What the form changes of a stored meeting. Another device may have changed the rest. */
+const changesOf = (meeting: Meeting, values: Values): Partial<Values> =>
+  changedFields(
+    ['starts_at', 'duration_min', 'kind', 'location', 'topic'],
+    { ...meeting, starts_at: new Date(meeting.starts_at).toISOString() },
+    { ...meeting, ...values },
+  )
 
 export function notice(stored: Meeting, before: Meeting | null): string {
   if (!before)

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, webAddress } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
@@ -25,7 +26,7 @@ import { chooser, type Pictures, upload, uploadIcon } from './pictures.ts'
 import './branding.css'
 
 const COLUMNS =
-  'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone'
+  'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone,updated_at'
 type Stored = Pick<
   Tables['coaches']['row'],
   | 'logo_url'
@@ -38,6 +39,7 @@ type Stored = Pick<
   | 'icon_src_url'
   | 'name'
   | 'phone'
+  | 'updated_at'
 >
 
 const ORANGE = '#FF6B00'
@@ -70,22 +72,23 @@ interface Brand extends Pictures {
   app_name: string
 }
 
-/** One opening of the sheet, filled from what is stored then. */
+/** One opening of the sheet. */
 const formOf = recordOf((_opening: object) => ({
-  brand: null as Brand | null,
-  isTouched: false,
+  draft: null as Draft<Brand> | null,
   /** The icon's picture, as soon as it can be drawn. */
   picture: null as HTMLImageElement | null,
 }))
 
+const readBrand = () => sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
+
 const stored = reading(async (opening: object) => {
-  const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
+  const answer = await readBrand()
   if (answer.error) return answer
   const form = formOf(opening)
-  if (!form.isTouched) {
-    form.brand = brandFrom(answer.data)
-    void showIcon(opening)
-  }
+  const brand = brandFrom(answer.data)
+  if (form.draft) follow(form.draft, brand)
+  else form.draft = draftOf(brand)
+  void showIcon(opening)
   return answer
 })
 
@@ -101,9 +104,9 @@ const brandFrom = (row: Stored): Brand => ({
 
 async function showIcon(opening: object): Promise<void> {
   const form = formOf(opening)
-  const { address } = form.brand!.icon
+  const { address } = form.draft!.typed.icon
   const picture = address ? await pictureOf(address) : null
-  if (form.brand!.icon.address !== address) return
+  if (form.draft!.typed.icon.address !== address) return
   form.picture = picture
   changed()
 }
@@ -111,8 +114,11 @@ async function showIcon(opening: object): Promise<void> {
 export function openBranding(): void {
   const opening = {}
   void stored.load(opening)
-  const mayClose = async () =>
-    !(formOf(opening).isTouched || isPersonTouched(stored.of(opening))) || mayDrop('המיתוג לא נשמר')
+  const isUnsaved = () => {
+    const { draft } = formOf(opening)
+    return (!!draft && isTyped(draft)) || isPersonTouched(stored.of(opening))
+  }
+  const mayClose = async () => !isUnsaved() || mayDrop('המיתוג לא נשמר')
   openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
     stored.view(opening, 'המיתוג לא נטען', (row) => view(opening, row), 6),
   )
@@ -120,10 +126,10 @@ export function openBranding(): void {
 
 function view(opening: object, row: Stored): TemplateResult {
   const form = formOf(opening)
-  const brand = form.brand!
+  const draft = form.draft!
+  const brand = draft.typed
   const type = (change: Partial<Brand>) => {
-    Object.assign(brand, change)
-    form.isTouched = true
+    Object.assign(draft.typed, change)
     if (change.icon) void showIcon(opening)
     changed()
   }
@@ -199,7 +205,7 @@ function view(opening: object, row: Stored): TemplateResult {
       })}
     </div>
     <footer class="buttons">
-      <button class=${`button ${form.isTouched ? 'main' : ''}`} @click=${press(() => saveBranding(opening, row))}>💾 שמור מיתוג</button>
+      <button class=${`button ${isTyped(draft) ? 'main' : ''}`} @click=${press(() => saveBranding(draft))}>💾 שמור מיתוג</button>
     </footer>`
 }
 
@@ -244,15 +250,18 @@ const colours = (
     )}
   </div>`
 
-async function saveBranding(opening: object, row: Stored): Promise<void> {
+async function saveBranding(draft: Draft<Brand>): Promise<void> {
   if (!requireEdit()) return
-  const form = formOf(opening)
-  const brand = form.brand!
+  // Another device may have changed what stands untouched here.
+  const { data: follows, error } = await readBrand()
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  follow(draft, brandFrom(follows))
+  const brand = draft.typed
   try {
     const logo = await upload(brand, 'logo')
     const cover = await upload(brand, 'cover')
     const source = await upload(brand, 'icon')
-    const sent = JSON.stringify(brand)
+    const sent = structuredClone(brand)
     const change = {
       brand_color: brand.color,
       tagline: brand.tagline.trim() || null,
@@ -263,10 +272,9 @@ async function saveBranding(opening: object, row: Stored): Promise<void> {
       icon_src_url: source,
       app_icon_url: source && (await uploadIcon(source, brand.frame)),
     }
-    const stored = await changePerson('coaches', panel.coachEmail, change)
-    if (!succeeded(stored)) return
-    form.isTouched = JSON.stringify(brand) !== sent // he may have gone on meanwhile
-    applyCoachOwnIcon({ ...change, name: row.name })
+    if (!succeeded(await changePerson('coaches', panel.coachEmail, change, follows))) return
+    draft.opened = sent // the coach may have gone on meanwhile
+    applyCoachOwnIcon({ ...change, name: follows.name })
     changed()
     toast('✓ מיתוג נשמר והוחל!')
   } catch (error) {

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { adminCall } from '../../../session/session.ts'
+import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -48,7 +49,7 @@ function form(person: Person, saved: () => unknown): TemplateResult {
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(async () => (await saveCoachPersonalInfo(typed)) && saved())}>
+    <form class="stack" novalidate @submit=${press(async () => (await saveCoachPersonalInfo(person, typed)) && saved())}>
       ${textField({
         label: 'שם מלא / שם עסק',
         placeholder: 'שם המאמן / העסק',
@@ -77,11 +78,12 @@ function form(person: Person, saved: () => unknown): TemplateResult {
     </form>`
 }
 
-/** His address goes first: name and phone follow under the new one, which all his rows bear by then. */
-async function saveCoachPersonalInfo(typed: Person & { email: string }): Promise<boolean> {
+/** Saves the address first: name and phone follow under the new one, which all rows of the coach bear by then. */
+async function saveCoachPersonalInfo(person: Person, typed: Person & { email: string }): Promise<boolean> {
   if (!requireEdit()) return false
   const name = typed.name!.trim()
   const phone = typed.phone!.trim() || null
+  const change = changedFields(['name', 'phone'], person, { name, phone })
   const email = storedAddress(typed.email)
   const former = panel.coachEmail
   const fail = (text: string) => {
@@ -96,8 +98,12 @@ async function saveCoachPersonalInfo(typed: Person & { email: string }): Promise
     const { error } = await adminCall({ action: 'rename_email', old_email: former, new_email: email })
     if (error) return fail(`שגיאה: שגיאת Auth: ${error}`)
   }
-  if (!succeeded(await changePerson('coaches', email || former, { name, phone }))) return false
-  Object.assign(panel, { coachName: name, coachPhone: phone })
+  if (Object.keys(change).length) {
+    const answer = await changePerson('coaches', email || former, change)
+    if (!succeeded(answer)) return false
+    const [stored] = answer.data
+    Object.assign(panel, { coachName: stored!.name ?? '', coachPhone: stored!.phone })
+  }
   toast('✓ פרטים נשמרו')
   return true
 }
