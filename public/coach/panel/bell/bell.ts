@@ -9,7 +9,9 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { bellIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
+import { readAnew } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { cardIsOpen, openCard } from '../../card.ts'
 import { churnAlertOf } from '../../list/churn/alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { panel, traineeOf } from '../../state.ts'
@@ -28,6 +30,20 @@ const notices = reading(({ coachEmail }: typeof panel) =>
     .limit(50),
 )
 export const loadNotifications = () => notices.load(panel)
+
+/** Reads the notices again while the panel stays open. If one is about the trainee whose card is open, the card follows. */
+export async function hearNews(): Promise<void> {
+  if (document.hidden) return
+  const known = new Set(notices.of(panel)?.map(({ id }) => id))
+  const read = await loadNotifications()
+  if (!read || !known.size || !cardIsOpen()) return
+  const card = openCard()
+  const news = read.filter(({ id, client_email }) => !known.has(id) && client_email === card.email)
+  if (!news.length) return
+  readAnew(card)
+  if (news.some((notice) => dataOf(notice).kind === 'payment_claim'))
+    await (await import('../../money/money.ts')).money.load(card)
+}
 
 /** New at the first look: marked until they are pressed, or the page is left. */
 const looked = new Set<number>()

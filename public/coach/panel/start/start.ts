@@ -29,7 +29,7 @@ import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { caTrack } from '../activity/activity.ts'
 import { caInitGuards } from '../activity/guards.ts'
-import { loadNotifications } from '../bell/bell.ts'
+import { hearNews, loadNotifications } from '../bell/bell.ts'
 import { showTrainee } from '../card/select-client.ts'
 import { isStillHis } from '../card/still-his.ts'
 import {
@@ -41,6 +41,7 @@ import {
 } from './stopped.ts'
 
 const HEARTBEAT = 5 * 60_000
+const NEWS = 60_000
 
 /** A question that hangs keeps nobody out: after some seconds the panel stands, and what is missing joins it. */
 const SOON = 3
@@ -102,6 +103,7 @@ export async function init(): Promise<void> {
   caTrack('tracker_start', { clients: panel.clients.length })
   caInitGuards()
   setInterval(() => caTrack('heartbeat'), HEARTBEAT)
+  setInterval(hearNews, NEWS)
 }
 
 /** His panel stands open all day, while his trainees train and eat, and his deputies propose changes. */

@@ -1,7 +1,11 @@
 /** His account with his coach, with every coach that he had: movements, newest first. */
+import type { Tables } from '../../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
+import { remember, remembered } from '../../../device/memory.ts'
 import { reading } from '../../../rows/reading.ts'
+import { money } from '../../../ui/numbers.ts'
+import { toast } from '../../../ui/toast.ts'
 import { type App, app, asHim } from '../../state.ts'
 
 /** One for the open app: on a new day yesterday's stands until the new one is read. */
@@ -16,7 +20,36 @@ const read = reading((_: App) =>
   ),
 )
 
-export const loadDebtCard = () => read.load(app)
+/** Also looks now and then while the coach has a reported payment to approve. */
+export async function loadDebtCard(): Promise<void> {
+  clearTimeout(timer)
+  const rows = await read.load(app)
+  if (!rows) return
+  tellApproved(rows)
+  if (rows.some(isWaiting)) timer = setTimeout(() => document.hidden || loadDebtCard(), OFTEN)
+}
+
+const OFTEN = 30_000
+let timer: ReturnType<typeof setTimeout> | undefined
+
+type Row = Tables['client_debt_transactions']['row']
+const isWaiting = ({ status }: Row): boolean => status === 'pending'
+
+/** Says once that a payment was approved, also when that happened while the app was closed. */
+function tellApproved(rows: readonly Row[]): void {
+  const key = `zv_claims_${app.currentEmail}`
+  const waited = remembered(key)?.split(',') ?? []
+  const approved = rows.filter(({ id, status }) => status === 'approved' && waited.includes(String(id)))
+  remember(
+    key,
+    rows
+      .filter(isWaiting)
+      .map(({ id }) => id)
+      .join() || null,
+  )
+  const sum = approved.reduce((total, { amount }) => total + amount, 0)
+  if (sum) toast(`המאמן אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
+}
 
 export const debts = {
   rows: () => read.of(app),
