@@ -79,6 +79,7 @@ test('the timetable reminds whose day it is, unless he paused, ended, has no coa
     frozen: { frozen_until: ymd },
     thawed: { frozen_until: addDays(ymd, -1) },
     'self-serve': { client_type: 'freelancer' },
+    'coach-removed': { coach_email: address('removed') },
     told: { checkin_push_at: ymd },
     sent: {},
     'sent-last-week': {},
@@ -94,7 +95,7 @@ test('the timetable reminds whose day it is, unless he paused, ended, has no coa
   const [status, dry] = await timetable('?dry=1')
   expect([status, await marked()]).toEqual([200, [address('told')]])
   const { plan, summary, today } = JSON.parse(dry)
-  expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 8, sent 0`)])
+  expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 9, sent 0`)])
   expect(plan.sort((a: { email: string }, b: { email: string }) => a.email.localeCompare(b.email))).toEqual(
     [
       ...reminded.map((email) => ({ email, would: 'remind' })),
@@ -102,7 +103,7 @@ test('the timetable reminds whose day it is, unless he paused, ended, has no coa
     ].sort((a, b) => a.email.localeCompare(b.email)),
   )
 
-  expect(await timetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 8, sent 4`)])
+  expect(await timetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 9, sent 4`)])
   expect(await marked()).toEqual([...reminded, address('told')].sort())
   expect(await timetable()).toEqual([200, expect.stringContaining('sent 0')])
   await db.sql`delete from clients where email = any(${Object.keys(cases).map(address)})`

@@ -6,6 +6,7 @@ import type { Tables } from '../../backend/client/client.ts'
 import { isFrozen } from '../../domain/calendar.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
+import { workingCoaches } from '../jobs/coaches.ts'
 import { reach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRun, indented, isDry, withPushMark } from '../jobs/run.ts'
@@ -42,10 +43,14 @@ async function remindAll(call: Call): Promise<Response | string> {
       .eq('checkin_day', today.dow)
       .gte('coaching_end', today.ymd),
   )
-  // Nobody's coach waits for the check-in of a self-serve trainee.
+  const coaches = await workingCoaches(call)
+  // No coach waits for the check-in of a self-serve trainee, or of one whose coach was removed.
   const open = due.filter(
-    ({ client_type, frozen_until, checkin_push_at }) =>
-      client_type !== 'freelancer' && !isFrozen(frozen_until, today.ymd) && checkin_push_at !== today.ymd,
+    ({ coach_email, client_type, frozen_until, checkin_push_at }) =>
+      (!coach_email || coaches.has(coach_email)) &&
+      client_type !== 'freelancer' &&
+      !isFrozen(frozen_until, today.ymd) &&
+      checkin_push_at !== today.ymd,
   )
   const sentThisWeek = await whoSent(call, open, today)
   const plan: object[] = []

@@ -8,6 +8,7 @@ import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
+import { workingCoaches } from '../jobs/coaches.ts'
 import { heDate, traineeName } from '../jobs/names.ts'
 import { reach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
@@ -39,6 +40,7 @@ const COLUMNS =
 interface Run {
   call: Call
   today: IsraelDay
+  coaches: Set<string>
   plan: object[]
   failures: string[]
   /** Notices that went to the chat, because no device took them. */
@@ -48,7 +50,8 @@ interface Run {
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const run: Run = { call, today: israelToday(), plan: [], failures: [], inChat: 0 }
+    const coaches = await workingCoaches(call)
+    const run: Run = { call, today: israelToday(), coaches, plan: [], failures: [], inChat: 0 }
     const period = await tellEndingSoon(run)
     const card = await tellLowCard(run)
     const resets = await resetCards(run)
@@ -74,7 +77,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ending.filter(
-    (trainee) => isCoached(trainee, ymd) && trainee.renewal_nudge_end !== trainee.coaching_end,
+    (trainee) => isCoached(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
   )
   return each(run, open, async (trainee) => {
     const end = trainee.coaching_end!
@@ -98,7 +101,7 @@ async function tellLowCard(run: Run): Promise<number> {
       .eq('renewal_nudge_card', false)
       .order('email'),
   )
-  const open = low.filter((trainee) => trainee.coach_email && !isFrozen(trainee.frozen_until, run.today.ymd))
+  const open = low.filter((trainee) => hasCoach(run, trainee))
   return each(run, open, async (trainee) => {
     const rem = trainee.sessions_remaining!
     run.plan.push({ step: 'low-card', email: trainee.email, rem })
@@ -174,7 +177,7 @@ async function tellEnded(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ended.filter(
-    (trainee) => isCoached(trainee, ymd) && trainee.period_end_push !== trainee.coaching_end,
+    (trainee) => isCoached(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
   )
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
@@ -188,9 +191,13 @@ async function tellEnded(run: Run): Promise<number> {
   })
 }
 
-/** Whoever has a card of the studio alone renews that; and without a coach there is nobody to renew with. */
-const isCoached = ({ client_type, coach_email, frozen_until }: Trainee, today: string): boolean =>
-  ['coaching', 'both', ''].includes(client_type ?? '') && !!coach_email && !isFrozen(frozen_until, today)
+/** A frozen trainee hears nothing, and without a coach who works here there is nobody to renew with. */
+const hasCoach = ({ coaches, today }: Run, { coach_email, frozen_until }: Trainee): boolean =>
+  coaches.has(coach_email ?? '') && !isFrozen(frozen_until, today.ymd)
+
+/** Trainees who only have a studio's punch card renew that, and no period. */
+const isCoached = (run: Run, trainee: Trainee): boolean =>
+  ['coaching', 'both', ''].includes(trainee.client_type ?? '') && hasCoach(run, trainee)
 
 /** What he owes this coach; below 0 he has paid ahead. */
 async function debtOf(sb: Client, email: string, coach: string): Promise<number> {

@@ -54,6 +54,8 @@ test('whose period or card runs out, or is over, is told once, however many runs
     'three-days-ago': { coaching_end: addDays(ymd, -3) },
     'self-serve': { coaching_end: ymd, client_type: 'freelancer' },
     nobodys: { coaching_end: ymd, coach_email: null },
+    'coach-removed': { coaching_end: ymd, coach_email: address('removed') },
+    'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
   for (const [name, more] of Object.entries(cases)) await add(name, more)
 

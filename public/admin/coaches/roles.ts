@@ -1,12 +1,14 @@
 /** Who may work here, and with which rights. */
 import { html, type TemplateResult } from 'lit-html'
-import { nameOf } from '../../../domain/address.ts'
+import { nameOf, shownName } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
 import { isPassing } from '../../rows/once.ts'
+import { together } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
+import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
@@ -54,15 +56,41 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   return true
 }
 
-/** Whom he leaves without a coach, for the question. Asked anew: the page's list may be old, or not here yet. */
+const NAMES_IN_SIGHT = 6
+
+/** Says what ends with a coach, for the question. It is read for each question: the page's list may be old. */
 async function leftBehind({ email }: Coach): Promise<string | null> {
-  const { data, error } = await sb.from('clients').select('email').eq('coach_email', email)
+  const { data, error } = await together({
+    people: sb
+      .from('clients')
+      .select('email,name,coach_email,studio_owner_email')
+      .any(['coach_email', 'eq', email], ['studio_owner_email', 'eq', email])
+      .order('name'),
+    meetings: sb
+      .from('coach_meetings')
+      .select('id')
+      .eq('coach_email', email)
+      .eq('status', 'scheduled')
+      .gte('starts_at', new Date().toISOString()),
+    studio: sb.from('studios').select('name').eq('owner_email', email).maybeOne(),
+  })
   if (error) {
     toast(`שגיאה: ${error.message}`, 'err')
     return null
   }
-  if (!data.length) return ''
-  return data.length === 1 ? '\nמתאמן אחד יישאר בלי מאמן.' : `\n${data.length} מתאמנים יישארו בלי מאמן.`
+  const { people, meetings, studio } = data
+  const his = people.filter(({ coach_email }) => coach_email === email).length
+  const members = people.filter(({ studio_owner_email }) => studio_owner_email === email).map(shownName)
+  const others = members.length - NAMES_IN_SIGHT
+  const named = members.slice(0, NAMES_IN_SIGHT).join(', ') + (others > 0 ? ` ועוד ${others}` : '')
+  return [
+    his && `${counted(his, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
+    meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,
+    studio && `הסטודיו "${studio.name}" ייסגר להזמנות. ${named ? `רשומים בו: ${named}.` : 'אין בו מתאמנים.'}`,
+  ]
+    .filter(Boolean)
+    .map((line) => `\n${line}`)
+    .join('')
 }
 
 /** Only one who still waits: an old page must not delete a coach who was approved since. */

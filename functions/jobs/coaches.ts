@@ -1,0 +1,8 @@
+/** Who works as a coach. A trainee's row still names a coach whom the owner removed, refused or hasn't approved yet. */
+import type { Call } from '../function.ts'
+import { read } from './read.ts'
+
+export async function workingCoaches({ sb, settings }: Pick<Call, 'sb' | 'settings'>): Promise<Set<string>> {
+  const approved = sb.from('coaches').select('email').any(['role', 'is', null], ['role', 'neq', 'pending'])
+  return new Set([settings.adminEmail, ...(await read(approved)).map(({ email }) => email)])
+}
