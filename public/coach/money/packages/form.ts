@@ -1,14 +1,16 @@
 /** The form of a trainee's package. Only what was changed in it is saved: another device may have changed the rest. */
 import { html, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { entryAbout } from '../../../rows/once.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, selectField, textField } from '../../../ui/field.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
@@ -71,14 +73,16 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
     typed.fields = { ...typed.fields, ...change }
     changed()
   }
-  const number = (
+  const amount = (
     field: 'sessions_total' | 'amount_total' | 'amount_paid',
     label: string,
     placeholder = '0',
+    hint?: unknown,
   ) =>
     numberField({
       label,
       placeholder,
+      hint,
       whole: true,
       min: 0,
       value: values[field],
@@ -102,9 +106,14 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
               ...(start ? { end_date: packageEnd(start, values.plan_months ?? 1) } : {}),
             }),
         })}
-        ${dateField({ label: 'תאריך סיום', value: values.end_date, change: (end) => type({ end_date: end || null }) })}
-        ${number('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה')}
-        ${number('amount_total', 'מחיר חבילה (₪)')} ${number('amount_paid', 'שולם עד כה (₪)')}
+        ${dateField({
+          label: 'תאריך סיום',
+          value: values.end_date,
+          hint: lastsFor(values),
+          change: (end) => type({ end_date: end || null }),
+        })}
+        ${amount('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה', meetingsWith(values, bought))}
+        ${amount('amount_total', 'מחיר חבילה (₪)')} ${amount('amount_paid', 'שולם עד כה (₪)')}
       </div>
       ${textField({
         label: 'הערות',
@@ -114,6 +123,27 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
       })}
       <div class="buttons"><button class="button">${bought ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
     </form>`
+}
+
+/** Changing the plan's length leaves the end date, so the form says what the dates come to. */
+function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
+  if (!start_date || !end_date) return undefined
+  const days = counted(daysBetween(start_date, end_date), 'יום אחד', 'ימים')
+  const end = packageEnd(start_date, plan_months ?? 1)
+  return end === end_date
+    ? `המתאמן יקבל ${days}`
+    : html`<span class="tone warn">המתאמן יקבל ${days}. לפי המסלול הסיום ב-${date(end)}</span>`
+}
+
+/** Meetings that were held count on in a renewed package. */
+function meetingsWith({ sessions_total }: Fields, bought: Package | null): unknown {
+  const total = Math.trunc(sessions_total ?? 0)
+  if (!total) return 'למתאמן יהיו פגישות ללא הגבלה'
+  const used = bought?.sessions_used ?? 0
+  const left = Math.max(0, total - used)
+  const held = used ? ` (${counted(used, 'אחת כבר נערכה', 'כבר נערכו')})` : ''
+  if (!left) return html`<span class="tone warn">למתאמן לא יישארו פגישות${held}</span>`
+  return `למתאמן ${left === 1 ? 'תהיה פגישה אחת' : `יהיו ${number(left)} פגישות`}${held}`
 }
 
 /** Those that are sold, and the stored one where it is another. */
