@@ -1,4 +1,6 @@
 /** Who presses twice where once was enough loses nothing. */
+import type { Locator } from '@playwright/test'
+import { addDays, todayStr } from '../domain/calendar.ts'
 import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 test('a double click opens a question and does not answer it', async ({ panel, sql }) => {
@@ -41,7 +43,7 @@ test('who types no number or no day over one does not send the former one with t
   await amount.fill('500')
   await amount.fill('3o0')
   await window.getByRole('button', { name: 'הנפק והדפס' }).click()
-  await notice(panel, 'זה לא מספר: 3o0')
+  await notice(panel, 'זה לא סכום: 3o0')
   await window.getByLabel('תאריך').fill('31.2.2026')
   await window.getByRole('button', { name: 'הנפק והדפס' }).click()
   await notice(panel, 'התאריך לא מתאים: 31.2.2026')
@@ -49,4 +51,38 @@ test('who types no number or no day over one does not send the former one with t
   await panel.keyboard.press('Enter')
   await expect(window.getByText('המספר גדול מדי')).toBeVisible()
   expect(await sql`select from receipts where description = 'ליווי'`).toHaveLength(0)
+})
+
+test('a sum with a comma, a short date and an hour without a colon are stored as they are meant', async ({
+  panel,
+  sql,
+}) => {
+  const write = async (field: Locator, text: string) => {
+    await field.click()
+    await field.press('ControlOrMeta+a')
+    await field.pressSequentially(text) // key by key: the form is rendered after each
+  }
+  await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
+  await write(panel.getByRole('dialog').getByLabel('סכום'), '1,500')
+  await panel.getByRole('dialog').getByRole('button', { name: 'שמור' }).click()
+  await notice(panel, '✓ חיוב נוסף')
+  const [charge] = await sql`select amount::int from client_debt_transactions order by id desc limit 1`
+  expect(charge).toEqual({ amount: 1500 })
+
+  await unfold(panel, 'פגישות')
+  const meetings = panel.locator('#meetings')
+  await meetings.getByRole('button', { name: 'קבע פגישה' }).click()
+  const day = addDays(todayStr(), 3)
+  const [year, month, date] = day.split('-')
+  await write(meetings.getByLabel('תאריך'), `${date}.${month}.${year!.slice(2)}`)
+  await write(meetings.getByLabel('שעה'), '930')
+  await meetings.getByLabel('מטרת הפגישה').fill('שיחה קצרה')
+  await meetings.getByRole('button', { name: 'קבע פגישה' }).click()
+  await notice(panel, 'הפגישה נקבעה ✓')
+  const [meeting] = await sql`
+    select to_char(starts_at at time zone 'Asia/Jerusalem', 'YYYY-MM-DD HH24:MI') as start
+    from coach_meetings where topic = 'שיחה קצרה'`
+  expect(meeting).toEqual({ start: `${day} 09:30` })
 })

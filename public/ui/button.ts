@@ -27,8 +27,9 @@ export function press<E extends Event>(work: (event: E) => unknown): (event: E) 
   return async (event) => {
     const pressed = event.currentTarget as HTMLElement
     if (event.type === 'submit') event.preventDefault()
-    if (click > 1 || pressed.ariaBusy === 'true' || pressed.ariaDisabled === 'true') return
     const busy = event instanceof SubmitEvent && event.submitter ? [pressed, event.submitter] : [pressed]
+    const isOff = busy.some(({ ariaBusy, ariaDisabled }) => ariaBusy === 'true' || ariaDisabled === 'true')
+    if (click > 1 || isOff) return
     for (const element of busy) element.setAttribute('aria-busy', 'true')
     try {
       await work(event)

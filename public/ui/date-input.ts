@@ -21,8 +21,8 @@ export interface DateField {
   /** The first and the last day that may be given. */
   min?: string
   max?: string
-  input?(day: string): void
-  change?(day: string): void
+  /** Called with the finished value, when the user leaves the field: while somebody types, half a date is another one. */
+  change?(value: string): void
 }
 
 interface Kind {
@@ -84,7 +84,7 @@ const input = (field: DateField, kind: Kind): TemplateResult => html`
     >
   </span>`
 
-/** Half a date tells nothing yet. What is no date is marked while it is typed, and gone when the field is left. */
+/** Marks what is no date while it is typed. Once the user leaves the field, it shows the date that is stored. */
 const typed = (field: DateField, kind: Kind) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
   const isLeft = event.type === 'change'
@@ -96,7 +96,7 @@ const typed = (field: DateField, kind: Kind) => (event: Event) => {
   const isWrong = !isFine && !isLeft
   input.setCustomValidity(isWrong ? kind.wrong : '')
   input.classList.toggle('wrong', isWrong && kind.whole.test(input.value))
-  if (isFine) tell(field, value, event.type)
+  if (isLeft && isFine) field.change?.(value)
 }
 
 /** What is chosen there is finished. */
@@ -107,12 +107,8 @@ const picked = (field: DateField, kind: Kind) => (event: Event) => {
   input.value = written(kind, picker.value)
   input.setCustomValidity('')
   input.classList.remove('wrong')
-  tell(field, picker.value, 'input')
-  tell(field, picker.value, 'change')
+  field.change?.(picker.value)
 }
-
-const tell = (field: DateField, value: string, when: string) =>
-  when === 'change' ? field.change?.(value) : field.input?.(value)
 
 const written = (kind: Kind, value: string | null | undefined): string => (value ? kind.written(value) : '')
 

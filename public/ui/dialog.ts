@@ -44,7 +44,14 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     end = done
   })
   const leave = async () => {
-    if (element.open && mayClose && !(await mayClose())) return false
+    if (element.open && mayClose) {
+      const field = document.activeElement as HTMLElement | null
+      field?.blur() // it tells what was typed there only now
+      if (!(await mayClose())) {
+        if (element.contains(field)) field?.focus()
+        return false
+      }
+    }
     await close()
   }
   let isLet = false

@@ -9,8 +9,8 @@ import { type DateField, dateInput, timeInput } from './date-input.ts'
 import { growsWithText } from './grow.ts'
 import { holdForm } from './hold-form.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
-import { numberShown } from './number-shown.ts'
-import { readNumber } from './numbers.ts'
+import { numberShown, type Reader } from './number-shown.ts'
+import { readMoney, readNumber } from './numbers.ts'
 
 interface Field<Value> {
   label: string
@@ -24,9 +24,9 @@ interface Field<Value> {
   required?: boolean
   disabled?: boolean
   autofocus?: boolean
-  /** Hears every keystroke. */
+  /** Called at every keystroke. */
   input?(value: Value): void
-  /** Hears the finished value. */
+  /** Called once with the finished value, when the user leaves the field. */
   change?(value: Value): void
 }
 
@@ -47,6 +47,8 @@ export interface TextArea extends Field<string> {
 export interface NumberField extends Field<number | null> {
   /** Only whole numbers; "1,500" is then fifteen hundred. */
   whole?: boolean
+  /** A sum: "1,500" is fifteen hundred, "99,9" is 99.90. */
+  money?: boolean
   /** Stands behind the number: ק״ג, ₪, דק׳. */
   unit?: string
   /** Adds a plus and a minus, this far apart, that stay between `min` and `max`. */
@@ -72,6 +74,9 @@ export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>
   labelled(field, selectInput(field))
 export const numberField = (field: NumberField): TemplateResult =>
   field.step ? labelled(field, stepper(field, field.step), false) : labelled(field, numberInput(field))
+/** Every field for a sum of shekels. */
+export const moneyField = (field: Omit<NumberField, 'money'>): TemplateResult =>
+  numberField({ ...field, money: true })
 
 // The inputs alone serve tables and rows: their label is only read aloud.
 
@@ -102,7 +107,7 @@ export const numberInput = (field: NumberField): TemplateResult => html`
       name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
       data-least=${field.min ?? nothing} aria-invalid=${!!field.error} aria-description=${field.error || nothing}
       ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
-      .value=${numberShown(field.value, field.whole)} @focus=${selectAll}
+      .value=${numberShown(field.value, readerOf(field))} @focus=${enterNumber(field)}
       @input=${tellNumber(field, field.input)} @change=${tellNumber(field, field.change)}
     >${field.unit ? html`<span class="unit">${field.unit}</span>` : nothing}
   </span>`
@@ -146,23 +151,47 @@ export const selectAll = (event: Event) => (event.currentTarget as HTMLInputElem
 const tellText = (hear?: (value: string) => void) => (event: Event) =>
   hear?.((event.currentTarget as HTMLInputElement).value)
 
-/** What is no number is marked while it is typed, and gone when the field is left: the record never held it. */
+/** Of "1.5" years only the 1 counts. */
+const readerOf =
+  ({ money, whole }: NumberField): Reader =>
+  (typed) => {
+    const value = money ? readMoney(typed) : readNumber(typed, whole)
+    return whole && value !== null ? Math.trunc(value) : value
+  }
+
+/** The numbers that fields held when the user came to them. */
+const former = new WeakMap<EventTarget, number | null>()
+
+const enterNumber = (field: NumberField) => (event: Event) => {
+  former.set(event.currentTarget!, field.value ?? null)
+  selectAll(event)
+}
+
+/**
+ * Marks what can't be read while it is typed. Once the user leaves the field, it shows the number that is stored, as it is
+ * stored: "72,50" becomes 72.5, and what can't be read gives way to the former number.
+ */
 const tellNumber = (field: NumberField, hear?: (value: number | null) => void) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
-  const value = readNumber(input.value, field.whole)
+  const isLeft = event.type === 'change'
+  const read = readerOf(field)
+  const value = read(input.value)
   const readable = !Number.isNaN(value)
-  if (!readable && event.type === 'change' && field.value !== undefined) {
-    holdForm(input, `זה לא מספר: ${input.value}`)
-    input.value = String(field.value ?? '')
+  if (!readable && isLeft && field.value !== undefined) {
+    holdForm(input, `${field.money ? 'זה לא סכום' : 'זה לא מספר'}: ${input.value}`)
+    const before = former.get(input) ?? null
+    input.value = String(before ?? '')
+    field.input?.(before) // it may have heard the readable beginning of what was typed
   }
-  const wrong = Number.isNaN(readNumber(input.value, field.whole))
+  const wrong = Number.isNaN(read(input.value))
   input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
   input.classList.toggle('wrong', wrong)
   if (!readable) return
-  // Of "1.5" years only the 1 counts, and is shown.
-  const counts = field.whole && value !== null ? Math.trunc(value) : value
-  if (counts !== value && event.type === 'change') input.value = String(counts)
-  hear?.(counts)
+  if (isLeft) {
+    input.value = String(value ?? '')
+    former.set(input, value)
+  }
+  hear?.(value)
 }
 
 /** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */

@@ -5,9 +5,10 @@ import { toast } from './toast.ts'
 /** A field that took no notice of what was typed and shows its former value again. Until the next press nobody has seen it. */
 let unread: { input: HTMLInputElement; why: string } | null = null
 
-/** The press that leaves the field does not send its form, and he reads why. */
+/** Tells the user why the field shows its former value again. The press that leaves the field doesn't send its form. */
 export function holdForm(input: HTMLInputElement, why: string): void {
   unread = { input, why }
+  toast(why, 'err')
 }
 
 const seen = () => {

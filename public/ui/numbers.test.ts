@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { money, number, readNumber } from './numbers.ts'
+import { money, number, readMoney, readNumber } from './numbers.ts'
 
 test.each([
   ['72,5', 72.5],
@@ -23,6 +23,26 @@ test('in a whole number the comma groups thousands, and only there', () => {
   expect(readNumber('1,500', true)).toBe(1500)
   expect(readNumber('1,250,000', true)).toBe(1_250_000)
   expect(readNumber('1,5', true)).toBe(1.5)
+})
+
+test.each([
+  ['1,500', 1500],
+  ['1500', 1500],
+  ['1,250,000.50', 1_250_000.5],
+  ['99,9', 99.9],
+  ['1,50', 1.5],
+  ['1.2', 1.2],
+  ['1500,5', 1500.5],
+  ['\u200f1,200 ₪', 1200],
+  [' −350 ', -350],
+  ['', null],
+  ['1.500', Number.NaN],
+  ['1,5000', Number.NaN],
+  ['0,500', Number.NaN],
+  ['1500,000', Number.NaN],
+  ['1,500,00', Number.NaN],
+])('a sum typed as %j is %d shekels', (text, value) => {
+  expect(readMoney(text)).toBe(value)
 })
 
 test('amounts: thousands grouped, the sign of the shekel behind, a minus that stays before its number', () => {

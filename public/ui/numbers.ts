@@ -24,10 +24,24 @@ export const counted = (count: number, one: string, many: string): string =>
  * In a `whole` number a comma before three digits only groups them: "1,500" calories are not one and a half.
  */
 export function readNumber(text: string, whole = false): number | null {
-  // Copied amounts bring blanks and the typographic minus along.
-  const typed = withoutMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')
+  const typed = plainOf(text)
   if (!typed) return null
   const groups = whole || (typed.includes(',') && typed.includes('.'))
   const plain = groups ? typed.replace(/,(?=\d{3}(?!\d))/g, '') : typed
   return /^-?(\d+([.,]\d*)?|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN
 }
+
+/**
+ * Reads a typed sum. A comma before exactly three digits groups thousands, before fewer it is a decimal point: "1,500" is
+ * fifteen hundred shekels, "99,9" is 99.90. Null when nothing was typed, NaN when it is no sum: "1.500" could be either.
+ */
+export function readMoney(text: string): number | null {
+  const typed = plainOf(text)
+  if (!typed) return null
+  const isGrouped = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed)
+  const plain = isGrouped ? typed.replaceAll(',', '') : typed.replace(',', '.')
+  return /^-?(\d+(\.\d{0,2})?|\.\d{1,2})$/.test(plain) ? Number(plain) : Number.NaN
+}
+
+/** Copied amounts bring blanks, the shekel's sign and the typographic minus along. */
+const plainOf = (text: string): string => withoutMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')

@@ -54,7 +54,7 @@ function wallet(coach: Coach, opening: object): TemplateResult {
       <div class="buttons">
         ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, opening, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}
       </div>
-      <div class="row">
+      <form class="row" novalidate @submit=${press(() => setCoachTokensDirect(coach, opening))}>
         ${numberInput({
           label: 'קבע יתרה',
           placeholder: 'קבע יתרה',
@@ -65,9 +65,9 @@ function wallet(coach: Coach, opening: object): TemplateResult {
             typed.balance = balance
           },
         })}
-        <button class="button" @click=${press(() => setCoachTokensDirect(coach, opening))}>קבע</button>
-        <button class="button bare" @click=${() => openCoachTokenHistory(coach)}>🧾 היסטוריה</button>
-      </div>
+        <button class="button">קבע</button>
+        <button type="button" class="button bare" @click=${() => openCoachTokenHistory(coach)}>🧾 היסטוריה</button>
+      </form>
     </div>`
 }
 

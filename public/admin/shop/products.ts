@@ -11,7 +11,7 @@ import { smaller } from '../../shared/photos/smaller.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
-import { checkField, numberField, textArea, textField } from '../../ui/field.ts'
+import { checkField, moneyField, numberField, textArea, textField } from '../../ui/field.ts'
 import { counted, money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
@@ -81,7 +81,7 @@ export function editProduct(product?: Product): void {
       input: (value) => type(draft, { [name]: value }),
     })
   const amount = (name: 'price' | 'was_price' | 'cost', label: string, hint?: string) =>
-    numberField({
+    moneyField({
       label,
       hint,
       unit: '₪',

@@ -7,7 +7,7 @@ import { sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { entry } from '../../ui/entry.ts'
-import { numberField, selectField, textField } from '../../ui/field.ts'
+import { moneyField, selectField, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { number } from '../../ui/numbers.ts'
@@ -60,7 +60,7 @@ function newPayment(sponsor: Coach, person: Person): TemplateResult {
   const draft = paymentOf(person)
   return html`
     <form class="grid payment" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
-      ${numberField({
+      ${moneyField({
         label: 'סכום ₪',
         value: draft.amount,
         input(amount) {

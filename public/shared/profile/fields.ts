@@ -1,7 +1,7 @@
 /** The fields of a profile form, one by one or as they belong together. Each page puts its own choice of them in order. */
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
-import { checkField, dateField, numberField, selectField, textField } from '../../ui/field.ts'
+import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
 import { type ProfileForm, renewFromToday, syncClientEnd, type } from './form.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
@@ -67,7 +67,7 @@ export function periodFields(form: ProfileForm, { prices, manual = '— ידני
       ...choice(form, 'coaching_end'),
       error: mistakes.coaching_end,
     })}
-    ${numberField({
+    ${moneyField({
       label: 'מחיר לחודש (₪)',
       name: 'e-price',
       whole: true,

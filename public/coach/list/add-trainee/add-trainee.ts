@@ -77,8 +77,8 @@ const view = (): TemplateResult => html`
       change: (plan) => fill({ plan }),
     })}
     <div class="period">
-      ${dateField({ label: 'תחילת מנוי', value: form.start, input: (start) => fill({ start }) })}
-      ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, input: (end) => fill({ end }) })}
+      ${dateField({ label: 'תחילת מנוי', value: form.start, change: (start) => fill({ start }) })}
+      ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, change: (end) => fill({ end }) })}
     </div>
     ${choice({
       label: 'מין',

@@ -9,7 +9,7 @@ import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
-import { numberField, selectField, textField } from '../../../ui/field.ts'
+import { moneyField, numberField, selectField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
@@ -129,7 +129,7 @@ function fields(form: Form, draft: Draft<Details>): TemplateResult {
       </p>
       <div class="grid">
         ${Object.keys(PLAN_MONTHS).map((plan) =>
-          numberField({
+          moneyField({
             label: `${plan} (₪)`,
             whole: true,
             min: 0,

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { dateField, moneyField, textField } from '../../../ui/field.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
@@ -50,7 +50,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
   return html`
     <form class="stack" novalidate @submit=${press(() => addExpense(draft, saved))}>
       <div class="grid">
-        ${numberField({
+        ${moneyField({
           label: 'סכום',
           unit: '₪',
           value: draft.amount,

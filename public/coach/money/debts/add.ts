@@ -11,7 +11,7 @@ import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { dateField, moneyField, textField } from '../../../ui/field.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -70,7 +70,7 @@ function form(card: Card, draft: Draft): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
       ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${shekels(balance)}</b></p>`}
-      ${numberField({
+      ${moneyField({
         label: isCharge ? 'סכום (₪)' : 'סכום ששולם (₪)',
         placeholder: '0',
         unit: '₪',

@@ -6,7 +6,7 @@ import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { dateField, moneyField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 
@@ -50,10 +50,11 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         value: draft.description,
         input: (description) => type({ description }),
       })}
-      ${numberField({
+      ${moneyField({
         label: 'סכום (₪)',
         placeholder: '0',
         unit: '₪',
+        whole: true,
         value: draft.amount,
         input: (amount) => type({ amount }),
       })}
@@ -68,7 +69,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
 
 /** What is wrong, or null when it is stored. */
 async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>): Promise<string | null> {
-  const amount = Math.trunc(draft.amount ?? 0)
+  const amount = draft.amount ?? 0
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
   const income = { p_description: draft.description.trim(), p_amount: amount, p_day: draft.day || null }

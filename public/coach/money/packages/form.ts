@@ -84,6 +84,7 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
       placeholder,
       hint,
       whole: true,
+      money: field !== 'sessions_total',
       min: 0,
       value: values[field],
       input: (value) => type({ [field]: value }),

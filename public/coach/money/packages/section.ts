@@ -4,7 +4,7 @@ import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { numberField } from '../../../ui/field.ts'
+import { moneyField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
@@ -85,7 +85,7 @@ function openPaymentModal(card: Card): void {
   const save = async () => {
     const bought = money.of(card)?.package
     if (!bought) return
-    const paid = Math.trunc(typed ?? 0)
+    const paid = typed ?? 0
     if (paid <= 0) return toast('הכנס סכום תקין', 'err')
     if (!(await addToPackage(card, bought, { p_paid: paid }))) return
     await sheet.close()
@@ -96,10 +96,11 @@ function openPaymentModal(card: Card): void {
     return html`
       <form class="stack" novalidate @submit=${press(save)}>
         <p>סה"כ ששולם עד כה: <b class="num">${shekels(bought?.amount_paid ?? 0)}</b> מתוך ${shekels(bought?.amount_total ?? 0)}</p>
-        ${numberField({
+        ${moneyField({
           label: 'סכום חדש ששולם (₪)',
           placeholder: 'הכנס סכום',
           unit: '₪',
+          whole: true,
           autofocus: true,
           value: typed,
           input(amount) {

@@ -7,7 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, numberField, textArea, textField } from '../../../ui/field.ts'
+import { dateField, moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
@@ -56,7 +56,7 @@ function form(card: Card, draft: Draft): TemplateResult {
   }
   return html`
     <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft))}>
-      ${numberField({
+      ${moneyField({
         label: 'סכום (₪) *',
         placeholder: '0.00',
         unit: '₪',

@@ -18,7 +18,7 @@ import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { checkField, numberField, textArea, textField } from '../../../ui/field.ts'
+import { checkField, moneyField, numberField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -136,7 +136,7 @@ const line = (
               })
             : nothing
         }
-        ${numberField({
+        ${moneyField({
           label: 'מחיר (₪)',
           whole: true,
           min: 0,

@@ -207,7 +207,7 @@ function expected(splits: readonly Split[]): unknown {
 
 async function settlePart(of: Settlement, balance: Balance): Promise<void> {
   if (!requireEdit()) return
-  const part = await askNumber('סכום חלקי (₪):', { unit: '₪' })
+  const part = await askNumber('סכום חלקי (₪):', { unit: '₪', money: true })
   if (part !== null) await settle(of, balance, part)
 }
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
 import { press } from '../../../ui/button.ts'
 import { entry } from '../../../ui/entry.ts'
-import { numberField, textField } from '../../../ui/field.ts'
+import { moneyField, numberField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -85,7 +85,7 @@ function form(): TemplateResult {
           error: count !== null && count < 1 ? 'לפחות 1' : null,
           input: (count) => type({ count }),
         })}
-        ${numberField({
+        ${moneyField({
           label: 'מחיר ₪',
           whole: true,
           min: 0,

@@ -41,7 +41,7 @@ function shopView(opening: Opening): TemplateResult {
     opening.hours = hours
     changed()
   }
-  return html`
+  return html`<form class="stack" novalidate @submit=${press(() => buyAutopilotHours(opening))}>
     <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך. כל התשובות כלולות במחיר.</p>
     <p>
       יתרה נוכחית: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b> טוקנים${
@@ -74,8 +74,9 @@ function shopView(opening: Opening): TemplateResult {
       choose: pick,
     })}
     <footer class="buttons">
-      <button type="button" class="button main" @click=${press(() => buyAutopilotHours(opening))}>💳 שלם והפעל</button>
-    </footer>`
+      <button class="button main">💳 שלם והפעל</button>
+    </footer>
+  </form>`
 }
 
 /** Hours may be paid for though no answer comes: the next press for as many is the same purchase, also in a new sheet. */

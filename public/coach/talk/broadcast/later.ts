@@ -42,7 +42,7 @@ export const laterView = (): TemplateResult => html`
       ],
       choose: (next) => type({ type: next }),
     })}
-    ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', value: draft.daily, input: (daily) => type({ daily }) })}
+    ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', value: draft.daily, change: (daily) => type({ daily }) })}
     <button class="button main">+ הוסף תזמון</button>
   </form>
   ${scheduled.view(mine, `הטעינה נכשלה: ${scheduled.failure(mine)?.message ?? ''}`, list)}`
@@ -51,8 +51,8 @@ const moment = () => html`
   <div class="field">
     <span class="label" aria-hidden="true">תאריך ושעה</span>
     <div class="moment">
-      ${dateInput({ label: 'תאריך', value: draft.day, input: (day) => type({ day }) })}
-      ${timeInput({ label: 'שעה', value: draft.time, input: (time) => type({ time }) })}
+      ${dateInput({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${timeInput({ label: 'שעה', value: draft.time, change: (time) => type({ time }) })}
     </div>
   </div>`
 

@@ -103,8 +103,8 @@ export function formView(card: Card): TemplateResult {
     <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(card))}>
       <h3>${form.meeting ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
       <div class="grid">
-        ${dateField({ label: 'תאריך', value: typed.date, input: (date) => type({ date }) })}
-        ${timeField({ label: 'שעה', value: typed.time, input: (time) => type({ time }) })}
+        ${dateField({ label: 'תאריך', value: typed.date, change: (date) => type({ date }) })}
+        ${timeField({ label: 'שעה', value: typed.time, change: (time) => type({ time }) })}
         ${selectField({
           label: 'משך',
           value: typed.minutes,

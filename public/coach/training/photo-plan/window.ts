@@ -67,12 +67,13 @@ function view(plan: PhotoPlan): TemplateResult {
   const { step, told } = plan
   const running = photoPlanRuns()
   const whose = running && running.email !== plan.card.email ? ` של ${nameOf(running.trainee)}` : ''
+  const goOn = () => (step === 'photos' ? photoPlanNext(plan) : run(plan, false))
   return html`
-    <div class="stack photo-plan">
+    <form class="stack photo-plan" novalidate @submit=${press(goOn)}>
       ${step === 'photos' ? photos(plan) : girths(plan)}
       ${running ? status(`⏳ מנתח תמונות ובונה תוכנית${whose}... (עד דקה)`, 'busy') : status(told, 'err')}
-    </div>
-    <footer class="buttons">${step === 'photos' ? next(plan) : send(plan, !!running)}</footer>`
+      <footer class="buttons">${step === 'photos' ? next : send(plan, !!running)}</footer>
+    </form>`
 }
 
 const photos = (plan: PhotoPlan) => html`
@@ -107,8 +108,7 @@ async function choosePhoto(plan: PhotoPlan, slot: number): Promise<void> {
   changed()
 }
 
-const next = (plan: PhotoPlan) =>
-  html`<button type="button" class="button main" @click=${() => photoPlanNext(plan)}>✓ סיימתי — המשך למדדים</button>`
+const next = html`<button class="button main">✓ סיימתי — המשך למדדים</button>`
 
 function photoPlanNext(plan: PhotoPlan): void {
   const hasPhoto = plan.photos.some(Boolean)
@@ -148,7 +148,7 @@ function girths({ card }: PhotoPlan): TemplateResult {
 
 const send = (plan: PhotoPlan, isRunning: boolean) => html`
   <button type="button" class="button" aria-disabled=${isRunning} @click=${press(() => run(plan, true))}>⏭️ דלג</button>
-  <button type="button" class="button main" aria-disabled=${isRunning} @click=${press(() => run(plan, false))}>
+  <button class="button main" aria-disabled=${isRunning}>
     ✅ אשר ושלח${plan.price === null ? nothing : ` (${number(plan.price)} טוקנים)`}
   </button>`
 

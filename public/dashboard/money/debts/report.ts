@@ -11,7 +11,7 @@ import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { numberField, textField } from '../../../ui/field.ts'
+import { moneyField, textField } from '../../../ui/field.ts'
 import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -37,7 +37,7 @@ export function openPaidModal(): void {
 const form = (claim: Claim): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
     <p class="quiet">הדיווח יישלח למאמן לאישור, ויירד מהחוב רק לאחר שהמאמן יאשר אותו.</p>
-    ${numberField({
+    ${moneyField({
       label: 'סכום ששולם (₪)',
       placeholder: '0',
       unit: '₪',
