@@ -75,6 +75,8 @@ export const panel = {
   isAlsoTrainee: false,
   /** His price list: plan type to the price of the whole package. */
   coachPlanPrices: {} as Record<string, number>,
+  /** Of his business, as receipts print it; empty until he has filled in its details. */
+  coachBizNumber: '',
 
   /** Seniors whose active deputy he is. */
   get iAmDeputyOf(): readonly string[] {

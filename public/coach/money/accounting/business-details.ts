@@ -8,9 +8,11 @@ import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { moneyField, numberField, selectField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
+import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -33,6 +35,8 @@ interface Details {
 interface Form {
   draft?: Draft<Details>
   mistake?: string | null
+  /** Its own window, which goes when the details are saved. */
+  window?: Dialog
 }
 
 const COLUMNS = 'biz_number,biz_type,biz_address,biz_phone,vat_rate,phone,plan_prices,updated_at'
@@ -51,11 +55,17 @@ const stored = reading(async (form: Form) => {
   const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
   if (answer.error) return answer
   const details = detailsOf(answer.data)
-  panel.coachPlanPrices = details.plan_prices
+  knowBusiness(details)
   if (form.draft) follow(form.draft, details)
   else form.draft = draftOf(details)
   return answer
 })
+
+/** The trainees' cards and the receipts' window follow. */
+function knowBusiness({ plan_prices, biz_number }: Details): void {
+  Object.assign(panel, { coachPlanPrices: plan_prices, coachBizNumber: biz_number.trim() })
+  changed()
+}
 
 export const loadBusinessDetails = stored.load
 
@@ -71,6 +81,16 @@ export const businessDetails = (form: Form): TemplateResult =>
     summary: html`<span class="only-desk">${TYPES.find(([type]) => type === form.draft?.opened.biz_type)?.[1]}</span>`,
     body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!)),
   })
+
+/** The form in a window of its own, for a coach who is about to issue a receipt. */
+export function openBusinessDetails(): void {
+  const form: Form = {}
+  void stored.load(form)
+  form.window = openSheet(
+    { title: '🏢 פרטי העסק', note: 'מודפסים על הקבלה', mayClose: () => mayLeaveDetails(form) },
+    () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!), 6),
+  )
+}
 
 function fields(form: Form, draft: Draft<Details>): TemplateResult {
   const { typed } = draft
@@ -145,7 +165,7 @@ function fields(form: Form, draft: Draft<Details>): TemplateResult {
       <p class="quiet">
         עוסק פטור אינו גובה מע״מ ואינו רשאי להנפיק חשבונית מס — רק קבלה. עוסק מורשה: הקבלה תציג פירוט מע״מ.
       </p>
-      <button class="button">💾 שמור פרטי עסק</button>
+      <button class=${`button ${form.window ? 'main' : ''}`}>💾 שמור פרטי עסק</button>
     </form>`
 }
 
@@ -182,8 +202,9 @@ async function saveBusinessDetails(
   )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  panel.coachPlanPrices = sent.plan_prices
+  knowBusiness(sent)
   draft.opened = sent // the coach may have gone on typing meanwhile
   toast('✓ נשמר — יופיע על הקבלות הבאות')
+  if (form.window) return form.window.close()
   await stored.load(form)
 }

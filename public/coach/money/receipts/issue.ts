@@ -15,6 +15,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
+import { panel } from '../../state.ts'
 import { changeMoney, type DebtTxn, money, onceFor, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
@@ -55,6 +56,7 @@ function form(card: Card, draft: Draft): TemplateResult {
     changed()
   }
   return html`
+    ${withoutDetails(draft)}
     <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft))}>
       ${moneyField({
         label: 'סכום (₪) *',
@@ -98,6 +100,17 @@ function form(card: Card, draft: Draft): TemplateResult {
         </div>
       </footer>
     </form>`
+}
+
+/** Without business details the receipt names the coach an exempt dealer, though nobody has asked. */
+function withoutDetails(draft: Draft): unknown {
+  if (panel.coachBizNumber || draft.issued) return nothing
+  const open = async () => (await import('../accounting/business-details.ts')).openBusinessDetails()
+  return html`
+    <p class="row wrap">
+      <span class="grow tone warn">על הקבלה יודפס "עוסק פטור", בלי מספר עוסק.</span>
+      <button type="button" class="button small" @click=${press(open)}>פרטי העסק</button>
+    </p>`
 }
 
 /** Payments of the receipt's amount without a receipt, newest first. Reported ones wait for the coach's approval. */

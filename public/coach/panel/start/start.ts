@@ -131,6 +131,7 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.isStudioOwner = panel.coachRole === 'studio_owner'
   panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
   panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
+  panel.coachBizNumber = coach.biz_number ?? ''
   knowAutopilot(coach)
 }
 
