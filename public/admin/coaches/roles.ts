@@ -12,7 +12,7 @@ import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, desk } from '../people.ts'
+import { type Coach, changeCoach, coaches, coachList, desk } from '../people.ts'
 import { wallets } from './wallet.ts'
 
 export const ROLES = {
@@ -124,7 +124,12 @@ export function roleEditor(coach: Coach, opening: object): TemplateResult {
   const draft = chosenOn(opening)
   const role = draft.role ?? coach.role
   const brings = [WITH_ROLE[role ?? '']]
-  if (coach.referred_by_code && !coach.referral_rewarded) brings.push('מי שהפנה אותו יקבל 500 טוקנים')
+  // A code may be mistyped, or its coach may have left.
+  const hasReferrer = coachList().some(
+    ({ email, referral_code }) =>
+      referral_code && referral_code === coach.referred_by_code && email !== coach.email,
+  )
+  if (hasReferrer && !coach.referral_rewarded) brings.push('מי שהפנה אותו יקבל 500 טוקנים')
   return html`
     <div class="stack">
       ${choice({

@@ -1,20 +1,17 @@
 /** The month for which sponsors are reckoned, and those that can be chosen. */
-import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { _addMonths, todayStr } from '../../../domain/calendar.ts'
 import { desk } from '../people.ts'
 import { type Payment, payments } from './sponsors.ts'
 
 /** "2026-12"; kept as long as the page is. */
 export const reckoned = { month: todayStr().slice(0, 7) }
 
-/** The last two years, and whatever else was paid for; the newest first. */
+const BACK = 24
+
+/** Next month, which may be paid ahead, the last two years, and whatever else was paid for; the newest first. */
 export const months = (): string[] => {
-  const found: string[] = []
-  for (
-    let day = `${todayStr().slice(0, 7)}-01`;
-    found.length < 24;
-    day = `${addDays(day, -1).slice(0, 7)}-01`
-  )
-    found.push(day.slice(0, 7))
+  const first = `${todayStr().slice(0, 7)}-01`
+  const found = Array.from({ length: BACK + 1 }, (_, back) => _addMonths(first, 1 - back).slice(0, 7))
   const paid = (payments.of(desk) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
   return [...new Set([...found, ...paid])].sort().reverse()
 }
