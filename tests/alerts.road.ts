@@ -97,7 +97,7 @@ test('the bell is read when it is opened, and a finished workout leads to that w
   await sql`insert into coach_notifications ${sql({
     coach_email: 'roni@example.test',
     client_email: 'uri@example.test',
-    data: { day_name: log!.day_name, duration_min: 147 },
+    data: { day_name: log!.day_name, duration_min: 147, log_id: Number(log!.id) },
   })}`
   await bell.click()
   const notice = panel.getByRole('dialog').getByRole('button', { name: '147 דק׳' })
