@@ -218,11 +218,13 @@ describe('a coach', () => {
       { path: `${renamed}/logo.png`, size: 1 },
     ])
     expect(await db.sql`select email from identity.accounts`).toEqual([{ email: renamed }])
-    for (const me of [deputy, studioCoach]) {
-      expect(await db.as(me, (sql) => sql`select coach_email from clients`)).toEqual([
+    for (const [me, place] of [
+      [deputy, 'clients'],
+      [studioCoach, `people_in_classes('{${trainee}}')`],
+    ] as const)
+      expect(await db.as(me, (sql) => sql.unsafe(`select coach_email from ${place}`))).toEqual([
         { coach_email: renamed },
       ])
-    }
   })
 
   test('is moved whole or not at all, and only by the server', async () => {

@@ -90,15 +90,31 @@ language sql stable security definer set search_path = public, pg_temp as $$
   end
 $$;
 
-create or replace function private.sign_group_message() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin new.sender_name := private.name_among(new.coach_email); return new; end $$;
+/* Is this what the caller's app tells of a record: one that he has lifted, and nothing besides? */
+create or replace function private.is_record(message group_messages) returns boolean
+language sql stable as $$
+  select message.file_url is null and exists (
+    select from clients c
+    cross join regexp_match(message.content,
+      '^🏆 @([^\n]+) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @[^\n]+\n)?'
+      '([^\n]+) ק"ג × [^\n]{1,30} • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
+    join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[3]
+    where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email))
+$$;
 
--- Records are told in the name of their board, by whoever's app found them.
+/* The coach and records speak in the name of the board. Everybody else has his own. */
+create or replace function private.sign_group_message() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if new.sender_name is distinct from 'טבלת השיאים' or caller_email() <> new.coach_email and not private.is_record(new) then
+    new.sender_name := private.name_among(new.coach_email);
+  end if;
+  return new;
+end $$;
+
 drop trigger if exists trg_sign_group_message on group_messages;
 create trigger trg_sign_group_message before insert on group_messages
-  for each row when (current_user = 'signed_in' and new.sender_name is distinct from 'טבלת השיאים')
-  execute function private.sign_group_message();
+  for each row when (current_user = 'signed_in') execute function private.sign_group_message();
 
 -- Open pages hear of new rows.
 drop trigger if exists trg_messages_announce on messages;

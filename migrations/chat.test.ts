@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { teamRecords } from '../domain/training/team-records.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
@@ -73,13 +74,41 @@ test('a group reads the name that its writer has there, and not the one he sends
   expect(await nameOf('nameless@example.test')).toEqual(['nameless', 'nameless'])
   expect(await nameOf(coach, null)).toEqual(['רון לוי', 'רון לוי'])
   expect(await nameOf(deputy)).toEqual(['מאמן', 'מאמן'])
-  expect(await nameOf(trainee, 'טבלת השיאים')).toEqual(['טבלת השיאים', 'דנה מזרחי'])
+  expect(await nameOf(trainee, 'טבלת השיאים')).toEqual(['דנה מזרחי', 'דנה מזרחי'])
+  expect(await nameOf(coach, 'טבלת השיאים')).toEqual(['טבלת השיאים', 'רון לוי'])
   const [job] = await db.as(
     'server',
     (sql) => sql`insert into group_messages (coach_email, sender_email, sender_name)
       values (${coach}, ${coach}, 'SYSTEM') returning sender_name`,
   )
   expect(job!.sender_name).toBe('SYSTEM')
+})
+
+test('a trainee speaks in the name of the records board of what he has lifted, and of nothing else', async () => {
+  const sets = [{ weight: '100', reps: '5' }]
+  const log = { client_email: trainee, log_date: '2026-03-01', exercises: [{ name: 'סקוואט (חזה)', sets }] }
+  await db.sql`insert into workout_logs ${db.sql(log as never)}`
+  const [record] = teamRecords(
+    'דנה מזרחי',
+    [{ exercise: 'סקוואט (חזה)', orm: 116.7 }],
+    log.exercises as never,
+    [],
+    [{ exercise: 'סקוואט (חזה)', orm: 90, name: 'איתי' }],
+  )
+  const signed = async (content: string) => {
+    const row = { coach_email: coach, sender_email: trainee, sender_name: 'טבלת השיאים', content }
+    const write = db.as(trainee, (sql) => sql`insert into group_messages ${sql(row)} returning sender_name`)
+    return (await write)[0]!.sender_name
+  }
+  expect(await signed(record!)).toBe('טבלת השיאים')
+  for (const text of [
+    'האימון מחר מבוטל',
+    `${record}\nהאימון מחר מבוטל`,
+    record!.replace('דנה מזרחי', 'איתי פרץ'),
+    record!.replace('100', '300'),
+    record!.replace('סקוואט (חזה)', 'ריצה'),
+  ])
+    expect([text, await signed(text)]).toEqual([text, 'דנה מזרחי'])
 })
 
 test('a new message is announced by its id alone, however long it is', async () => {

@@ -62,6 +62,13 @@ create table if not exists peak_week_plans (
 alter table peak_week_plans enable row level security;
 call private.people_write('peak_week_plans');
 
+create or replace trigger trg_sign_as_coach before insert on cycles
+  for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
+create or replace trigger trg_sign_as_coach before insert on cycle_history
+  for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
+create or replace trigger trg_sign_as_coach before insert on peak_week_plans
+  for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
+
 drop policy if exists cy_own_sel on cycles;
 create policy cy_own_sel on cycles for select to signed_in using (client_email = (select caller_email()));
 
@@ -157,6 +164,8 @@ create table if not exists client_ai_reports (
 create index if not exists idx_client_ai_reports on client_ai_reports (client_email);
 alter table client_ai_reports enable row level security;
 call private.people_write('client_ai_reports');
+create or replace trigger trg_sign_as_coach before insert on client_ai_reports
+  for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 
 drop policy if exists ar_coach_sel on client_ai_reports;
 create policy ar_coach_sel on client_ai_reports for select to signed_in using (

@@ -41,4 +41,13 @@ begin
     end if;
   end if;
 end $$;
-grant execute on function set_coach_role(text, text, text) to signed_in;
+
+/* The coaches who signed up with the caller's code. */
+create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false), c.referral_rewarded
+  from coaches me join coaches c on c.referred_by_code = me.referral_code
+  where me.email = caller_email() and me.referral_code <> ''
+  order by c.created_at, c.id
+$$;
+grant execute on function set_coach_role(text, text, text), brought_coaches() to signed_in;

@@ -110,7 +110,7 @@ create table if not exists user_blocks (
   constraint idx_user_blocks_user unique (user_email, blocked_email)
 );
 alter table user_blocks enable row level security;
-call private.people_write('user_blocks');
+call private.people_write('user_blocks', names => 'blocked_email');
 
 drop policy if exists blocks_manage_own on user_blocks;
 create policy blocks_manage_own on user_blocks for all to signed_in using (user_email = (select caller_email()));

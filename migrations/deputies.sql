@@ -72,17 +72,8 @@ drop trigger if exists trg_ask_deputy on coach_deputies;
 create trigger trg_ask_deputy before insert on coach_deputies
   for each row execute function private.ask_deputy();
 
--- Another address is another deputy: he gets a row of his own.
-create or replace function private.keep_deputy() returns trigger
-language plpgsql as $$
-begin
-  raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה deputy_email';
-end $$;
-
 drop trigger if exists trg_keep_deputy on coach_deputies;
-create trigger trg_keep_deputy before update of deputy_email on coach_deputies
-  for each row when (current_user = 'signed_in' and new.deputy_email <> old.deputy_email)
-  execute function private.keep_deputy();
+drop function if exists private.keep_deputy();
 
 /* A coach whom the owner removes works for nobody any more, and nobody for him. */
 create or replace function private.end_deputies() returns trigger
@@ -250,8 +241,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select 'רואה את המתאמן', exists (
     select from clients
     where email = p_client and (
-      caller_email() in (email, coach_email) or is_admin()
-      or email in (select studio_trainees()) or is_deputy_client(email))), 'דרך מדיניות הקריאה'
+      caller_email() in (email, coach_email) or is_admin() or is_deputy_client(email))), 'דרך מדיניות הקריאה'
 $$;
 grant execute on function deputy_selftest(text) to signed_in;
 

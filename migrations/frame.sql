@@ -135,13 +135,15 @@ revoke insert, update on all tables in schema public from signed_in;
 /* Below a table and its later columns: people write all of them, or these `columns`, `but` some that are kept for
    the server. `changes` are those that stay open in a stored row, when they are fewer. Ids and the time at which
    a row was written (what has `default now()`) are always the database's; an `updated_at` that comes along is
-   replaced. */
+   replaced. Whom a stored row names stays (private.keep_people), but for the columns `names`. */
+drop procedure if exists private.people_write(regclass, text, text, text);
 create or replace procedure private.people_write(
-  p_table regclass, columns text default null, but text default null, changes text default null
+  p_table regclass, columns text default null, but text default null, changes text default null, names text default null
 )
 language plpgsql as $$
 declare
   has_touch boolean;
+  people    text;
 begin
   select coalesce(columns, string_agg(quote_ident(attname), ', ') filter (
            where attidentity = '' and attgenerated = '' and (attname = 'updated_at'
@@ -160,6 +162,33 @@ begin
     execute format('create or replace trigger trg_written_now before insert or update of updated_at on %s for each row
       when (current_user = ''signed_in'') execute function private.written_now()', p_table);
   end if;
+
+  select string_agg(attname, ', ') into people
+  from pg_attribute
+  where attrelid = p_table and attname ~ '(^|_)email$' and not attisdropped
+    and has_column_privilege('signed_in', p_table, attnum, 'update')
+    and attname <> all (regexp_split_to_array(coalesce(names, ''), ', *'));
+  execute format('drop trigger if exists trg_keep_people on %s', p_table);
+  if people is not null then
+    execute format('create trigger trg_keep_people before update of %s on %s for each row
+      when (current_user = ''signed_in'') execute function private.keep_people(%L)', people, p_table, people);
+  end if;
+end $$;
+
+/* Whoever may change a row could name somebody else in it, and it would appear at a stranger's. A writer may only put
+   himself there, as a trainee's next coach does. */
+create or replace function private.keep_people() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  before constant jsonb := to_jsonb(old);
+  field  text;
+begin
+  select key into field from jsonb_each_text(to_jsonb(new))
+  where key = any (string_to_array(tg_argv[0], ', ')) and value <> caller_email() and value is distinct from before ->> key;
+  if found and not is_admin() then
+    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
+  end if;
+  return new;
 end $$;
 
 /* What an `updated_at` is compared with: the clocks of people's phones lie hours apart. */

@@ -111,7 +111,7 @@ begin
   select * into trainee from clients where email = payment.client_email;
   if trainee.email is null then return 'not-found'; end if;
   if payment.paid then return 'already-paid'; end if;
-  if not (payment.coach_email = as_coach() or is_admin()
+  if not (payment.coach_email is not distinct from as_coach() or is_admin()
           or payment.coach_email = trainee.coach_email and is_deputy_client(trainee.email)) then
     return 'forbidden';
   end if;
@@ -141,7 +141,7 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into payment from client_payments where id = p_id for update;
   if payment.id is null then return 'not-found'; end if;
-  if payment.coach_email <> as_coach() and not is_admin() then return 'forbidden'; end if;
+  if payment.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
   perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = p_id;
   return 'ok';

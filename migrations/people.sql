@@ -153,7 +153,8 @@ alter table clients add column if not exists is_asked boolean not null default f
 alter table clients enable row level security;
 call private.people_write('clients', but => '
   is_asked, waiver_signed_at, waiver_version, last_auto_renew_at,
-  renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at');
+  renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
+  names => 'email, coach_email, studio_owner_email'); -- guards.sql
 
 /* By this time a save tells which state it follows: one that hung and arrives last replaces nothing. What somebody looks
    at is none: a visit changes nothing that is edited. */
@@ -234,13 +235,20 @@ language sql stable as $$
   select exists (select from coaches where email = p_email and role is distinct from 'pending') or private.is_owner(p_email)
 $$;
 
-/* The caller's address as long as he works as a coach, and else '-', which is nobody's. His trainees' rows name him also
-   when he was removed: rules for what others wrote ask for this one, and only those for what he wrote himself for
-   caller_email(). */
+/* The caller's address as long as he works as a coach, and else null. His trainees' rows name him also when he was removed:
+   rules for what others wrote ask for this one, and only those for what he wrote himself for caller_email(). */
 create or replace function as_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
-$$ begin return case when private.is_coach(caller_email()) then caller_email() else '-' end; end $$;
+$$ begin return case when private.is_coach(caller_email()) then caller_email() end; end $$;
 grant execute on function as_coach() to signed_in;
+
+/* What a coach writes of a trainee bears the coach's own address: another one's could read it. */
+create or replace function private.sign_as_coach() returns trigger
+language plpgsql as $$
+begin
+  if not is_admin() then new.coach_email := caller_email(); end if;
+  return new;
+end $$;
 
 -- Whom the caller reaches. Rules ask `client_email in (select my_trainees())`: the set is then made once
 -- a query. A test that depends on the row would run once a row, and a long list takes seconds.
@@ -356,9 +364,7 @@ drop policy if exists cl_trainee_and_coach_sel on clients;
 create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
   email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists cl_studio_coach_sel on clients;
-create policy cl_studio_coach_sel on clients for select to signed_in using (
-  email in (select studio_trainees()));
+drop policy if exists cl_studio_coach_sel on clients; -- people_in_classes tells a studio's coach what he needs
 
 drop policy if exists cl_ins on clients;
 create policy cl_ins on clients for insert to signed_in with check (
@@ -373,8 +379,22 @@ create policy cl_del on clients for delete to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
 -- Coaches.
+
+/* The coaches with whom the caller trains or works. Their rows hold their prices, and often the number of their identity
+   card. */
+create or replace function my_coaches() returns setof text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
+begin
+  return query
+    select my_coach() union select my_seniors() union select coached_studios()
+    union select deputy_email from coach_deputies where senior_email = as_coach() and agreed_at is not null
+    union select coach_email from studio_coaches where studio_owner_email = as_coach();
+end $$;
+grant execute on function my_coaches() to signed_in;
+
 drop policy if exists co_sel on coaches;
-create policy co_sel on coaches for select to signed_in using (true);
+create policy co_sel on coaches for select to signed_in using (
+  email = (select caller_email()) or (select is_admin()) or email in (select my_coaches()));
 
 drop policy if exists co_ins on coaches;
 create policy co_ins on coaches for insert to signed_in with check (

@@ -12,7 +12,7 @@ whoMay(db, {
     row: { email: trainee, coach_email: coach, studio_owner_email: coach, ...period },
     signed: (me) => ({ coach_email: me, studio_owner_email: null }), // whoever calls himself a coach has no trainees by that
     change: { phone: '050-1234567' },
-    read: 'trainee coach deputy studio-coach owner',
+    read: 'trainee coach deputy owner',
     insert: 'coach other-coach owner',
     update: 'trainee coach owner',
     delete: 'coach owner',
@@ -20,7 +20,7 @@ whoMay(db, {
   coaches: {
     row: { email: coach, role: 'studio_owner' },
     change: { phone: '050-1234567' },
-    read: 'trainee other-trainee coach other-coach deputy studio-coach owner',
+    read: 'trainee coach deputy studio-coach owner',
     insert: 'owner',
     update: 'coach owner',
     delete: 'owner',

@@ -203,7 +203,7 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into r from receipts where id = p_id for update;
   if r.id is null then return 'not-found'; end if;
-  if r.coach_email <> as_coach() and not is_admin() then return 'forbidden'; end if;
+  if r.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;

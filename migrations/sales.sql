@@ -46,7 +46,7 @@ declare
   me     constant text := private.must_be_signed_in();
   income coach_sales;
 begin
-  if me <> as_coach() then raise exception using errcode = '42501', message = 'אין הרשאה'; end if;
+  if as_coach() is null then raise exception using errcode = '42501', message = 'אין הרשאה'; end if;
   if coalesce(btrim(p_description), '') = '' then raise exception 'יש להזין תיאור'; end if;
   if coalesce(p_amount, 0) < 1 then raise exception 'יש להזין סכום תקין'; end if;
   insert into coach_sales (coach_email, client_email, client_name, plan_price, status, created_at, entry)

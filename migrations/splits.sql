@@ -27,7 +27,22 @@ create trigger trg_drop_former_seniors_row before insert on coaching_splits
 
 -- Only somebody whom he appointed gets a share. Of whoever he removed since, it goes on until it is switched off.
 drop policy if exists spl_senior on coaching_splits;
-create policy spl_senior on coaching_splits for all to signed_in
+drop policy if exists spl_senior_sel on coaching_splits;
+create policy spl_senior_sel on coaching_splits for select to signed_in using (
+  senior_email = (select caller_email()) or (select is_admin()));
+
+drop policy if exists spl_senior_del on coaching_splits;
+create policy spl_senior_del on coaching_splits for delete to signed_in using (
+  senior_email = (select caller_email()) or (select is_admin()));
+
+drop policy if exists spl_senior_ins on coaching_splits;
+create policy spl_senior_ins on coaching_splits for insert to signed_in with check (
+  senior_email = (select caller_email()) and client_email in (select my_trainees())
+  and deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email()))
+  or (select is_admin()));
+
+drop policy if exists spl_senior_upd on coaching_splits;
+create policy spl_senior_upd on coaching_splits for update to signed_in
   using (senior_email = (select caller_email()) or (select is_admin()))
   with check (
     senior_email = (select caller_email()) and client_email in (select my_trainees())

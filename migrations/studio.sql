@@ -24,7 +24,7 @@ create index if not exists idx_class_types_owner on studio_class_types (owner_em
 alter table studio_class_types add column if not exists entry uuid;
 create unique index if not exists idx_studio_class_types_once on studio_class_types (owner_email, entry);
 alter table studio_class_types enable row level security;
-call private.people_write('studio_class_types');
+call private.people_write('studio_class_types', names => 'default_coach_email');
 
 -- The weekly template. A removed class stays with `active` false.
 create table if not exists studio_recurring_classes (
@@ -44,7 +44,7 @@ create index if not exists idx_recurring_class_type on studio_recurring_classes 
 alter table studio_recurring_classes add column if not exists entry uuid;
 create unique index if not exists idx_studio_recurring_classes_once on studio_recurring_classes (owner_email, entry);
 alter table studio_recurring_classes enable row level security;
-call private.people_write('studio_recurring_classes');
+call private.people_write('studio_recurring_classes', names => 'coach_email');
 
 -- Dated classes. They outlive their class type and their template, so neither is a foreign key.
 create table if not exists studio_slots (
@@ -71,7 +71,7 @@ alter table studio_slots add column if not exists entry uuid;
 create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
 alter table studio_slots add column if not exists updated_at timestamptz not null default now();
 alter table studio_slots enable row level security;
-call private.people_write('studio_slots', but => 'booked_count');
+call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
 create or replace trigger trg_written_state before update on studio_slots
   for each row execute function private.written_now();
 

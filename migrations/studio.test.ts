@@ -309,6 +309,15 @@ test('the owner of a studio knows his members at the door, and nobody else’s',
   expect([await people(otherCoach), await people(studioCoach), await people(trainee)]).toEqual([[], [], []])
 })
 
+test('a studio’s coach knows the names of its members, and nothing of their rows', async () => {
+  const ask = (me: string, question: string) =>
+    db.as(me, async (sql) => (await sql.unsafe(question)).map((row) => ({ ...row })))
+  const names = `select name, phone from people_in_classes('{${trainee},${otherTrainee}}')`
+  expect(await ask(studioCoach, names)).toEqual([{ name: 'דנה מזרחי', phone: '050-1234567' }])
+  expect(await ask(otherCoach, names)).toEqual([])
+  expect(await ask(studioCoach, 'select from clients')).toEqual([])
+})
+
 test('a new coach of a studio comes in whole, and never under an address that is taken', async () => {
   const add = (email: string) =>
     db.as(

@@ -51,4 +51,13 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
   from clients c where c.studio_owner_email = as_coach()
 $$;
-grant execute on function studio_people() to signed_in;
+
+/* What a studio's coach needs to know of those who come to its classes. */
+create or replace function people_in_classes(p_emails text[]) returns table (
+  email text, name text, phone text, plan_type text, coaching_end date, coach_email text
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email
+  from clients c where c.email = any (p_emails) and c.studio_owner_email in (select coached_studios())
+$$;
+grant execute on function studio_people(), people_in_classes(text[]) to signed_in;

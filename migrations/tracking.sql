@@ -49,7 +49,7 @@ create table if not exists progress_entries (
 );
 alter table progress_entries add column if not exists updated_at timestamptz not null default now();
 alter table progress_entries enable row level security;
-call private.people_write('progress_entries');
+call private.people_write('progress_entries', names => 'coach_email'); -- entry_of_coach says whose
 create or replace trigger trg_written_state before update on progress_entries
   for each row execute function private.written_now();
 
@@ -128,6 +128,8 @@ create table if not exists body_measurements (
 alter table body_measurements add column if not exists updated_at timestamptz not null default now();
 alter table body_measurements enable row level security;
 call private.people_write('body_measurements');
+create or replace trigger trg_sign_as_coach before insert on body_measurements
+  for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 create or replace trigger trg_written_state before update on body_measurements
   for each row execute function private.written_now();
 

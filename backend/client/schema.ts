@@ -1399,6 +1399,10 @@ export interface Procedures {
     }
     result: Tables['shop_orders']['row'] | null
   }
+  brought_coaches: {
+    args: object
+    result: { name: string | null; is_active: boolean | null; referral_rewarded: boolean | null }[]
+  }
   build_payment_schedule: {
     args: { p_client: string | null }
     result: number | null
@@ -1598,6 +1602,10 @@ export interface Procedures {
     args: object
     result: string | null
   }
+  my_coaches: {
+    args: object
+    result: string[]
+  }
   my_seniors: {
     args: object
     result: string[]
@@ -1633,6 +1641,17 @@ export interface Procedures {
   own_team: {
     args: object
     result: unknown
+  }
+  people_in_classes: {
+    args: { p_emails: string[] | null }
+    result: {
+      email: string | null
+      name: string | null
+      phone: string | null
+      plan_type: string | null
+      coaching_end: string | null
+      coach_email: string | null
+    }[]
   }
   plan_months: {
     args: { p_plan: string | null }

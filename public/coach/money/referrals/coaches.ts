@@ -1,6 +1,6 @@
 /** A coach brings coaches: his code, and what came of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
+import type { Procedures } from '../../../../backend/client/client.ts'
 import { COACH_REFERRAL_REWARD } from '../../../../domain/credits.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { coachCode } from '../../../../domain/referrals.ts'
@@ -29,10 +29,7 @@ const brought = reading(async (_lobby: object) => {
   })
   if (code.error) return code
   if (!code.data) return { data: null, error: null }
-  const coaches = await sb
-    .from('coaches')
-    .select('name,email,role,referral_rewarded')
-    .eq('referred_by_code', code.data)
+  const coaches = await sb.rpc('brought_coaches')
   return coaches.error ? coaches : { data: { code: code.data, coaches: coaches.data }, error: null }
 })
 
@@ -53,10 +50,8 @@ export const coachReferral: Section<object> = {
 
 interface Brought {
   code: string
-  coaches: readonly { name: string | null; email: string; role: string | null; referral_rewarded: boolean }[]
+  coaches: Procedures['brought_coaches']['result']
 }
-
-const isActive = ({ role }: Brought['coaches'][number]): boolean => !!role && role !== 'pending'
 
 const view = ({ code, coaches }: Brought): TemplateResult => html`
   <div class="stack">
@@ -70,10 +65,9 @@ const view = ({ code, coaches }: Brought): TemplateResult => html`
     ${
       coaches.length
         ? html`
-          <h3>מאמנים שהבאת (${coaches.filter(isActive).length} פעילים):</h3>
+          <h3>מאמנים שהבאת (${coaches.filter(({ is_active }) => is_active).length} פעילים):</h3>
           <ul class="list">${coaches.map(
-            (coach) =>
-              html`<li class="item"><bdi class="grow">${coach.name || localPart(coach.email)}</bdi>${state(coach)}</li>`,
+            (coach) => html`<li class="item"><bdi class="grow">${coach.name}</bdi>${state(coach)}</li>`,
           )}</ul>`
         : nothing
     }
@@ -84,7 +78,7 @@ const invitation = (code: string): string =>
 
 function state(coach: Brought['coaches'][number]): TemplateResult {
   if (coach.referral_rewarded) return html`<small class="tone good">✓ תוגמל</small>`
-  return isActive(coach)
+  return coach.is_active
     ? html`<small class="tone warn">פעיל · ממתין לתגמול</small>`
     : html`<small class="quiet">ממתין לאישור</small>`
 }

@@ -104,16 +104,12 @@ async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Rea
   ])
   if (requests.error) return requests
   const bookings = part('מי רשום', booked)
-  if (bookings?.length) knowPeople(part('שמות המתאמנים', await namesOf(bookings)) ?? [])
+  if (bookings?.length) {
+    const p_emails = [...new Set(bookings.map(({ client_email }) => client_email))]
+    knowPeople(part('שמות המתאמנים', await sb.rpc('people_in_classes', { p_emails })) ?? [])
+  }
   return gathered({ slots: slots.data, types, bookings, requests: requests.data })
 }
-
-/** Whoever can't be read is called by his address. */
-const namesOf = (bookings: readonly Booking[]) =>
-  sb
-    .from('clients')
-    .select('email,name,phone,plan_type,coaching_end,coach_email')
-    .in('email', [...new Set(bookings.map(({ client_email }) => client_email))])
 
 const view = (): TemplateResult => html`
   <section id="studio-schedule" class="card">

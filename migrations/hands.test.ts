@@ -1,0 +1,82 @@
+/** Whoever may change a row names nobody else in it: it would appear at a stranger's. */
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+type Row = Record<string, unknown>
+const about = { client_email: trainee, coach_email: coach }
+
+test.each<[table: string, row: Row, writer: string, change: Row]>([
+  ['body_measurements', { ...about, date: '2026-03-01' }, coach, { coach_email: otherCoach }],
+  ['coach_meetings', { ...about, starts_at: '2099-03-01' }, coach, { coach_email: otherCoach }],
+  ['cycles', about, coach, { coach_email: otherCoach }],
+  ['cycle_history', { ...about, status: 'trt' }, coach, { coach_email: otherCoach }],
+  ['peak_week_plans', about, coach, { coach_email: otherCoach }],
+  [
+    'studio_package_orders',
+    { owner_email: coach, client_email: trainee, status: 'requested' },
+    coach,
+    { client_email: otherTrainee },
+  ],
+  [
+    'exercise_notes',
+    { client_email: trainee, exercise_key: 'x', note: 'x' },
+    coach,
+    { client_email: otherTrainee },
+  ],
+  ['push_tokens', { user_email: trainee }, trainee, { user_email: otherTrainee }],
+  [
+    'coaching_splits',
+    { client_email: trainee, senior_email: coach, deputy_email: deputy },
+    coach,
+    { deputy_email: otherCoach, active: false },
+  ],
+])('%s stays with the people whom it names', async (table, row, writer, change) => {
+  await db.sql`insert into ${db.sql(table)} ${db.sql(row)}`
+  const move = db.as(writer, (sql) => sql`update ${sql(table)} set ${sql(change)}`)
+  await expect(move).rejects.toMatchObject({ code: '42501' })
+  await db.sql`truncate ${db.sql(table)} cascade`
+})
+
+test('a class that a studio’s coach asks for stays his, and a trainee’s next coach takes over what the first one measured', async () => {
+  const [slot] =
+    await db.sql`insert into studio_slots (owner_email, slot_start) values (${coach}, '2099-03-01') returning id`
+  const request = { slot_id: slot!.id, owner_email: coach, coach_email: studioCoach }
+  await db.sql`insert into studio_coach_bookings ${db.sql(request)}`
+  const give = db.as(coach, (sql) => sql`update studio_coach_bookings set coach_email = ${otherCoach}`)
+  await expect(give).rejects.toMatchObject({ code: '42501' })
+
+  await db.sql`insert into body_measurements ${db.sql({ ...about, date: '2026-03-01' })}`
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  const taken = await db.as(
+    otherCoach,
+    (sql) => sql`update body_measurements set coach_email = ${otherCoach}, waist = 80 returning waist`,
+  )
+  expect(taken).toHaveLength(1)
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+})
+
+test('what a coach writes of a trainee bears his own address, whatever he sends', async () => {
+  const write = (table: string, row: Row) =>
+    db.as(
+      coach,
+      (sql) =>
+        sql`insert into ${sql(table)} ${sql({ ...about, coach_email: otherCoach, ...row })} returning coach_email`,
+    )
+  expect([
+    ...(await write('body_measurements', { date: '2026-04-01' })),
+    ...(await write('cycles', {})),
+    ...(await write('cycle_history', { status: 'trt' })),
+    ...(await write('peak_week_plans', {})),
+    ...(await write('client_ai_reports', { content: 'דוח' })),
+  ]).toEqual(Array(5).fill({ coach_email: coach }))
+})
+
+test('nobody’s rows reach those who are no coaches', async () => {
+  await db.sql`insert into messages (coach_email, client_email, sender_email, content) values ('-', '-', '-', 'x')`
+  expect(
+    await db.as(otherTrainee, (sql) => sql`select as_coach(), (select count(*)::int from messages) as seen`),
+  ).toEqual([{ as_coach: null, seen: 0 }])
+})
