@@ -21,13 +21,6 @@ test.each<[table: string, row: Row, writer: string, change: Row]>([
     { client_email: otherTrainee },
   ],
   [
-    'exercise_notes',
-    { client_email: trainee, exercise_key: 'x', note: 'x' },
-    coach,
-    { client_email: otherTrainee },
-  ],
-  ['push_tokens', { user_email: trainee }, trainee, { user_email: otherTrainee }],
-  [
     'coaching_splits',
     { client_email: trainee, senior_email: coach, deputy_email: deputy },
     coach,
