@@ -4,7 +4,8 @@ import { lifetimeValue, servedMonths } from './lifetime-value.ts'
 const trainee = (email: string, start: string | null, end: string | null, sessions = 0) => ({
   email,
   name: null,
-  coaching_start: start,
+  coached_since: start,
+  coaching_start: start && '2026-12-01', // renewed since
   coaching_end: end,
   created_at: '2026-12-02T08:00:00Z',
   sessions_remaining: sessions,
@@ -51,5 +52,7 @@ test.each([
   ['2026-01-15', '2026-03-15', 3],
   ['2027-02-01', null, 1],
 ])('from %s to %s somebody was here for %i months', (coaching_start, coaching_end, months) =>
-  expect(servedMonths({ coaching_start, coaching_end, created_at: '' }, now)).toBe(months),
+  expect(servedMonths({ coached_since: null, coaching_start, coaching_end, created_at: '' }, now)).toBe(
+    months,
+  ),
 )

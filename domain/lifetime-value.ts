@@ -4,6 +4,8 @@ import { _dnoon, todayStr } from './calendar.ts'
 interface Trainee {
   email: string
   name: string | null
+  /** Renewals move `coaching_start`, and not this one. */
+  coached_since: string | null
   coaching_start: string | null
   coaching_end: string | null
   created_at: string
@@ -38,6 +40,9 @@ interface Report {
   top: Worth[]
 }
 
+const firstDay = ({ coached_since, coaching_start }: Pick<Trainee, 'coached_since' | 'coaching_start'>) =>
+  coached_since || coaching_start
+
 const sum = <Row>(rows: readonly Row[], value: (row: Row) => number): number =>
   rows.reduce((total, row) => total + value(row), 0)
 
@@ -52,14 +57,14 @@ export function lifetimeValue(
     if (client_email) brought.set(client_email, (brought.get(client_email) ?? 0) + (Number(amount) || 0))
   const today = todayStr(now)
   const trainees = list.map((trainee): Worth => {
-    const { email, name, coaching_start, coaching_end, created_at, sessions_remaining } = trainee
+    const { email, name, coaching_end, created_at, sessions_remaining } = trainee
     return {
       email,
       name,
       revenue: brought.get(email) ?? 0,
       months: servedMonths(trainee, now),
       isActive: (coaching_end ?? '').slice(0, 10) >= today || (sessions_remaining ?? 0) > 0,
-      cohort: (coaching_start || created_at || '').slice(0, 7),
+      cohort: (firstDay(trainee) || created_at || '').slice(0, 7),
     }
   })
   const months = [...new Set(trainees.map(({ cohort }) => cohort))].filter(Boolean).sort().reverse()
@@ -81,16 +86,14 @@ export function lifetimeValue(
   }
 }
 
-/** Whole months from his first day to his last or today; who came this month counts as one. */
+/** Whole months from the trainee's first day to the last one or today. Whoever came this month counts as one. */
 export function servedMonths(
-  {
-    coaching_start,
-    coaching_end,
-    created_at,
-  }: Pick<Trainee, 'coaching_start' | 'coaching_end' | 'created_at'>,
+  trainee: Pick<Trainee, 'coached_since' | 'coaching_start' | 'coaching_end' | 'created_at'>,
   now = new Date(),
 ): number {
-  const start = coaching_start ? _dnoon(coaching_start) : created_at ? new Date(created_at) : now
+  const { coaching_end, created_at } = trainee
+  const first = firstDay(trainee)
+  const start = first ? _dnoon(first) : created_at ? new Date(created_at) : now
   const end = coaching_end && coaching_end.slice(0, 10) < todayStr(now) ? _dnoon(coaching_end) : now
   const months = (end.getFullYear() - start.getFullYear()) * 12 + end.getMonth() - start.getMonth()
   return Math.max(0, months - (end.getDate() < start.getDate() ? 1 : 0)) + 1

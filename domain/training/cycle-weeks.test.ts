@@ -3,11 +3,12 @@ import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from '
 
 // Clocks changed on 27 March 2026.
 
-test('a cycle begins where the coach said, else with the coaching, else with the oldest log', () => {
+test('a cycle begins where the coach said, else with the first coaching, else with the oldest log', () => {
   const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]
   const coaching_start = '2026-02-01'
   expect(cycleStart({ training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')
   expect(cycleStart({ training_cycle_start: null, coaching_start }, logs)).toBe(coaching_start)
+  expect(cycleStart({ coached_since: '2025-11-01', coaching_start }, logs)).toBe('2025-11-01')
   expect(cycleStart({}, logs)).toBe('2026-03-01')
   expect(cycleStart({}, [])).toBeUndefined()
 })

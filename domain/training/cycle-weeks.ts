@@ -2,16 +2,18 @@
 import { daysBetween, todayStr } from '../calendar.ts'
 import { setTypeOf } from './sets.ts'
 
-interface Cycle {
+export interface Cycle {
   training_cycle_start?: string | null
+  /** Renewals don't move this one. */
+  coached_since?: string | null
   coaching_start?: string | null
 }
 
 /** The day on which the trainee's cycle began, if anything tells it. The logs come newest first. */
 export const cycleStart = (
-  { training_cycle_start, coaching_start }: Cycle,
+  { training_cycle_start, coached_since, coaching_start }: Cycle,
   logs: readonly { log_date: string }[],
-): string | undefined => training_cycle_start || coaching_start || logs.at(-1)?.log_date
+): string | undefined => training_cycle_start || coached_since || coaching_start || logs.at(-1)?.log_date
 
 /** 0 for the first seven days; below 0 before the start. */
 export const weekSince = (start: string, day = todayStr()): number => Math.floor(daysBetween(start, day) / 7)

@@ -86,7 +86,8 @@ async function leftBehind({ email }: Coach): Promise<string | null> {
   return [
     his && `${counted(his, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
     meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,
-    studio && `הסטודיו "${studio.name}" ייסגר להזמנות. ${named ? `רשומים בו: ${named}.` : 'אין בו מתאמנים.'}`,
+    studio &&
+      `🏢 ${studio.name} — הסטודיו ייסגר להזמנות. ${named ? `רשומים בו: ${named}.` : 'אין בו מתאמנים.'}`,
   ]
     .filter(Boolean)
     .map((line) => `\n${line}`)

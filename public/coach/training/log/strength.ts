@@ -2,11 +2,10 @@
  * Volume says whether somebody worked more, not whether he got stronger: that is told by one exercise, and by what
  * he could lift once, from week to week of his training cycle.
  */
-import { cycleStart, weekSince } from '../../../../domain/training/cycle-weeks.ts'
+import { type Cycle, cycleStart, weekSince } from '../../../../domain/training/cycle-weeks.ts'
 import { type LoggedExercise, type LoggedSet, readExercises } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
 import { setTypeOf } from '../../../../domain/training/sets.ts'
-import type { Trainee } from '../../state.ts'
 import type { WorkoutLog } from './log.ts'
 
 type Logs = readonly Pick<WorkoutLog, 'log_date' | 'day_name' | 'exercises'>[]
@@ -45,12 +44,7 @@ export interface StrengthWeek {
 }
 
 /** The strongest working set of each week; of equal ones the newer log's. The logs come newest first. */
-export function strengthByWeek(
-  trainee: Pick<Trainee, 'training_cycle_start' | 'coaching_start'>,
-  logs: Logs,
-  day: string,
-  exercise: string,
-): StrengthWeek[] {
+export function strengthByWeek(trainee: Cycle, logs: Logs, day: string, exercise: string): StrengthWeek[] {
   const start = cycleStart(trainee, logs)
   const weeks = new Map<number, { set: LoggedSet; kilos: number }>()
   for (const { log_date, day_name, exercises } of logs) {

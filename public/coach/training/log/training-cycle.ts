@@ -1,6 +1,7 @@
 /** How a training cycle goes: how much the trainee lifts from week to week, and whether he needs lighter weeks. */
 import { todayStr } from '../../../../domain/calendar.ts'
 import {
+  type Cycle,
   currentWeek,
   cycleStart,
   DELOAD_FACTORS,
@@ -33,11 +34,9 @@ export interface TrainingCycle {
   advice: string | null
 }
 
-type Cycling = Pick<Trainee, 'training_cycle_start' | 'coaching_start' | 'deload'>
-
 /** Null when nothing tells the cycle's first day. The logs come newest first. */
 export function trainingCycle(
-  trainee: Cycling,
+  trainee: Cycle & Pick<Trainee, 'deload'>,
   logs: readonly { log_date: string; total_volume: number | null }[],
   today = todayStr(),
 ): TrainingCycle | null {
