@@ -8,7 +8,7 @@ export function doubtsAbout(settings: Settings): string[] {
   if (!isSite(siteUrl)) {
     doubts.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
   } else if (!development && /^(localhost|127\.|\[::1\])/.test(new URL(siteUrl).hostname)) {
-    doubts.push('SITE_URL is not set: sign-in links lead to this machine alone')
+    doubts.push(`SITE_URL should be the site's public address: links in mails lead to ${siteUrl}`)
   }
   for (const origin of returnOrigins.filter((origin) => !URL.canParse(origin))) {
     doubts.push(`RETURN_ORIGINS holds what is no address: ${origin}`)

@@ -1,7 +1,6 @@
 /** The server's process of `npm run dev`. It lives as long as the process that started it stays connected. */
 import { type Server, startServer } from '../backend/server.ts'
-import { readSettings } from '../backend/settings.ts'
-import { prepareDatabase, printFailure } from './prepare.ts'
+import { prepareDatabase, printFailure, settingsAtStart } from './prepare.ts'
 
 let server: Server | undefined
 process.once('disconnect', async () => {
@@ -9,12 +8,12 @@ process.once('disconnect', async () => {
   process.exit()
 })
 
-const settings = readSettings()
+const settings = settingsAtStart()
 try {
   await prepareDatabase(settings)
   server = await startServer(settings)
   if (process.connected) process.send!('started')
 } catch (error) {
-  printFailure(error, settings)
+  printFailure(error)
   process.exit(1)
 }

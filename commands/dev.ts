@@ -7,12 +7,11 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer, type ViteDevServer } from 'vite'
 import { freePort, localCluster } from '../backend/database/cluster.ts'
-import { readSettings } from '../backend/settings.ts'
 import { livePages } from './live-pages.ts'
-import { printAccounts, printFailure } from './prepare.ts'
+import { printAccounts, printFailure, settingsAtStart } from './prepare.ts'
 import { preparePostgres } from './system.ts'
 
-const settings = readSettings()
+const settings = settingsAtStart()
 preparePostgres()
 
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
@@ -65,7 +64,7 @@ try {
   }
 } catch (error) {
   if (!ending) {
-    printFailure(error, settings)
+    printFailure(error)
     await end(1)
   }
 }

@@ -3,7 +3,7 @@ import postgres from 'postgres'
 import { Advice } from '../backend/advice.ts'
 import { migrate } from '../backend/database/migrate.ts'
 import { doubtsAboutCoaches, doubtsAboutFoods } from '../backend/doubts.ts'
-import type { Settings } from '../backend/settings.ts'
+import { readSettings, type Settings } from '../backend/settings.ts'
 import { closeExample } from '../example/close.ts'
 import { accountsFile, exampleAccountsIn, fillExample, isEmpty } from '../example/example.ts'
 import { fillLibraries } from './libraries.ts'
@@ -38,20 +38,44 @@ export function printAccounts(settings: Settings) {
   console.log()
 }
 
-/** Prints what to do about a failed start, or the error itself. */
-export function printFailure(error: unknown, settings: Settings) {
-  const advice = adviceOn(error as { code?: string; message?: string }, settings)
-  console.error(advice ?? (error instanceof Advice ? `\n${error.message}` : error))
+/** The settings. Without access to the data folder there are none, and the command ends. */
+export function settingsAtStart(): Settings {
+  try {
+    return readSettings()
+  } catch (error) {
+    printFailure(error)
+    process.exit(1)
+  }
 }
 
-function adviceOn(
-  { code, message = '' }: { code?: string; message?: string },
-  { port, databaseUrl }: Settings,
-): string | null {
-  // Vite has only words for it.
-  if (code === 'EADDRINUSE' || /^Port \d+ is already in use/.test(message))
-    return `Port ${port} is taken. Choose another one: PORT=3001`
-  if (code === 'ECONNREFUSED' || code === 'ENOTFOUND')
-    return `No PostgreSQL answers at ${new URL(databaseUrl).host}, which DATABASE_URL names.`
-  return null
+/** Prints what to do about a failed start, or the error itself. */
+export function printFailure(error: unknown) {
+  console.error(adviceOn(error as NodeJS.ErrnoException) ?? error)
+}
+
+function adviceOn(error: NodeJS.ErrnoException): string | null {
+  if (error instanceof Advice) return `\n${error.message}`
+  const { PORT = '3000', DATABASE_URL = '' } = process.env
+  const server = URL.canParse(DATABASE_URL) ? new URL(DATABASE_URL).host : DATABASE_URL
+  // Vite reports a taken port without the code.
+  switch (/^Port \d+ is already in use/.test(error.message) ? 'EADDRINUSE' : error.code) {
+    case 'EADDRINUSE':
+      return `Port ${PORT} is taken. Choose another one: PORT=3001`
+    case 'EACCES':
+    case 'EPERM':
+    case 'EROFS':
+      return error.path
+        ? `This user has no access to ${error.path}. The project's folder and DATA_DIR must belong to whoever runs the server.`
+        : `This user may not answer on port ${PORT}. Choose one above 1023: PORT=3001`
+    case 'ECONNREFUSED':
+    case 'ENOTFOUND':
+      return `No PostgreSQL answers at ${server}, which DATABASE_URL names.`
+    case '28P01':
+    case '28000':
+      return `PostgreSQL at ${server} refuses the user or the password in DATABASE_URL.`
+    case '3D000':
+      return `PostgreSQL at ${server} has no database with the name in DATABASE_URL.`
+    default:
+      return null
+  }
 }

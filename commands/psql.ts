@@ -1,7 +1,7 @@
 /** `npm run psql`: opens the database of the copy that runs on this data folder. */
 import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { clusterUrl } from '../backend/database/cluster.ts'
 
 const record = join(process.env.DATA_DIR || '.data', 'postgres.json')
@@ -9,7 +9,8 @@ const url =
   process.env.DATABASE_URL ||
   (existsSync(record) ? clusterUrl(JSON.parse(readFileSync(record, 'utf8'))) : undefined)
 if (!url) {
-  console.error('No database here yet. Start the system first: npm start')
+  console.error(`No database found: DATABASE_URL is not set in this shell, and ${resolve(record)} is not there.
+Set DATABASE_URL or DATA_DIR as for the server, or start a first copy: npm start`)
   process.exit(1)
 }
 // In the environment, so that the password does not show in the list of processes.

@@ -3,12 +3,11 @@ import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
 import { doubtsAbout } from '../backend/doubts.ts'
 import { type Server, startServer } from '../backend/server.ts'
-import { readSettings } from '../backend/settings.ts'
 import { buildPages } from './build.ts'
-import { prepareDatabase, printAccounts, printFailure } from './prepare.ts'
+import { prepareDatabase, printAccounts, printFailure, settingsAtStart } from './prepare.ts'
 import { preparePostgres } from './system.ts'
 
-const settings = readSettings()
+const settings = settingsAtStart()
 preparePostgres()
 
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
@@ -19,17 +18,21 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 
 try {
   const pages = buildPages().then(() => shareAssets(settings.dataDir, 'dist'))
-  if (cluster) settings.databaseUrl = (await cluster).url
-  const [doubts] = await Promise.all([prepareDatabase(settings), pages])
+  const [doubts] = await Promise.all([database(), pages])
   server = await startServer(settings, 'dist')
   console.log(`\n  ${server.url}\n`)
   for (const doubt of [...doubtsAbout(settings), ...doubts]) console.error(`  ${doubt}`)
   if (settings.development) printAccounts(settings)
 } catch (error) {
   if (!ending) {
-    printFailure(error, settings)
+    printFailure(error)
     await end(1)
   }
+}
+
+async function database(): Promise<string[]> {
+  if (cluster) settings.databaseUrl = (await cluster).url
+  return prepareDatabase(settings)
 }
 
 /** Whatever was reached by now, nothing of it goes on running. */
