@@ -268,6 +268,30 @@ describe('a deleted account', () => {
     expect(await remove(otherTrainee)).toEqual(counts)
   })
 
+  test('takes along his questionnaire with its files, whom he brought or who brought him, and what he asked for', async () => {
+    const link = (name: string) => `https://site.test/storage/v1/public/client-files/intake/${name}`
+    for (const email of [trainee, otherTrainee]) {
+      const [pdf, proof] = [`${email}.pdf`, `${email}.jpg`]
+      const files = [pdf, proof].map((name) => ({ bucket: 'client-files', path: `intake/${name}`, size: 1 }))
+      await db.sql`insert into storage.files ${db.sql(files)}`
+      const form = { full_name: 'x', email, pdf_url: link(pdf), payment_proof_url: link(proof) }
+      await db.sql`insert into intake_forms ${db.sql(form)}`
+      await db.sql`insert into token_requests (coach_email, coach_name, tokens) values (${email}, 'x', 250)`
+    }
+    const brought = (referrer_email: string, referee_email: string) => ({
+      coach_email: coach,
+      referrer_email,
+      referee_email,
+    })
+    await db.sql`insert into referrals ${db.sql([brought(trainee, 'a@example.test'), brought('b@example.test', trainee)])}`
+    expect(await remove(trainee)).toMatchObject({ intake_forms: 1, referrals: 2, token_requests: 1 })
+    expect(await db.sql`select path from storage.files order by path`).toEqual([
+      { path: `intake/${otherTrainee}.jpg` },
+      { path: `intake/${otherTrainee}.pdf` },
+    ])
+    expect(await db.sql`select email from intake_forms`).toEqual([{ email: otherTrainee }])
+  })
+
   test('gets no place from a waiting list on its way out', async () => {
     await db.sql`update clients set sessions_remaining = 1`
     await db.sql`insert into studio_slots (id, owner_email, slot_start, max_trainees)

@@ -10,10 +10,17 @@ declare
   counts  jsonb := '{}';
 begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
+  -- His questionnaire came from outside, so its files lie in nobody's folder.
+  delete from storage.files where (bucket, path) in (
+    select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
+    from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
   for place in
     select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as is_his
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
-    where relnamespace = 'public'::regnamespace and attname in ('client_email', 'user_email') and not attisdropped
+    where relnamespace = 'public'::regnamespace and not attisdropped
+      and (attname in ('client_email', 'user_email') or (relname, attname) in (
+        ('intake_forms', 'email'), ('referrals', 'referrer_email'), ('referrals', 'referee_email'),
+        ('token_requests', 'coach_email')))
     group by attrelid
     order by attrelid <> 'studio_waitlist'::regclass -- or the places he leaves would come back to him
   loop

@@ -37,3 +37,19 @@ create policy intake_upd on intake_forms for update to signed_in using (
 drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));
+
+-- Questionnaires and proofs of payment lay under names that could be guessed, and whoever has a link may open the file.
+call private.fill_later('questionnaires have names that nobody guesses', each => 'storage.files', portion => $fill$
+  with names as materialized (
+    select id, path, regexp_replace(path, '(\.\w+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed
+    from storage.files
+    where id = any ($1::uuid[]) and bucket = 'client-files' and path ~ '^intake/(proof_)?\d+_\d+\.\w+$'
+  ), files as (
+    update storage.files f set path = renamed from names where f.id = names.id
+  )
+  update intake_forms set
+    pdf_url = coalesce((select replace(pdf_url, path, renamed) from names where right(pdf_url, length(path)) = path), pdf_url),
+    payment_proof_url = coalesce((select replace(payment_proof_url, path, renamed) from names
+                                  where right(payment_proof_url, length(path)) = path), payment_proof_url)
+  where exists (select from names where path in (right(pdf_url, length(path)), right(payment_proof_url, length(path))))
+$fill$);

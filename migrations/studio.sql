@@ -64,9 +64,10 @@ create table if not exists studio_slots (
 );
 create index if not exists idx_slots_owner on studio_slots (owner_email, slot_start);
 create index if not exists idx_slots_start on studio_slots (slot_start);
--- One class per template row and day, whoever opens the week first.
-create unique index if not exists uq_slot_recurring_date
-  on studio_slots (recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
+-- One class per template row and day, whoever opens the week first. Other studios may write any number there.
+create unique index if not exists uq_slot_of_template
+  on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
+drop index if exists uq_slot_recurring_date;
 alter table studio_slots add column if not exists entry uuid;
 create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
 alter table studio_slots add column if not exists updated_at timestamptz not null default now();

@@ -102,12 +102,17 @@ test('trainees learn who was approved to teach a class', async () => {
   ).rejects.toThrow('row-level security')
 })
 
-test('a weekly class stands once on a day, by the calendar of Israel', async () => {
-  const add = (start: string) =>
-    db.sql`insert into studio_slots (owner_email, recurring_id, slot_start) values (${coach}, 7, ${start})`
+test('a weekly class stands once on a day, by the calendar of Israel, and in no other studio’s way', async () => {
+  const add = (start: string, owner = coach) =>
+    db.as(
+      owner,
+      (sql) =>
+        sql`insert into studio_slots ${sql({ owner_email: owner, recurring_id: 7, slot_start: start })}`,
+    )
+  await add('2030-01-06T20:00:00Z', 'stranger@example.test')
   await add('2030-01-06T21:30:00Z') // Sunday, half an hour before midnight
   await add('2030-01-06T22:30:00Z') // Monday
-  await expect(add('2030-01-07T10:00:00Z')).rejects.toThrow('uq_slot_recurring_date')
+  await expect(add('2030-01-07T10:00:00Z')).rejects.toThrow('uq_slot_of_template')
 })
 
 test('a trainee orders what the catalogue holds, at its price', async () => {
