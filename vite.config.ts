@@ -31,7 +31,7 @@ export default defineConfig(({ mode }) => ({
   },
 }))
 
-/** `PAGES=coach,login` builds only these, for whoever works on them. */
+/** All pages, or those that PAGES names: a test builds a few only. */
 function pages(development: boolean): Record<string, string> {
   const only = process.env.PAGES?.split(',')
   const names = readdirSync(root, { withFileTypes: true })

@@ -13,7 +13,7 @@
  *   What opens above the page (a sheet) is imported when it is first opened.
  * - What has to happen when the app is looked at again is a line in `returns`. On another day everything has
  *   begun to load anew by then.
- * - Moves between screens are in `go.ts`; features know nobody else's folder, and never this file.
+ * - Moves between screens are in `go.ts`. A feature may use what another one offers, but never this file.
  */
 import { deviceHealth } from '../device/app-shell.ts'
 import { loadCoachBranding } from './app/brand/brand.ts'
