@@ -122,7 +122,12 @@ begin
   end if;
   delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
   perform private.cancel_meetings_ahead(old.email);
-  if new.coach_email <> '' then perform private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email); end if;
+  if new.coach_email <> '' then
+    perform private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email);
+    -- These two are written on: what the last coach wrote he could still delete.
+    update cycles set coach_email = new.coach_email where client_email = old.email;
+    update peak_week_plans set coach_email = new.coach_email where client_email = old.email;
+  end if;
   if new.coach_email <> '' and not private.is_owner(new.coach_email) then
     new.freelancer_status := null;
     new.pending_since := null;
@@ -138,6 +143,15 @@ create trigger trg_change_coach before update of coach_email on clients
   -- A coach's new address is no other coach: people themselves change the row when somebody moves.
   for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
   execute function private.change_coach();
+
+do $$ begin
+  if private.first_time('running cycles and peak weeks belong to the present coach') then
+    update cycles set coach_email = c.coach_email from clients c
+    where c.email = client_email and c.coach_email <> '' and cycles.coach_email <> c.coach_email;
+    update peak_week_plans p set coach_email = c.coach_email from clients c
+    where c.email = client_email and c.coach_email <> '' and p.coach_email is distinct from c.coach_email;
+  end if;
+end $$;
 
 /* Somebody with a panel begins to train by their first visit to the trainee's app. A senior whose deputy they are may have
    set their password, so only a device that came in by their mail counts. */

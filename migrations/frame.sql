@@ -132,6 +132,14 @@ end $$;
 alter default privileges in schema public revoke insert, update on tables from signed_in;
 revoke insert, update on all tables in schema public from signed_in;
 
+/* Is the caller a coach or a trainee here, or was he one? Whoever has only signed in writes nothing but what joining needs. */
+create or replace function belongs_here() returns boolean
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
+begin
+  return is_member(caller_email()) or exists (select from private.former_coaches where client_email = caller_email());
+end $$;
+grant execute on function belongs_here() to signed_in;
+
 /* Below a table and its later columns: people write all of them, or these `columns`, `but` some that are kept for
    the server. `changes` are those that stay open in a stored row, when they are fewer. Ids and the time at which
    a row was written (what has `default now()`) are always the database's; an `updated_at` that comes along is
@@ -161,6 +169,12 @@ begin
   if has_touch then
     execute format('create or replace trigger trg_written_now before insert or update of updated_at on %s for each row
       when (current_user = ''signed_in'') execute function private.written_now()', p_table);
+  end if;
+
+  execute format('drop policy if exists belongs_here on %s', p_table);
+  if p_table::text <> all ('{coaches,push_tokens}') then
+    execute format('create policy belongs_here on %s as restrictive for insert to signed_in
+      with check ((select belongs_here()))', p_table);
   end if;
 
   select string_agg(attname, ', ') into people

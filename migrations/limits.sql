@@ -1,10 +1,12 @@
 -- What people write has an end, for all tables: a name of a million letters would travel with every list that it stands
 -- in, and no page can show the day "infinity". A column gets its limit by its name or its type.
 
-/* How long a text may be, in bytes: a Hebrew letter takes two. */
-create or replace function private.longest(p_column text) returns int
+/* How long a text or a document may be, in bytes: a Hebrew letter takes two. A plan keeps its last ten in its archive. */
+drop function if exists private.longest(text);
+create or replace function private.longest(p_column text, p_type regtype) returns int
 language sql immutable as $$
   select case
+    when p_type <> 'text'::regtype then case when p_column in ('plan', 'archive', 'payload') then 1000000 else 100000 end
     when p_column ~ '(^|_)(name|phone|title|label|number|email)$' then 600
     when p_column = 'signature_data' then 1000000      -- a drawing
     else 40000 end
@@ -34,11 +36,12 @@ begin
         string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
       from (
         select attrelid::regclass as place, refusal,
-          string_agg(format(fits, attname, private.longest(attname)), ' and ' order by attnum) as fits,
-          string_agg(format(mended, attname, private.longest(attname) / 4), ', ') as mended
+          string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attnum) as fits,
+          string_agg(format(mended, attname, private.longest(attname, atttypid) / 4), ', ') as mended
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
           ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s', '%1$I = left(%1$I, %2$s)'),
+          ('{json,jsonb,text[]}', 'too_long', 'pg_column_size(%I) <= %s', '%1$I = %1$I'),
           ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01''',
             '%1$I = least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'')')
         ) as limited (types, refusal, fits, mended) on atttypid = any (types)
@@ -58,21 +61,7 @@ begin
   end loop;
 end $$;
 
--- Documents are as long as they must be, but for those that lists carry.
-create or replace function private.refuse_long_row() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.too_long(); return null; end $$;
-
 drop trigger if exists trg_short_injuries on clients;
-create trigger trg_short_injuries before insert or update of injuries, deload on clients
-  for each row when (pg_column_size(new.injuries) > 100000 or pg_column_size(new.deload) > 100000)
-  execute function private.refuse_long_row();
-
 drop trigger if exists trg_short_plans on coaches;
-create trigger trg_short_plans before insert or update of plans, plan_prices on coaches
-  for each row when (pg_column_size(new.plans) > 100000 or pg_column_size(new.plan_prices) > 100000)
-  execute function private.refuse_long_row();
-
 drop trigger if exists trg_short_notice on coach_notifications;
-create trigger trg_short_notice before insert or update of data on coach_notifications
-  for each row when (pg_column_size(new.data) > 100000) execute function private.refuse_long_row();
+drop function if exists private.refuse_long_row();

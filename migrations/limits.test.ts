@@ -32,6 +32,49 @@ test('what people write has an end: names soon, notes late, and lists of injurie
   await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
 })
 
+test('documents have an end too, and a plan with its archive a late one', async () => {
+  const long = (letters: number) => db.sql.json({ text: 'x'.repeat(letters) })
+  const write = (table: string, row: object) =>
+    db.as(
+      trainee,
+      (sql) =>
+        sql`insert into ${sql(table)} ${sql({ client_email: trainee, log_date: '2026-03-01', ...row })}`,
+    )
+  expect((await write('workout_logs', { exercises: long(90_000) })).count).toBe(1)
+  await expect(write('workout_logs', { exercises: long(110_000) })).rejects.toThrow('הטקסט ארוך מדי')
+  const plan = (letters: number) =>
+    db.as(
+      coach,
+      (sql) => sql`insert into training_plans (client_email, plan) values (${trainee}, ${long(letters)})
+      on conflict (client_email) do update set plan = excluded.plan`,
+    )
+  expect((await plan(900_000)).count).toBe(1)
+  await expect(plan(1_100_000)).rejects.toThrow('הטקסט ארוך מדי')
+})
+
+test('whoever has only signed in writes nothing but what joining needs; a trainee who was removed keeps on logging', async () => {
+  const stranger = 'stranger@example.test'
+  const write = (me: string, table: string, row: object) =>
+    db.as(me, (sql) => sql`insert into ${sql(table)} ${sql(row)}`)
+  const rows: [string, object][] = [
+    ['coach_activity', { coach_email: stranger, event: 'x' }],
+    ['workout_logs', { client_email: stranger, log_date: '2026-03-01' }],
+    ['client_notes', { coach_email: stranger, client_email: stranger, body: 'x' }],
+    ['signed_documents', { client_email: stranger }],
+    ['studio_slots', { owner_email: stranger, slot_start: '2099-03-01' }],
+  ]
+  for (const [table, row] of rows)
+    await expect(write(stranger, table, row), table).rejects.toMatchObject({ code: '42501' })
+  expect((await write(stranger, 'push_tokens', { user_email: stranger })).count).toBe(1)
+  expect((await write(stranger, 'coaches', { email: stranger, role: 'pending' })).count).toBe(1)
+
+  await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
+  expect(
+    (await write(trainee, 'workout_logs', { client_email: trainee, log_date: '2026-03-02' })).count,
+  ).toBe(1)
+  await db.sql`insert into clients ${db.sql({ email: trainee, coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
+})
+
 test('a day is one that a page can show, whichever way it comes', async () => {
   const ways: [string, string][] = [
     [coach, `select save_cycle('${trainee}', 'natural', 'cut', '', $1::date, '[]')`],

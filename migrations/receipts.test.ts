@@ -406,12 +406,18 @@ describe('senior and deputy', () => {
   })
 
   test('settle what both see, once, in the way that it is owed, and keep the sums when a trainee is deleted', async () => {
-    const settle = (shown: number, part: number | null = null, entry: string | null = null, me = coach) =>
-      ask(me, 'settle_with_deputy($1, $2, $3, $4)', deputy, shown, part, entry)
+    const settle = (
+      shown: number | null,
+      part: number | null = null,
+      entry: string | null = null,
+      me = coach,
+    ) => ask(me, 'settle_with_deputy($1, $2, $3, $4)', deputy, shown, part, entry)
     const net = async () => (await balance(deputy))[0]!.net
     await split(30, 'senior')
     await issue(coach, { amount: 1000 })
     expect(await settle(299)).toBe('changed')
+    for (const me of [otherCoach, trainee]) expect(await settle(null, 5000, null, me)).toBe('changed')
+    expect(await settle(null, 5000)).toBe('changed')
     expect(await settle(300, null, null, otherCoach)).toBe('changed')
     await expect(settle(300, 0)).rejects.toThrow('סכום לא תקין')
     const entry = randomUUID()
@@ -451,6 +457,12 @@ describe('senior and deputy', () => {
     await db.sql`delete from coach_deputies where deputy_email = ${deputy}`
     expect(await share()).toBe(deputy) // he had agreed: it goes on until it is switched off
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
+  })
+
+  test('owe nothing of a payment in which the deputy has no share', async () => {
+    await split(0, 'deputy')
+    expect(await issue(coach, { amount: 1000 })).toMatchObject({ split_deputy_email: null })
+    expect(await balance(deputy)).toEqual([])
   })
 
   test('change places: the one before sees and earns nothing, and agrees anew when he comes back', async () => {

@@ -53,11 +53,12 @@ drop policy if exists spl_deputy_sel on coaching_splits;
 create policy spl_deputy_sel on coaching_splits for select to signed_in using (
   deputy_email = (select caller_email()));
 
-/* The one that the next receipt carries: the oldest that is active. Nobody earns before he has agreed to be a deputy. */
+/* The one that the next receipt carries: the oldest that is active. Nobody earns before he has agreed to be a deputy, and
+   whoever has no share of a payment doesn't owe it either. */
 create or replace function private.split_on_receipts(p_client text, p_senior text) returns setof coaching_splits
 language sql stable set search_path = public, pg_temp as $$
   select * from coaching_splits s
-  where client_email = p_client and senior_email = p_senior and active and not exists (
+  where client_email = p_client and senior_email = p_senior and active and deputy_pct > 0 and not exists (
     select from coach_deputies asked
     where (asked.senior_email, asked.deputy_email) = (s.senior_email, s.deputy_email) and agreed_at is null)
   order by id limit 1
@@ -257,7 +258,7 @@ begin
   if before is not null then return before #>> '{}'; end if;
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'settlement', me, p_deputy), 0));
   select net into open from v_split_balance where (senior_email, deputy_email) = (as_coach(), p_deputy);
-  if open is distinct from round(p_shown, 2) or open = 0 then return 'changed'; end if;
+  if open is null or open = 0 or round(p_shown, 2) is distinct from open then return 'changed'; end if;
   passed := round(coalesce(p_part, abs(open)), 2);
   if not (passed > 0 and passed < 'NaN') then raise exception 'סכום לא תקין'; end if;
   insert into split_settlements (senior_email, deputy_email, amount, direction, note, created_by)

@@ -109,7 +109,7 @@ test('a weekly class stands once on a day, by the calendar of Israel, and in no 
       (sql) =>
         sql`insert into studio_slots ${sql({ owner_email: owner, recurring_id: 7, slot_start: start })}`,
     )
-  await add('2030-01-06T20:00:00Z', 'stranger@example.test')
+  await add('2030-01-06T20:00:00Z', otherCoach)
   await add('2030-01-06T21:30:00Z') // Sunday, half an hour before midnight
   await add('2030-01-06T22:30:00Z') // Monday
   await expect(add('2030-01-07T10:00:00Z')).rejects.toThrow('uq_slot_of_template')

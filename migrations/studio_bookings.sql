@@ -135,6 +135,10 @@ begin
   if new.status <> 'cancelled' or to_jsonb(new) - his_own <> to_jsonb(old) - his_own then
     raise exception 'אפשר רק לבטל את השיבוץ' using errcode = '42501';
   end if;
+  -- Booked after the last hourly punch, the class would cost him nothing.
+  if old.status <> 'cancelled' and exists (select from studio_slots where id = old.slot_id and slot_start <= now()) then
+    raise exception 'השיעור כבר התחיל. רק הסטודיו יכול לבטל עכשיו את השיבוץ';
+  end if;
   return new;
 end $$;
 

@@ -134,6 +134,18 @@ test('who cancelled may book again, and a session that was taken for the class i
   expect(await waiting(slot)).toEqual([])
 })
 
+test('once a class has begun, only the studio cancels a place in it: the card pays for who trained', async () => {
+  const slot = await newClass(1, '10 minutes')
+  await book(trainee, slot)
+  await db.sql`update studio_slots set slot_start = now() - interval '1 minute' where id = ${slot}`
+  await expect(cancel(trainee, slot)).rejects.toThrow('השיעור כבר התחיל')
+  const byStudio = db.as(
+    coach,
+    (sql) => sql`update studio_bookings set status = 'cancelled' where slot_id = ${slot}`,
+  )
+  expect((await byStudio).count).toBe(1)
+})
+
 test('a trainee changes nothing in his booking but cancels it; a booking never moves to somebody else', async () => {
   const slot = await newClass()
   await book(trainee, slot, { coach_email: studioCoach })
@@ -317,7 +329,7 @@ test.each([
   await book(trainee, slot)
   await wait(slot, first)
   await db.sql`update studio_slots set ${db.sql(state)} where id = ${slot}`
-  await cancel(trainee, slot)
+  await db.as(coach, cancelling(trainee, slot))
   expect(await seats(slot)).toEqual([])
   expect(await waiting(slot)).toEqual([first])
   expect(await db.sql`select from messages`).toHaveLength(0)

@@ -88,6 +88,14 @@ create policy tr_coach_ins on token_requests for insert to signed_in with check 
 
 drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does it
 
+/* Under another coach's name he would get the credits that the other one has paid for. */
+create or replace function private.sign_token_request() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where email = new.coach_email); return new; end $$;
+
+create or replace trigger trg_sign_token_request before insert on token_requests
+  for each row when (current_user = 'signed_in') execute function private.sign_token_request();
+
 /* Takes credits from a coach's wallet and answers the ledger's new row; an empty one when the wallet does not
    hold them. */
 create or replace function private.charge_coach(p_coach text, p_amount int, p_kind text, p_label text)

@@ -230,6 +230,12 @@ describe('the owner', () => {
   })
 })
 
+test('a request for credits bears the name of whoever sent it', async () => {
+  const row = { coach_email: coach, coach_name: 'מיכל אברהם', tokens: 500, price: 50 }
+  const asked = await db.as(coach, (sql) => sql`insert into token_requests ${sql(row)} returning coach_name`)
+  expect(asked).toEqual([{ coach_name: 'רון לוי' }])
+})
+
 describe('the owner decides', () => {
   const decide = async (id: number, status: string, me = owner) =>
     ask(me, 'to_json(decide_token_request($1, $2))', id, status)

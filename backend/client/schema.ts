@@ -1399,6 +1399,10 @@ export interface Procedures {
     }
     result: Tables['shop_orders']['row'] | null
   }
+  belongs_here: {
+    args: object
+    result: boolean | null
+  }
   brought_coaches: {
     args: object
     result: { name: string | null; is_active: boolean | null; referral_rewarded: boolean | null }[]

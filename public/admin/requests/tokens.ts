@@ -1,5 +1,6 @@
 /** Requests for credits. Deciding one credits it and closes it at once; a rejection can be taken back. */
 import { html, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../domain/address.ts'
 import { CREDIT_PACKS } from '../../../domain/credits.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
@@ -31,8 +32,8 @@ const isOdd = (request: TokenRequest): boolean =>
 
 const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
   entry({
-    title: html`<bdi>${request.coach_name || request.coach_email}</bdi>`,
-    note: html`${number(request.tokens)} טוקנים · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
+    title: html`<bdi>${request.coach_name || localPart(request.coach_email)}</bdi>`,
+    note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${number(request.tokens)} טוקנים · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
     actions: html`
       <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>

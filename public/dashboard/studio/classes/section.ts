@@ -105,7 +105,9 @@ function place(today: Today, read: Classes, booking: Booking): TemplateResult {
     name: html`<span>✓ ${name}</span><span class="when">${when(slot)}</span>`,
     color,
     note: [coach(read, slot), workout ? html` · 🏋️ <bdi>${workout}</bdi>` : nothing],
-    end: html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLate ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
+    end: hasBegun(slot.slot_start)
+      ? html`<small>התחיל/הסתיים</small>`
+      : html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLate ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
     look: 'mine',
   })
 }
