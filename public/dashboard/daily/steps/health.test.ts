@@ -8,7 +8,6 @@ const weights: number[] = []
 const steps: number[] = []
 const told: string[] = []
 
-vi.mock('../../../backend.ts', () => ({ sb: {} }))
 vi.mock('../../../settings.ts', () => ({ settings: {} }))
 vi.mock('../../../device/app-shell.ts', () => ({ deviceHealth: () => health }))
 vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
