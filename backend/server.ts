@@ -30,8 +30,15 @@ export interface Server {
   stop(): Promise<void>
 }
 
-/** Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers. */
-export async function startServer(settings: Settings, pages?: string): Promise<Server> {
+/**
+ * Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers.
+ * `timetable: false` starts no scheduled job: tests call the one that they are about.
+ */
+export async function startServer(
+  settings: Settings,
+  pages?: string,
+  { timetable = true } = {},
+): Promise<Server> {
   // Quick questions need a few connections only; the others open when some take long. After a restart of the
   // database the driver would wait up to 20 seconds before it tries to connect again. Whoever waits for a locked
   // row keeps a connection: without an end to it, one forgotten transaction would soon have them all. And no
@@ -69,7 +76,7 @@ export async function startServer(settings: Settings, pages?: string): Promise<S
   }
 
   const stopRealtime = await startRealtime(backend)
-  const stopScheduler = startScheduler(backend)
+  const stopScheduler = timetable ? startScheduler(backend) : () => {}
   const stopFilling = startFilling(backend)
   const { server, port } = await listen(answerTo, settings)
   return {

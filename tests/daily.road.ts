@@ -1,6 +1,7 @@
 /** A trainee's day in passing: steps, habits and cardio, on pages that stay open and lines that are slow. */
 import type { Page } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
+import { stayOpenOvernight } from './moments.ts'
 import { expect, hang, notice, secondTab, test } from './road.ts'
 
 const hila = 'hila@example.test'
@@ -29,7 +30,7 @@ test('a page that stays open overnight begins steps, habits and cardio anew, and
   await notice(page, 'הספירה החלה')
   await expect(page.locator('#peak-week-client-card')).toContainText('יום 4 מתוך 7')
 
-  await page.clock.fastForward('24:00:00')
+  await stayOpenOvernight(page)
   await expect(page.locator('#peak-week-client-card')).toContainText('יום 5 מתוך 7')
   await expect(page.locator('#steps-card .num .num')).toHaveText('0')
   await expect(page.locator('#cardio-card')).toContainText('לחץ על השעון כדי להתחיל')

@@ -1,6 +1,7 @@
 /** A trainee logs his day in passing, on a line that comes and goes. */
 import type { Page } from '@playwright/test'
 import { todayStr } from '../domain/calendar.ts'
+import { at, stayOpenOvernight } from './moments.ts'
 import { expect, hang, loseAnswer, notice, test } from './road.ts'
 
 const uri = 'uri@example.test'
@@ -44,7 +45,7 @@ test('the menu waits for no foods; what is eaten without a line is stored once i
   await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
   expect([...(await lunch())]).toEqual([])
 
-  await page.clock.fastForward('24:00:00')
+  await stayOpenOvernight(page)
   await page.context().setOffline(false)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(lunch).toEqual([{ day, rows: 4 }])
@@ -145,7 +146,7 @@ test('a page that stays open overnight begins a new day, with the menu that was 
   const item = { food: 'פיתה', quantity: '80 גרם', calories: 220, protein: 7, carbs: 44, fat: 1 }
   await sql`update nutrition_plans set plan = ${sql.json([{ meal: 'ארוחה חדשה', items: [item] }])}
     where client_email = ${uri}`
-  await page.clock.fastForward('24:00:00')
+  await stayOpenOvernight(page)
   await expect(card).toContainText('0 מ"ל')
   await bar.getByRole('button', { name: 'תזונה' }).click()
   await expect(tile(page, 'ארוחה חדשה')).toContainText('בחר וסמן')
@@ -157,7 +158,7 @@ test('a food typed over midnight belongs to the day of its press; a field left w
   sql,
 }) => {
   const page = await pageOf('trainee')
-  await page.clock.install({ time: new Date(`${todayStr()}T23:59:00`) })
+  await page.clock.install({ time: at(0, '23:59') })
   await openValues(page)
   const today = () => page.evaluate(() => new Date().toLocaleDateString('he-IL'))
   const evening = await today()
@@ -176,7 +177,7 @@ test('a food typed over midnight belongs to the day of its press; a field left w
   await expect.poll(logged).toEqual([{ day: morning }])
 
   await page.getByPlaceholder('חפש מאכל...').focus()
-  await page.clock.fastForward('24:00:00')
+  await stayOpenOvernight(page)
   await expect(page.getByText(`📅 ${await today()}`)).toBeVisible()
 })
 

@@ -1,5 +1,6 @@
 /** Records boards: who stands where, for two trainees of one coach, one of another, and their coaches. */
 import type { Page } from '@playwright/test'
+import { todayStr } from '../domain/calendar.ts'
 import { expect, notice, test } from './road.ts'
 
 const BENCH = 'לחיצת חזה בשכיבה עם מוט'
@@ -96,8 +97,7 @@ test('a panel that stays open reads the board at each opening', async ({ panel, 
   await panel.getByRole('tab', { name: 'צעדים יומיים' }).click()
   await expect(panel.getByText('אף מתאמן לא רשם צעדים היום עדיין')).toBeVisible()
   await panel.keyboard.press('Escape')
-  const log_date = new Date().toLocaleDateString('en-CA', { timeZone: 'Asia/Jerusalem' })
-  await sql`insert into steps_logs ${sql({ client_email: uri, log_date, steps: 7000 })}`
+  await sql`insert into steps_logs ${sql({ client_email: uri, log_date: todayStr(), steps: 7000 })}`
   await open()
   await expect(podium(panel)).toContainText([/אורי כהן.*7,000/s])
 })

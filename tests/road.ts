@@ -8,7 +8,8 @@ import { type BrowserContext, test as base, expect, type Locator, type Page } fr
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { openSession } from '../backend/identity/sessions.ts'
-import { copyOf, openTown, remove, type Town } from './town.ts'
+import { todayStr } from '../domain/calendar.ts'
+import { copyOf, install, type Original, openTown, remove, type Town } from './town.ts'
 
 export { expect }
 
@@ -27,8 +28,11 @@ interface Road {
 export const test = base.extend<Road>({
   // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
   async town({}, use) {
-    const installation = await copyOf(JSON.parse(process.env.FIRST_TOWN!))
-    const town = await openTown(installation)
+    const first: Original = JSON.parse(process.env.FIRST_TOWN!)
+    // After midnight, what its people ate today was eaten yesterday.
+    const isOfToday = first.day === todayStr()
+    const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
+    const town = await openTown(installation, { timetable: false })
     await use(town)
     await town.stop()
     await remove(installation)

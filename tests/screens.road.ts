@@ -5,6 +5,7 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type { Page } from '@playwright/test'
+import { minutesAgo } from './moments.ts'
 import { expect, screens, test, trainee } from './road.ts'
 
 /** By name, how one gets there from the screen before it. */
@@ -214,7 +215,7 @@ test('nothing around a workout keeps anybody out', async ({ pageOf }) => {
 })
 
 test('nothing in a studio keeps its owner out', async ({ panelOf, sql }) => {
-  await sql`update studio_slots set slot_start = now() - interval '1 minute' where recurring_id is null`
+  await sql`update studio_slots set slot_start = ${minutesAgo(1)} where recurring_id is null`
   await askAbout(await panelOf('studio-owner'), inStudio)
 })
 

@@ -26,7 +26,7 @@ export async function testServer(databaseUrl: string): Promise<TestServer> {
     DATABASE_URL: databaseUrl,
     ADMIN_EMAIL: owner,
   })
-  const server = await startServer(settings)
+  const server = await startServer(settings, undefined, { timetable: false })
   const keys: Record<string, string> = { guest: settings.publishableKey, server: settings.serverKey }
   const tokenOf = async (who: string) => keys[who] ?? signInAs(server.backend, who)
   return {

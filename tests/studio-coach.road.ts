@@ -1,5 +1,6 @@
 /** A studio's owner, his coaches and his packages. */
 import type { Page } from '@playwright/test'
+import { at } from './moments.ts'
 import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const galit = 'galit@example.test'
@@ -19,9 +20,10 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   town,
   sql,
 }) => {
+  await sql`update studio_recurring_classes set active = false` // the calendar would make its classes anew
   await sql`delete from studio_slots where owner_email = ${galit}`
   await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
-    values (${galit}, now() + interval '6 minutes', 4, 'יוגה')`
+    values (${galit}, ${at(1, '10:00')}, 4, 'יוגה')`
 
   const owner = await panelOf('studio-owner')
   const studio = await openStudio(owner, 'מאמנים')
@@ -65,11 +67,15 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await notice(page, 'נשלח לאישור בעל הסטודיו ⏳')
   await expect(schedule.getByText('⏳ ממתין לאישור')).toBeVisible()
 
+  // A phone shows the next class beside today's, in whatever week it is.
+  await owner.setViewportSize({ width: 390, height: 844 })
   await owner.getByRole('tab', { name: 'יומן שיבוצים' }).click()
-  await owner.locator('#studio .week-grid').getByRole('button', { name: 'יוגה' }).click()
+  const yoga = owner.locator('#studio .day .slot', { hasText: 'יוגה' })
+  await yoga.click()
   await owner.getByRole('dialog').getByRole('button', { name: '✓ אשר' }).click()
   await notice(owner, 'המאמן אושר ✓')
-  await expect(owner.locator('#studio .week-grid .slot', { hasText: 'יוגה' })).toContainText('👤 new-coach')
+  await owner.keyboard.press('Escape')
+  await expect(yoga).toContainText('👤 new-coach')
 
   const app = await pageOf('branded')
   await app.goto('/dashboard/?go=studio')

@@ -2,13 +2,14 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
-import { studioDay, studioMoment, weekStartOf } from '../domain/studio/week.ts'
+import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
+import { minutesAgo } from './moments.ts'
 import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-/** The example's class at the door, begun ten minutes ago. Not just after midnight: then it is yesterday's. */
+/** The example's class at the door, begun ten minutes ago. */
 async function begin(sql: Sql): Promise<number> {
   const [slot] = await sql`update studio_slots
-    set slot_start = greatest(now() - interval '10 minutes', ${studioMoment(studioDay())})
+    set slot_start = ${minutesAgo(10)}
     where recurring_id is null returning id::int`
   return slot!.id
 }
@@ -87,6 +88,7 @@ test('when the week is over, the first class of the next one is as near', async 
 })
 
 test('a late answer never stands under the dates of another week', async ({ panelOf, sql }) => {
+  await begin(sql) // when no class is left in a week, the calendar also asks for the first one of the next
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)
   await openStudio(page)

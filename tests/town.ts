@@ -32,8 +32,12 @@ const newFolder = () => mkdtemp(join(tmpdir(), 'town-'))
 const settingsOf = ({ database, folder }: Installation) =>
   readSettings({ DATA_DIR: folder, DATABASE_URL: database.url })
 
-export async function install(folder?: string): Promise<Installation> {
-  const installation = { database: await temporaryDatabase('town'), folder: folder ?? (await newFolder()) }
+/** Without a `server` the database is on one of its own, or on the one in DATABASE_URL. */
+export async function install(folder?: string, server?: string): Promise<Installation> {
+  const installation = {
+    database: await temporaryDatabase('town', server ? { server, name: 'template1' } : undefined),
+    folder: folder ?? (await newFolder()),
+  }
   const sql = postgres(installation.database.url, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   await migrate(sql)
   await fillLibraries(sql)
@@ -46,10 +50,12 @@ export async function install(folder?: string): Promise<Installation> {
 export interface Original {
   database: Pick<TemporaryDatabase, 'server' | 'name'>
   folder: string
+  /** On which the example was filled, "YYYY-MM-DD". */
+  day: string
 }
 
 /** Much quicker than another `install`; nobody may be connected to the first one meanwhile. */
-export async function copyOf({ database, folder }: Original): Promise<Installation> {
+export async function copyOf({ database, folder }: Omit<Original, 'day'>): Promise<Installation> {
   const copy = { database: await temporaryDatabase('town', database), folder: await newFolder() }
   await cp(folder, copy.folder, { recursive: true })
   return copy
@@ -60,9 +66,12 @@ export async function remove({ database, folder }: Installation): Promise<void> 
   await rm(folder, { recursive: true, force: true })
 }
 
-export async function openTown(installation: Installation, { port = 0, pages = 'dist' } = {}): Promise<Town> {
+export async function openTown(
+  installation: Installation,
+  { port = 0, pages = 'dist', timetable = true } = {},
+): Promise<Town> {
   const settings = { ...settingsOf(installation), port }
-  const server = await startServer(settings, pages)
+  const server = await startServer(settings, pages, { timetable })
   settings.siteUrl = server.url
   const file = join(installation.folder, 'accounts.json')
   const accounts: ExampleAccount[] = JSON.parse(await readFile(file, 'utf8'))

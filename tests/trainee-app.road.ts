@@ -1,6 +1,8 @@
 /** The trainee's app, from its start to each of the screens on which that can end. */
 import type { Page, Request } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
+import { todayStr } from '../domain/calendar.ts'
+import { stayOpenOvernight } from './moments.ts'
 import { expect, hang, notice, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
@@ -164,6 +166,7 @@ test('who comes back to the app finds what his coach has just saved, and a worko
     .fill('61')
   const active = [{ day: 'יום חדש', muscles: [], exercises: [] }]
   await sql`update training_plans set plan = ${sql.json({ active, archive: [] })} where client_email = 'uri@example.test'`
+  // The app counts the days left in universal time, and so does the database.
   await sql`update clients set coaching_end = current_date + 300 where email = 'uri@example.test'`
   await comeBack(page)
   await expect(page.getByText('יום חדש')).toBeAttached()
@@ -218,14 +221,14 @@ test('who ends his freeze keeps the renewal that was made since he opened the ap
   await expect(renewCard(page)).toContainText('הליווי שלך מוקפא')
   const maya = sql`email = 'maya@example.test'`
   const [before] = await sql`update clients set coaching_end = coaching_end + 90 where ${maya}
-    returning coaching_end::text as end, frozen_until - ${new Date().toLocaleDateString('sv')}::date as unused`
+    returning coaching_end::text as end, frozen_until - ${todayStr()}::date as unused`
 
   await renewCard(page).getByRole('button', { name: '☀️ הפשר ליווי' }).click()
   await page.getByRole('button', { name: 'הפשר', exact: true }).click()
   await notice(page, 'הליווי הופשר ☀️ — הספירה ממשיכה')
   await expect(renewCard(page)).toContainText('נותרו לסיום הליווי')
   const [after] = await sql`select frozen_until, ${before!.end}::date - coaching_end as taken,
-    freeze_blocked_until - ${new Date().toLocaleDateString('sv')}::date as blocked from clients where ${maya}`
+    freeze_blocked_until - ${todayStr()}::date as blocked from clients where ${maya}`
   expect(after).toEqual({ frozen_until: null, taken: before!.unused, blocked: 30 })
   await expect
     .poll(
@@ -272,7 +275,7 @@ test('a page that stays open over midnight shows the plan that was changed in th
   const days = [{ day: 'יום חדש', muscles: [], exercises: [] }]
   await sql`update training_plans set plan = ${sql.json({ active: days, archive: [] })}
     where client_email = 'uri@example.test'`
-  await page.clock.fastForward('24:00:00')
+  await stayOpenOvernight(page)
   await expect(page.getByText('יום חדש')).toBeVisible()
 })
 

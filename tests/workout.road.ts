@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { repsSet } from '../domain/training/sets.ts'
+import { at } from './moments.ts'
 import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const uri = 'uri@example.test'
@@ -253,12 +254,14 @@ test('a workout that ended without a line goes out after the phone was restarted
   await fill(page, 0, '10', '10')
 
   const key = `ql_finished_workouts_${uri}`
-  await page.evaluate((key) => {
-    const [workout] = JSON.parse(localStorage.getItem(key)!)
-    workout.startTime -= 26 * 3600_000
-    workout.endedAt = workout.startTime + 47 * 60_000
-    localStorage.setItem(key, JSON.stringify([workout]))
-  }, key)
+  const yesterday = { startTime: at(-1, '18:00').getTime(), endedAt: at(-1, '18:47').getTime() }
+  await page.evaluate(
+    ([key, times]) => {
+      const [workout] = JSON.parse(localStorage.getItem(key)!)
+      localStorage.setItem(key, JSON.stringify([{ ...workout, ...times }]))
+    },
+    [key, yesterday] as const,
+  )
   const restarted = await secondTab(page)
   mend()
   await page.close()
