@@ -1,5 +1,46 @@
 -- A deputy changes no plan and no menu: what he saves waits in pending_changes for the senior.
 
+/* Has a document this shape? A text names the types that a value may have, a list holds the shape of its members, and a
+   record that of its fields: what it doesn't name is a plain value. Any field may be null. A page that meets another shape
+   can't draw the plan. */
+create or replace function private.has_shape(document jsonb, shape jsonb) returns boolean
+language plpgsql immutable as $$
+begin
+  case jsonb_typeof(shape)
+    when 'string' then return jsonb_typeof(document) = any (string_to_array(shape #>> '{}', ' '));
+    when 'array' then
+      return case when jsonb_typeof(document) = 'array' then not exists (
+        select from jsonb_array_elements(document) member where not private.has_shape(member, shape -> 0)) else false end;
+    else
+      return case when jsonb_typeof(document) = 'object' then not exists (
+        select from jsonb_each(document)
+        where value <> 'null' and not private.has_shape(value, coalesce(shape -> key, '"string number boolean"'))) else false end;
+  end case;
+end $$;
+
+create or replace function private.is_training_plan(days jsonb) returns boolean
+language sql immutable as $$
+  select private.has_shape(days, '[{
+    "day": "string", "name": "string", "muscles": ["string"], "est_min": "number",
+    "exercises": [{
+      "name": "string", "sets_reps": "string", "technique": "string", "description": "string", "notes": "string",
+      "video_url": "string", "cues": "string", "rest_time": "number", "demo_ex_id": "number", "linked_next": "boolean",
+      "sets": [{"set_type": "string"}]
+    }]
+  }]')
+$$;
+
+create or replace function private.is_menu(meals jsonb) returns boolean
+language sql immutable as $$
+  with item (shape) as (values (jsonb '{
+    "food": "string", "quantity": "string", "role": "string", "alternatives": [{"name": "string", "food_id": "number"}]}'))
+  select private.has_shape(meals, jsonb_build_array(jsonb_build_object(
+    'meal', 'string', 'meal_type', 'string', 'day_type', 'string', 'items', jsonb_build_array(shape),
+    'variants', jsonb_build_array(jsonb_build_object('label', 'string', 'items', jsonb_build_array(shape))),
+    'protein_options', '["string"]'::jsonb, 'carbs_options', '["string"]'::jsonb, 'fat_options', '["string"]'::jsonb)))
+  from item
+$$;
+
 /* A replaced plan joins the archive. It holds the last ten. */
 create or replace function private.archived(archive jsonb, block jsonb) returns jsonb
 language sql immutable as $$
@@ -41,7 +82,7 @@ begin
 
     if proposal.kind = 'training_plan' then
       days := case jsonb_typeof(proposal.payload) when 'array' then proposal.payload else proposal.payload -> 'active' end;
-      if jsonb_typeof(days) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
+      if private.is_training_plan(days) is not true then raise exception 'תוכנית לא תקינה'; end if;
       select plan, updated_at into stored, saved_at from training_plans where client_email = proposal.client_email for update;
       if saved_at <> p_seen then return 'changed'; end if;
       old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end; -- older plans are the days alone
@@ -50,11 +91,10 @@ begin
         stored := private.archived(stored, block || jsonb_build_object('days', old));
       end if;
       insert into training_plans (client_email, plan)
-      values (proposal.client_email, case jsonb_typeof(proposal.payload) when 'object' then proposal.payload else '{}' end
-              || jsonb_build_object('active', days, 'archive', stored))
+      values (proposal.client_email, jsonb_build_object('active', days, 'archive', stored))
       on conflict (client_email) do update set plan = excluded.plan;
     else
-      if jsonb_typeof(proposal.payload) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
+      if private.is_menu(proposal.payload) is not true then raise exception 'תוכנית לא תקינה'; end if;
       select plan, updated_at into old, saved_at from nutrition_plans where client_email = proposal.client_email for update;
       if saved_at <> p_seen then return 'changed'; end if;
       insert into nutrition_plans as menu (client_email, plan) values (proposal.client_email, proposal.payload)

@@ -81,6 +81,38 @@ test('two panels make one decision, and nobody approves over a plan that he has 
   expect(blocks.map(({ count }) => count)).toEqual(row!.status === 'approved' ? [1] : [])
 })
 
+const exercise = {
+  name: 'סקוואט',
+  sets: [{ reps_min: 8, set_type: null }],
+  linked_next: true,
+  cues: null,
+  more: 'x',
+}
+const item = {
+  food: 'אורז',
+  quantity: '100 גרם',
+  calories: 130,
+  alternatives: [{ food_id: 1, name: 'פתיתים' }],
+}
+test.each<[string, unknown, boolean]>([
+  ['training_plan', [{ day: 'A', muscles: ['חזה'], exercises: [exercise], est_min: 50 }], true],
+  ['training_plan', { active: [{ name: 'A', muscles: null }], archive: 5 }, true],
+  ['training_plan', [{ day: 'A', muscles: 5 }], false],
+  ['training_plan', [{ day: 'A', muscles: [null] }], false],
+  ['training_plan', [{ day: { toString: 1 } }], false],
+  ['training_plan', [{ exercises: [{ ...exercise, sets: [3] }] }], false],
+  ['training_plan', [{ exercises: [{ ...exercise, more: { toString: 1 } }] }], false],
+  ['training_plan', [null], false],
+  ['nutrition_plan', [{ meal: 'בוקר', items: [item], variants: [{ label: '2', items: [item] }] }], true],
+  ['nutrition_plan', [{ meal: 'בוקר', items: {} }], false],
+  ['nutrition_plan', [{ meal: 'בוקר', items: [{ ...item, alternatives: ['פתיתים'] }] }], false],
+  ['nutrition_plan', [{ meal: 'בוקר', items: [], variants: [{ label: '2', items: 'x' }] }], false],
+])('%s %j can be drawn, and is stored: %s', async (kind, payload, fits) => {
+  const decision = decide(await propose(kind, payload))
+  if (fits) expect(await decision).toBe('ok')
+  else await expect(decision).rejects.toThrow('תוכנית לא תקינה')
+})
+
 test('only the trainee’s coach decides, and what is no plan is not stored', async () => {
   const id = await propose('training_plan', { active: 'x' })
   await expect(decide(id)).rejects.toThrow('תוכנית לא תקינה')
