@@ -4,8 +4,8 @@ import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { daysInAll, daysLeft, isLastWeek } from './period.ts'
-import { renewLink } from './renew-card.ts'
+import { daysInAll, daysLeft, isLastWeek, isRenewing } from './period.ts'
+import { RENEWING, renewLink } from './renew-card.ts'
 import './countdown.css'
 
 export const countdown: Place = { id: 'timer-card', view }
@@ -19,10 +19,10 @@ function view(): TemplateResult | null {
     <section id="timer-card" class="row wrap">
       ${ring({ label: days === 1 ? 'נותר יום אחד' : `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
-        <b>${days === 1 ? 'יום אחד נותר לליווי' : days ? 'ימים נותרו לליווי' : 'הליווי הסתיים'}</b><br>
+        <b>${days === 1 ? 'יום אחד נותר לליווי' : days ? 'ימים נותרו לליווי' : isRenewing() ? RENEWING : 'הליווי הסתיים'}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
       <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>
-      ${days ? nothing : renewLink('🔄 חדש ליווי', 'button small')}
+      ${days || isRenewing() ? nothing : renewLink('🔄 חדש ליווי', 'button small')}
     </section>`
 }

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { daysInAll, daysLeft } from './period.ts'
+import { app, type Coach, type Trainee } from '../../state.ts'
+import { coachRow } from './coach.ts'
+import { contentIsLocked, daysInAll, daysLeft } from './period.ts'
 import { lifted } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
@@ -17,6 +19,22 @@ test.each([
 test('a period that ends where it began has one day', () => {
   expect(daysInAll({ coaching_start: '2026-03-01', coaching_end: '2026-03-01' })).toBe(1)
 })
+
+test.each<[string, Partial<Trainee>, Partial<Coach> | null, boolean]>([
+  ['who renews by hand', { auto_renew: false }, { role: 'senior' }, true],
+  ['whose renewal is due', {}, { role: 'regular' }, false],
+  ['whose plan has no months', { plan_type: null }, { role: 'senior' }, true],
+  ['whose coach was removed', {}, null, true],
+  ['whose coach waits for approval', {}, { role: 'pending' }, true],
+])(
+  'once the period is over, plan and menu of a trainee %s are locked or not',
+  (_who, more, coach, isLocked) => {
+    const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true, ...more }
+    app.clientData = { ...trainee, coaching_end: '2026-03-01' } as Trainee
+    coachRow.know(app, coach as Coach | null)
+    expect(contentIsLocked()).toBe(isLocked)
+  },
+)
 
 const frozen = (frozen_until: string, coaching_end: string) => ({
   frozen_until,

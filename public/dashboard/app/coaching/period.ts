@@ -1,5 +1,9 @@
 /** How long his coaching runs, and what its end closes. */
+import { isFrozen } from '../../../../domain/calendar.ts'
+import { planMonths } from '../../../../domain/prices.ts'
+import { settings } from '../../../settings.ts'
 import { app, type Trainee } from '../../state.ts'
+import { coachRow } from './coach.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 
@@ -18,5 +22,20 @@ export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
 
 export const isLastWeek = (days: number): boolean => days <= 7
 
-/** The plan and the nutrition tab stay closed until he renews. */
-export const contentIsLocked = (): boolean => !!app.clientData?.coaching_end && daysLeft(app.clientData) <= 0
+/** Has the period run out? */
+const hasEnded = (): boolean => !!app.clientData?.coaching_end && daysLeft(app.clientData) <= 0
+
+/**
+ * The period has run out, and the nightly job starts the next one. It asks the same: automatic renewal, a plan with
+ * months, no freeze, and a coach who works here. Until the coach is known, nobody is locked out.
+ */
+export function isRenewing(): boolean {
+  const trainee = app.clientData
+  if (!trainee?.auto_renew || !hasEnded() || !planMonths(trainee.plan_type) || isFrozen(trainee.frozen_until))
+    return false
+  const coach = coachRow.of(app)
+  return coach === null ? trainee.coach_email === settings.adminEmail : coach?.role !== 'pending'
+}
+
+/** The plan and the nutrition tab stay closed until the trainee renews. */
+export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

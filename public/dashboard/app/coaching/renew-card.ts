@@ -9,7 +9,7 @@ import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
 import { coachFrozenReason } from './coach.ts'
-import { contentIsLocked, daysLeft, isLastWeek } from './period.ts'
+import { contentIsLocked, daysLeft, isLastWeek, isRenewing } from './period.ts'
 import { clientUnfreeze } from './unfreeze.ts'
 
 export const renewCard: Place = { id: 'hl-renew', view }
@@ -37,7 +37,11 @@ const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
     </div>
   </section>`
 
+export const RENEWING = 'הליווי מתחדש אוטומטית'
+
 function running(): TemplateResult {
+  if (isRenewing())
+    return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${RENEWING}</p></section>`
   const days = app.clientData?.coaching_end ? Math.max(0, daysLeft(app.clientData)) : null
   const tone = days !== null && isLastWeek(days) ? 'tone bad' : ''
   return html`
