@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { app, type Coach, type Trainee } from '../../state.ts'
-import { coachRow } from './coach.ts'
-import { contentIsLocked, daysInAll, daysLeft } from './period.ts'
+import type { Trainee } from '../../state.ts'
+import { daysInAll, daysLeft, renewsByItself } from './period.ts'
 import { lifted } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
@@ -20,21 +19,17 @@ test('a period that ends where it began has one day', () => {
   expect(daysInAll({ coaching_start: '2026-03-01', coaching_end: '2026-03-01' })).toBe(1)
 })
 
-test.each<[string, Partial<Trainee>, Partial<Coach> | null, boolean]>([
-  ['who renews by hand', { auto_renew: false }, { role: 'senior' }, true],
-  ['whose renewal is due', {}, { role: 'regular' }, false],
-  ['whose plan has no months', { plan_type: null }, { role: 'senior' }, true],
-  ['whose coach was removed', {}, null, true],
-  ['whose coach waits for approval', {}, { role: 'pending' }, true],
-])(
-  'once the period is over, plan and menu of a trainee %s are locked or not',
-  (_who, more, coach, isLocked) => {
-    const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true, ...more }
-    app.clientData = { ...trainee, coaching_end: '2026-03-01' } as Trainee
-    coachRow.know(app, coach as Coach | null)
-    expect(contentIsLocked()).toBe(isLocked)
-  },
-)
+test.each<[string, Partial<Trainee>, { role: string } | null | undefined, boolean]>([
+  ['by hand', { auto_renew: false }, { role: 'senior' }, false],
+  ['by itself', {}, { role: 'regular' }, true],
+  ['by itself, as far as is known', {}, undefined, true],
+  ['by hand, without the months of a plan', { plan_type: null }, { role: 'senior' }, false],
+  ['no more, once the coach is removed', {}, null, false],
+  ['not before the coach is approved', {}, { role: 'pending' }, false],
+])('a period is renewed %s', (_how, more, coach, renews) => {
+  const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true }
+  expect(renewsByItself({ ...trainee, frozen_until: null, ...more }, coach)).toBe(renews)
+})
 
 const frozen = (frozen_until: string, coaching_end: string) => ({
   frozen_until,

@@ -2,7 +2,7 @@
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
-import { app, type Trainee } from '../../state.ts'
+import { app, type Coach, type Trainee } from '../../state.ts'
 import { coachRow } from './coach.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
@@ -25,17 +25,17 @@ export const isLastWeek = (days: number): boolean => days <= 7
 /** Has the period run out? */
 const hasEnded = (): boolean => !!app.clientData?.coaching_end && daysLeft(app.clientData) <= 0
 
-/**
- * The period has run out, and the nightly job starts the next one. It asks the same: automatic renewal, a plan with
- * months, no freeze, and a coach who works here. Until the coach is known, nobody is locked out.
- */
-export function isRenewing(): boolean {
-  const trainee = app.clientData
-  if (!trainee?.auto_renew || !hasEnded() || !planMonths(trainee.plan_type) || isFrozen(trainee.frozen_until))
-    return false
-  const coach = coachRow.of(app)
-  return coach === null ? trainee.coach_email === settings.adminEmail : coach?.role !== 'pending'
+type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
+
+/** Asks what the nightly job asks. Until the coach is known (undefined), nobody is locked out. */
+export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {
+  const { auto_renew, plan_type, frozen_until, coach_email } = trainee
+  if (!auto_renew || !planMonths(plan_type) || isFrozen(frozen_until)) return false
+  return coach === null ? coach_email === settings.adminEmail : coach?.role !== 'pending'
 }
+
+/** The period has run out, and the next night begins another one. */
+export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
 
 /** The plan and the nutrition tab stay closed until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()
