@@ -110,7 +110,7 @@ async function readPage(settings: Settings, address: string, path: string): Prom
 export function pageFor(settings: Settings, html: string) {
   const text = withSettings(html, pageSettings(settings), settings.links)
   const headers = {
-    'content-security-policy': contentPolicy(text),
+    'content-security-policy': `${contentPolicy(text)}; frame-ancestors 'self'`,
     'referrer-policy': 'strict-origin-when-cross-origin',
   }
   return { text, headers }
@@ -158,14 +158,19 @@ export function withSettings(html: string, settings: PageSettings, links: Settin
     valued(name) ? link : '',
   )
   const named = linked.replace(/\{\{(\w+)\}\}/g, (_mark, name) => escaped(valued(name)))
-  return named.replace(
-    /<head>/i,
-    (head) => `${head}<script type="application/json" id="settings">${record}</script>`,
-  )
+  return inHead(named, `<script type="application/json" id="settings">${record}</script>`)
 }
 
-/** Own scripts only, and the inline ones that the page was built with. Pictures and films may come from anywhere. */
-function contentPolicy(html: string): string {
+/** Puts this before all else in the head, but behind the character set: browsers look for that in the first 1024 bytes. */
+export const inHead = (html: string, tag: string): string =>
+  html.replace(/<head>(\s*<meta charset="utf-8">)?/i, (start) => start + tag)
+
+/**
+ * Own scripts only, and the inline ones that the page was built with. Pictures and films may come from anywhere. `backend`
+ * is its address for pages of another origin.
+ */
+export function contentPolicy(html: string, backend = ''): string {
+  const own = `'self' ${backend}`.trim()
   const inline = [
     ...html.matchAll(/<script(?![^>]*\b(?:src|type="application\/json"))[^>]*>([\s\S]*?)<\/script>/gi),
   ]
@@ -175,14 +180,13 @@ function contentPolicy(html: string): string {
     ["script-src 'self'", ...hashes].join(' '),
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    "img-src 'self' data: blob: https:",
-    "media-src 'self' data: blob: https:",
-    "frame-src 'self' https:",
-    "connect-src 'self'",
+    `img-src ${own} data: blob: https:`,
+    `media-src ${own} data: blob: https:`,
+    `frame-src ${own} https:`,
+    `connect-src ${own}`,
     "manifest-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'self'",
-    "frame-ancestors 'self'",
   ].join('; ')
 }

@@ -1,22 +1,20 @@
 /**
- * `SITE_URL=https://… npm run build:app [folder]`: the pages as the phone app packs them. Each carries the guard
- * and the settings of its server, whose PUBLISHABLE_KEY or data folder this must be run with; the pages that live
- * on the web site only are a notice.
+ * `npm run build:app [folder]`: the pages as the phone app packs them. Each carries the guard, a content policy, and the
+ * settings of its server, so this runs with the server's whole environment. The pages that live on the web site only are
+ * a notice.
  */
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build } from 'vite'
-import { pageSettings, withSettings } from '../backend/pages.ts'
-import { readSettings } from '../backend/settings.ts'
+import { doubtsAbout } from '../backend/doubts.ts'
+import { contentPolicy, inHead, pageSettings, withSettings } from '../backend/pages.ts'
+import { readSettings, type Settings } from '../backend/settings.ts'
 import { blocked } from '../public/app/blocked.ts'
 import { earlyScript } from './in-page.ts'
 
 const folder = resolve(process.argv[2] ?? 'dist-app')
 const app = resolve('public/app')
-const settings = readSettings()
-if (!process.env.SITE_URL) {
-  console.warn(`SITE_URL is not set: this app looks for its server at ${settings.siteUrl}`)
-}
+const settings = settingsOfServer()
 
 await build({
   logLevel: 'warn',
@@ -41,6 +39,30 @@ for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
   const carried = { ...pageSettings(settings), backendUrl: settings.siteUrl }
   const page = withSettings(readFileSync(path, 'utf8'), carried, settings.links)
   const guarded = page.replace('</head>', () => guard)
-  writeFileSync(path, guarded)
+  const policy = contentPolicy(guarded, settings.siteUrl)
+  writeFileSync(path, inHead(guarded, `<meta http-equiv="Content-Security-Policy" content="${policy}">`))
 }
-console.log(`The app's pages are in ${folder}`)
+const { siteUrl, adminEmail, supportPhone } = settings
+console.log(`The app's pages are in ${folder}
+Their server is ${siteUrl}, its owner ${adminEmail}, people write for help to ${supportPhone || 'nobody'}`)
+
+/** Ends the command when they are not those of a server: the app would carry the example's, or a key of its own. */
+function settingsOfServer(): Settings {
+  const { env } = process
+  const problems: string[] = []
+  if (!env.NODE_ENV) problems.push('NODE_ENV is not set: production, or development for a trial copy')
+  const secrets = resolve(env.DATA_DIR || '.data', 'secrets.json')
+  if (!env.PUBLISHABLE_KEY && !existsSync(secrets))
+    problems.push(`PUBLISHABLE_KEY is not set, and ${secrets} is not there`)
+  if (!problems.length) {
+    // The app needs none of the server's own secrets. Given like this, they are neither read nor made.
+    const settings = readSettings(
+      env.PUBLISHABLE_KEY ? { ...env, ADMIN_DB_KEY: '-', TOKEN_SECRET: '-' } : env,
+    )
+    problems.push(...doubtsAbout(settings).filter((doubt) => /^(SITE_URL|ADMIN_EMAIL)/.test(doubt)))
+    if (!problems.length) return settings
+  }
+  console.error(`The app carries its server's settings. Build it with the server's environment:
+  ${problems.join('\n  ')}`)
+  process.exit(1)
+}

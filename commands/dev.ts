@@ -43,6 +43,7 @@ try {
       port: settings.port,
       strictPort: true,
       host: settings.host ?? true,
+      cors: false, // the server answers other origins by itself
       allowedHosts: ['.local'], // how a phone on the same network may call this machine
       proxy: {
         '^/(auth|rest|storage|realtime|functions|outside|health)(/|$)': {

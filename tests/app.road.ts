@@ -24,6 +24,7 @@ const test = road.extend<App>({
     await promisify(execFile)(process.execPath, ['--import', 'tsx', 'commands/build-app.ts', folder], {
       env: {
         ...process.env,
+        NODE_ENV: 'development',
         SITE_URL: town.url,
         DATA_DIR: town.settings.dataDir,
         PAGES: 'splash,login,dashboard',
@@ -46,7 +47,11 @@ const test = road.extend<App>({
 
 test.beforeEach(({ context }) => context.addInitScript(() => Object.assign(globalThis, { ZVShell: {} })))
 
-test('a trainee comes from the short intro to his own page', async ({ page, shell, town }) => {
+test('a trainee comes from the short intro to his own page, where no foreign script runs', async ({
+  page,
+  shell,
+  town,
+}) => {
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 1000)
   await page.goto(shell)
@@ -61,6 +66,12 @@ test('a trainee comes from the short intro to his own page', async ({ page, shel
   await page.getByRole('button', { name: 'כניסה' }).click()
   await page.waitForURL('**/dashboard/index.html')
   await expect(page.getByText(email)).toBeVisible()
+
+  const injected = await page.evaluate(() => {
+    document.head.append(Object.assign(document.createElement('script'), { text: 'globalThis.foreign = 1' }))
+    return 'foreign' in globalThis
+  })
+  expect(injected).toBe(false)
 })
 
 test('the app leads to no sign-up, purchase or shop, and sells no credits', async ({ page, shell }) => {
