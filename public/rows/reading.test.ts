@@ -9,8 +9,11 @@ vi.mock('../device/line.ts', () => ({
   lineIsBack: () => new Promise<void>((run) => back.push(run)),
 }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+const showsOld = vi.hoisted(() => vi.fn())
+vi.mock('../ui/old-data.ts', () => ({ showsOld }))
 beforeEach(() => {
   back.length = 0
+  showsOld.mockClear()
 })
 
 const found = (data: string[]): Answer<string[]> => ({ data, error: null })
@@ -75,6 +78,32 @@ test('without an answer it is read again when the line is back and somebody look
   asked[2]!(failed(403))
   await settled()
   expect([notes.of(card), back.length]).toEqual([['here'], 1])
+})
+
+test('a list that could not be read again stays, and the page says how old it is until it is read', async () => {
+  vi.useFakeTimers({ now: 1000, toFake: ['Date'] })
+  const { asked, notes, card } = questions()
+  void notes.load(card)
+  asked[0]!(found(['old']))
+  await settled()
+  notes.of(card)
+  expect(showsOld).not.toHaveBeenCalled()
+
+  vi.setSystemTime(9000)
+  void notes.load(card)
+  asked[1]!(failed(503))
+  await settled()
+  expect(notes.of(card)).toEqual(['old'])
+  const [, { readAt, reload }] = showsOld.mock.lastCall!
+  expect(readAt).toBe(1000)
+
+  void reload()
+  asked[2]!(found(['new']))
+  await settled()
+  showsOld.mockClear()
+  expect(notes.of(card)).toEqual(['new'])
+  expect(showsOld).not.toHaveBeenCalled()
+  vi.useRealTimers()
 })
 
 test('what came without one of its parts is shown, and asked for again when the line is back', async () => {

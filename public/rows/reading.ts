@@ -11,19 +11,25 @@
  * missing, and asks again as after a failure.
  *
  * Each opening of a screen has a record of its own, so a late answer reaches nobody else. What was read stays in sight
- * while it is read anew, and when that fails.
+ * while it is read again. When that fails, the page or window says how old its data is, and it is read once more as soon
+ * as the server answers.
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { lineIsBack, whenLineIsBack } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
+import { showsOld } from '../ui/old-data.ts'
 import { recordOf } from '../ui/sections.ts'
 import { isPassing } from './once.ts'
 
 interface Read<Data> {
   /** Undefined: never read. */
   data?: Data
+  /** When that was, in milliseconds. */
+  readAt: number
+  /** There is data, and it could not be read again. */
+  isOld: boolean
   /** Why the last question failed. */
   failure: Failure | null
   /** What is missing in the data, by name. */
@@ -62,6 +68,8 @@ export function reading<Of extends object, Data>(
 ) {
   const readOf = recordOf(
     (_of: Of): Read<Data> => ({
+      readAt: 0,
+      isOld: false,
       failure: null,
       unread: [],
       question: 0,
@@ -78,6 +86,7 @@ export function reading<Of extends object, Data>(
       read.isDue = false
       queueMicrotask(() => load(of))
     }
+    if (read.isOld) showsOld(read, { readAt: read.readAt, reload: () => load(of) })
     return read
   }
 
@@ -98,7 +107,8 @@ export function reading<Of extends object, Data>(
     if (changes !== read.changes) return load(of)
     const lacks = 'lacks' in answer ? answer.lacks : null
     read.failure = lacks?.failure ?? error
-    if (!error) Object.assign(read, { data, unread: lacks?.names ?? [] })
+    if (!error) Object.assign(read, { data, unread: lacks?.names ?? [], readAt: Date.now() })
+    read.isOld = !!error && read.data !== undefined
     if (read.failure && isPassing(read.failure)) whenLineIsBack(() => askLater(read))
     changed()
     return data ?? undefined
@@ -163,7 +173,8 @@ export function reading<Of extends object, Data>(
     /** It came by another way, with another answer: it is as new as one that is asked for now. */
     know(of: Of, data: Data): void {
       const read = readOf(of)
-      Object.assign(read, { data, failure: null, unread: [], isDue: false, changes: read.changes + 1 })
+      const news = { data, failure: null, unread: [], readAt: Date.now(), isOld: false, isDue: false }
+      Object.assign(read, news, { changes: read.changes + 1 })
       changed()
     },
 

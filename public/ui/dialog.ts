@@ -2,6 +2,7 @@
 import { nothing, render } from 'lit-html'
 import { onBack } from './back.ts'
 import { drawnWithPage } from './draw.ts'
+import { withAge } from './old-data.ts'
 import { keepNoticesInFront } from './toast.ts'
 
 export interface Dialog {
@@ -71,9 +72,9 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
 
   let isGone = false
   const draw = (next: unknown) => {
-    if (!isGone) render(next, element)
+    if (!isGone) withAge(element, () => render(typeof next === 'function' ? next() : next, element))
   }
-  const drawn = () => draw(typeof view === 'function' ? view() : view)
+  const drawn = () => draw(view)
   drawn()
   const rest = typeof view === 'function' ? drawnWithPage(drawn) : () => {}
   element.style.pointerEvents = 'none'

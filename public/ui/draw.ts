@@ -3,6 +3,7 @@
  * features, is drawn anew. Only what differs is touched.
  */
 import { render } from 'lit-html'
+import { withAge } from './old-data.ts'
 
 let drawPage: () => unknown = () => {}
 const above = new Set<() => unknown>()
@@ -36,7 +37,7 @@ export function redraw(): void {
   }
   isDrawing = true
   try {
-    drawPage()
+    withAge(document.body, drawPage)
     for (const draw of above) draw()
   } finally {
     isDrawing = false
