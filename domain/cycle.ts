@@ -1,5 +1,6 @@
 /** A trainee's cycle as coach and trainee read it: what it is called, what is taken, and which week it is. */
 import { daysBetween, todayStr } from './calendar.ts'
+import { recordsIn, textOf } from './json.ts'
 
 export const CYCLE_STATUS = {
   natural: 'טבעי',
@@ -35,13 +36,11 @@ export interface Compound {
 }
 
 export const compoundsOf = (stored: unknown): Compound[] =>
-  Array.isArray(stored)
-    ? stored.map((one) => ({
-        name: String(one?.name ?? '').trim(),
-        dose: String(one?.dose ?? '').trim(),
-        inj_per_week: String(one?.inj_per_week ?? '').trim(),
-      }))
-    : []
+  recordsIn(stored).map(({ name, dose, inj_per_week }) => ({
+    name: textOf(name).trim(),
+    dose: textOf(dose).trim(),
+    inj_per_week: textOf(inj_per_week).trim(),
+  }))
 
 /** What the trainee is shown: a row without a name tells him nothing. */
 export const namedCompounds = (stored: unknown): Compound[] => compoundsOf(stored).filter(({ name }) => name)

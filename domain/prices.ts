@@ -1,5 +1,6 @@
 /** Plan types with their months, and what a trainee pays. Amounts are shekels. */
 import { _addMonths } from './calendar.ts'
+import { numbersIn, recordIn, textOf } from './json.ts'
 
 /** The plan type is stored as these words. One that is missing here is a manual plan: its end is set by hand. */
 export const PLAN_MONTHS: Readonly<Record<string, number>> = {
@@ -23,13 +24,17 @@ export function planEnd(
 }
 
 /** A coach's price list: plan type to the price of the whole package. */
-type PriceList = Readonly<Record<string, number | string | null>>
+type PriceList = Readonly<Record<string, number>>
+
+/** As it is stored on the coach's row. A price that was emptied is none; 0 is one. */
+export const readPrices = (stored: unknown): Record<string, number> =>
+  numbersIn(Object.fromEntries(Object.entries(recordIn(stored)).filter(([, price]) => textOf(price) !== '')))
 
 /** The list price of one month, unrounded; null for a manual plan or one without a price. */
 export function listPricePerMonth(planType: string | null | undefined, prices: PriceList): number | null {
   const months = planMonths(planType)
-  const price = months ? prices[planType!] : null
-  return price == null || price === '' ? null : Number(price) / months
+  const price = months ? prices[planType!] : undefined
+  return price === undefined ? null : price / months
 }
 
 /** A price of the trainee's own goes before the list, and 0 is a price: coaching without payment. */

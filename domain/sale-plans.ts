@@ -1,4 +1,5 @@
 /** What a coach offers to those who renew. One document on his row; what is in it may be older than any rule here. */
+import { numberOf, recordIn, textOf } from './json.ts'
 
 export type Audience = 'all' | 'male' | 'female'
 
@@ -39,23 +40,23 @@ export const newSalePlan = (months = 0): SalePlan => ({
 
 export const allPlans = ({ fixed, extra }: SalePlans): SalePlan[] => [...fixed, ...extra]
 
-const whole = (value: unknown): number => Math.max(0, Math.trunc(Number(value)) || 0)
+const whole = (value: unknown): number => Math.max(0, Math.trunc(numberOf(value)))
 
 function planOf(stored: unknown, months?: number): SalePlan {
-  const plan = (stored && typeof stored === 'object' ? stored : {}) as Record<string, unknown>
+  const plan = recordIn(stored)
   return {
     months: months ?? whole(plan.months),
     price: whole(plan.price),
-    desc: typeof plan.desc === 'string' ? plan.desc : '',
+    desc: textOf(plan.desc),
     featured: plan.featured === true,
     gender: plan.gender === 'male' || plan.gender === 'female' ? plan.gender : 'all',
   }
 }
 
 export function readSalePlans(stored: unknown): SalePlans {
-  const document = (stored && typeof stored === 'object' ? stored : {}) as Record<string, unknown>
+  const document = recordIn(stored)
   return {
-    bit_link: typeof document.bit_link === 'string' ? document.bit_link : '',
+    bit_link: textOf(document.bit_link),
     fixed: FIXED_MONTHS.map((months) => planOf(document[`plan_${months}`], months)),
     extra: Array.isArray(document.extra_plans) ? document.extra_plans.map((plan) => planOf(plan)) : [],
   }

@@ -1,7 +1,12 @@
 /** A trainee's earlier menus, newest last. Ten are kept. */
+import { readAs, recordsIn, textOf } from '../json.ts'
 import { type ArchivedMenu, type Meal, stripNonMeals } from './menu.ts'
 
 const KEPT = 10
+
+/** As somebody stored it. The menus themselves are read when one is opened. */
+export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
+  recordsIn(stored).map((entry) => readAs<ArchivedMenu>(entry, { label: textOf, archived_at: textOf }))
 
 /** With the menu that another one is about to replace. An empty one leaves nothing behind. */
 export const withReplaced = (

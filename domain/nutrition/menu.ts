@@ -3,6 +3,7 @@
  * Stored menus have several writers, AI among them, and many years; what enters a page or a build passes
  * `stripNonMeals` and is complete then.
  */
+import { numberOf, numbersIn, readAs, recordsIn, textOf } from '../json.ts'
 
 /** Kilocalories, and grams of the three macros. */
 export interface Values {
@@ -64,6 +65,8 @@ export type DayKind = 'training' | 'rest' | 'target'
 /** Calories that the coach declares for a kind of day. They never change what the meals add up to. */
 export type DayTargets = Partial<Record<DayKind, number>>
 
+export const readDayTargets = (stored: unknown): DayTargets | null => (stored ? numbersIn(stored) : null)
+
 /** A menu that was replaced. */
 export interface ArchivedMenu {
   label?: string
@@ -97,30 +100,30 @@ const SUMMARY = /^\s*(סיכום|סה["'״׳]?כ|סך[\s-]?הכל|total|summary)
 /** The meals of a stored menu or of an answer, complete, without rows that are none. */
 export function stripNonMeals(stored: unknown): { plan: Meal[]; dropped: number } {
   if (!Array.isArray(stored)) return { plan: [], dropped: 0 }
-  const plan = records(stored)
+  const plan = recordsIn(stored)
     .map(completeMeal)
     .filter(({ meal }) => !SUMMARY.test(meal))
   return { plan, dropped: stored.length - plan.length }
 }
 
 function completeMeal({ variants, ...meal }: Record<string, unknown>): Meal {
-  const options = records(variants)
+  const options = recordsIn(variants)
   return {
-    ...meal,
+    ...readAs<Partial<Meal>>(meal, { meal_type: textOf, day_type: textOf }),
     meal: textOf(meal.meal),
-    items: records(meal.items).map(completeItem),
+    items: recordsIn(meal.items).map(completeItem),
     ...(options.length && {
       variants: options.map((option) => ({
         ...option,
         label: textOf(option.label),
-        items: records(option.items).map(completeItem),
+        items: recordsIn(option.items).map(completeItem),
       })),
     }),
   }
 }
 
 const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>): MealItem => ({
-  ...item,
+  ...readAs<Partial<MealItem>>(item, { _unit: textOf, _qty: numberOf }),
   food: textOf(item.food),
   quantity: textOf(item.quantity),
   calories: numberOf(item.calories),
@@ -129,25 +132,13 @@ const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>):
   fat: numberOf(item.fat),
   ...(isRole(role) && { role }),
   ...(Array.isArray(alternatives) && {
-    alternatives: records(alternatives)
+    alternatives: recordsIn(alternatives)
       .map(({ food_id, name }) => ({ food_id: numberOf(food_id), name: textOf(name) }))
       .filter(({ name }) => name),
   }),
 })
 
 const isRole = (value: unknown): value is Role => value === 'protein' || value === 'carbs' || value === 'fat'
-
-const records = (list: unknown): Record<string, unknown>[] =>
-  Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []
-
-const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-
-/** Numbers may be stored as text. What is no number counts as 0. */
-function numberOf(value: unknown): number {
-  const number = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0
-  return Number.isFinite(number) ? number : 0
-}
 
 /** What a name says about the meal. The first sign wins, and it may stand inside a word. */
 const KIND_SIGNS: [sign: RegExp, kind: string][] = [

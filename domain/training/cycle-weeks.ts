@@ -1,5 +1,6 @@
 /** Weeks of a training cycle, and the lighter weeks of a deload. Both are counted by the calendar alone. */
 import { daysBetween, todayStr } from '../calendar.ts'
+import { numbersIn, recordIn, textOf } from '../json.ts'
 import { setTypeOf } from './sets.ts'
 
 export interface Cycle {
@@ -25,13 +26,6 @@ export const currentWeek = (start: string, today = todayStr()): number =>
 /** Shares of the weights that were stored at the start of a deload: a week of rest, then the way back. */
 export const DELOAD_FACTORS = [0.76, 0.85, 0.9, 0.95, 1] as const
 
-/** As the trainee's row holds it. */
-export interface StoredDeload {
-  start_date?: string | null
-  /** Kilograms by the exercise's name, without outer blanks. */
-  anchor?: Record<string, number> | null
-}
-
 export interface Deload {
   /** 0 is the week of rest. */
   week: number
@@ -39,16 +33,22 @@ export interface Deload {
   pct: number
   /** Only the week of rest has fewer sets. */
   cutSets: boolean
+  /** Kilograms by the exercise's name, without outer blanks. */
   anchor: Record<string, number>
 }
 
+/** Of the `deload` in a trainee's row: the day on which it began, or empty. */
+export const deloadStart = (stored: unknown): string => textOf(recordIn(stored).start_date)
+
 /** Null when none was started, or when it is over. */
-export function deloadState(stored: StoredDeload | null | undefined, today = todayStr()): Deload | null {
-  if (!stored?.start_date) return null
-  const week = weekSince(stored.start_date, today)
+export function deloadState(stored: unknown, today = todayStr()): Deload | null {
+  const start = deloadStart(stored)
+  if (!start) return null
+  const week = weekSince(start, today)
   const factor = DELOAD_FACTORS[week]
   if (!factor) return null
-  return { week, factor, pct: Math.round(factor * 100), cutSets: week === 0, anchor: stored.anchor ?? {} }
+  const anchor = numbersIn(recordIn(stored).anchor)
+  return { week, factor, pct: Math.round(factor * 100), cutSets: week === 0, anchor }
 }
 
 /** The sets of a week of rest: all warm-ups, then two fifths of the others, and never none of them. */

@@ -1,4 +1,5 @@
 /** What a workout log holds of an exercise. Weights and repetitions are texts, as the trainee typed them. */
+import { recordsIn, textOf } from '../json.ts'
 
 export interface LoggedSet {
   weight: string
@@ -14,9 +15,14 @@ export interface LoggedExercise {
 
 /** The exercises of a stored log. Older rows may lack a part. */
 export const readExercises = (stored: unknown): LoggedExercise[] =>
-  (Array.isArray(stored) ? (stored as Partial<LoggedExercise>[]) : []).map(({ name, sets }) => ({
-    name: name ?? '',
-    sets: Array.isArray(sets) ? sets : [],
+  recordsIn(stored).map(({ name, sets }) => ({
+    name: textOf(name),
+    sets: recordsIn(sets).map((set) => ({
+      weight: textOf(set.weight),
+      reps: textOf(set.reps),
+      completed: set.completed === true,
+      set_type: textOf(set.set_type),
+    })),
   }))
 
 export type Typed = string | number | null | undefined

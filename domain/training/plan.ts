@@ -2,7 +2,8 @@
  * A trainee's training plan as it is stored and as the editor works on it. Stored documents come in two
  * forms and carry older keys; everything that enters the editor passes `openDays` and is complete then.
  */
-import { repsSet, type SetRecord } from './sets.ts'
+import { numberOf, readAs, recordIn, recordsIn, textOf } from '../json.ts'
+import { readSet, repsSet, type SetRecord } from './sets.ts'
 import { parseSetsToArray } from './sets-notation.ts'
 
 /** An exercise of a day, complete. Keys that other writers add are carried along unread. */
@@ -78,10 +79,47 @@ export const MUSCLES = [
 export const REST_TIME = 90
 
 export function readPlan(stored: unknown): TrainingPlan {
-  if (Array.isArray(stored)) return { active: stored, archive: [] }
-  const { active, archive } = (stored ?? {}) as Partial<TrainingPlan>
-  return { active: Array.isArray(active) ? active : [], archive: Array.isArray(archive) ? archive : [] }
+  if (Array.isArray(stored)) return { active: readDays(stored), archive: [] }
+  const { active, archive } = recordIn(stored)
+  return {
+    active: readDays(active),
+    archive: recordsIn(archive).map((block) => ({
+      label: textOf(block.label),
+      days: readDays(block.days),
+      archived_at: textOf(block.archived_at),
+    })),
+  }
 }
+
+/** Days as somebody stored them. Each value is of its type, or missing. */
+export const readDays = (stored: unknown): StoredDay[] =>
+  recordsIn(stored).map((day) =>
+    readAs<StoredDay>(day, {
+      day: textOf,
+      name: textOf,
+      muscles: (muscles) => (Array.isArray(muscles) ? muscles.map(textOf).filter(Boolean) : []),
+      exercises: (exercises) => recordsIn(exercises).map(readExercise),
+      est_min: numberOf,
+    }),
+  )
+
+const readExercise = (exercise: Record<string, unknown>): StoredExercise =>
+  readAs<StoredExercise>(exercise, {
+    name: textOf,
+    sets: (sets) => {
+      if (Array.isArray(sets)) return recordsIn(sets).map(readSet)
+      return typeof sets === 'number' ? sets : textOf(sets)
+    },
+    sets_reps: textOf,
+    notes: textOf,
+    rest_time: numberOf,
+    linked_next: (isLinked) => isLinked === true,
+    technique: textOf,
+    description: textOf,
+    video_url: textOf,
+    demo_ex_id: numberOf,
+    cues: textOf,
+  })
 
 /** A day's title, under whichever key it is stored. */
 export const dayTitle = (day: Pick<StoredDay, 'day' | 'name'>): string => day.name || day.day || ''

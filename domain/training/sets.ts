@@ -1,4 +1,6 @@
 /** An exercise's sets: their record, types and numbers, and what changes when a coach edits one. */
+import { numberOf, readAs, textOf } from '../json.ts'
+
 type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
 export interface SetRecord {
@@ -12,6 +14,17 @@ export interface SetRecord {
   /** Only a `timed` set uses it; it stays when the type changes. */
   work_seconds?: number
 }
+
+/** A set as somebody stored it. */
+export const readSet = (stored: Record<string, unknown>): SetRecord =>
+  readAs<SetRecord & { reps?: string }>(stored, {
+    set_type: textOf,
+    reps: textOf,
+    reps_min: numberOf,
+    reps_max: numberOf,
+    recommended_kg: numberOf,
+    work_seconds: numberOf,
+  })
 
 /** The editor's list of types, in its order. */
 export const SET_TYPES: readonly { key: SetType; label: string }[] = [

@@ -3,6 +3,7 @@
  * that came with it, and the owner's mail, are extras whose failures are told in the answer.
  */
 import { storedAddress } from '../../domain/address.ts'
+import { recordIn, textOf } from '../../domain/json.ts'
 import { fileStamp } from '../../domain/storage-folder.ts'
 import { type Call, dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 import { pdfIn, pictureIn } from './file.ts'
@@ -19,7 +20,7 @@ export default {
     const { body } = call
     const name = text(body.full_name)
     if (!name) throw new Refusal(400, 'שם מלא הוא שדה חובה')
-    const answers = isRecord(body.answers) ? body.answers : {}
+    const answers = recordIn(body.answers)
     if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw new Refusal(413, 'התשובות ארוכות מדי')
     const form: Questionnaire = {
       name,
@@ -27,7 +28,7 @@ export default {
       email: storedAddress(text(body.email)),
       plan: text(body.plan_label),
       reference: text(body.payment_ref),
-      answers: Object.entries(answers).map(([question, answer]) => [question, `${answer ?? ''}`.trim()]),
+      answers: Object.entries(answers).map(([question, answer]) => [question, textOf(answer).trim()]),
       proof: '',
       pdf: '',
     }
@@ -68,9 +69,6 @@ export default {
 
 /** All of them together, in letters: a questionnaire that somebody filled in at length has a tenth of it. */
 const LONGEST_ANSWERS = 100_000
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** More does not fit its column. */
 const TOO_MUCH = 100_000_000

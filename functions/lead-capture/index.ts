@@ -1,4 +1,5 @@
 /** A visitor of the public site leaves his name and phone: a lead of the brand's coach, and a ring of his bell. */
+import { textOf } from '../../domain/json.ts'
 import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
 
@@ -11,7 +12,12 @@ export default {
 
     const name = startOf(text(body.name), 80)
     if ([...name].length < 2) throw new Refusal(400, 'שם קצר מדי')
-    const phone = startOf(`${body.phone ?? ''}`.replace(/[^\d+\- ]/g, '').trim(), 25)
+    const phone = startOf(
+      textOf(body.phone)
+        .replace(/[^\d+\- ]/g, '')
+        .trim(),
+      25,
+    )
     const digits = phone.replace(/\D/g, '').length
     if (digits < 9 || digits > 15) throw new Refusal(400, 'מספר טלפון לא תקין')
     const note = startOf(text(body.note), 200)

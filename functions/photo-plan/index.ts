@@ -2,6 +2,7 @@
  * Builds a training plan from photos of a trainee's body and what was measured on it. It stores nothing and charges
  * nothing: the page pays once it has the plan.
  */
+import { numberOf, numbersIn } from '../../domain/json.ts'
 import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { countAiRequest } from '../jobs/ai-use.ts'
@@ -29,7 +30,7 @@ export default {
     const system = photoPlanRules({
       isWoman,
       goal: text(body.goal) || 'recomp',
-      days: splitSkeleton(Number(body.days), isWoman),
+      days: splitSkeleton(numberOf(body.days), isWoman),
       findings,
       library: [...library.values()],
     })
@@ -61,8 +62,8 @@ async function exercisesOf(sb: Call['sb']): Promise<Map<string, string>> {
 }
 
 function girthsIn(measured: unknown): Girths {
-  const girths = (measured ?? {}) as Record<string, unknown>
-  const girth = (name: keyof Girths) => Number(girths[name]) || 0
+  const girths = numbersIn(measured)
+  const girth = (name: keyof Girths) => girths[name] ?? 0
   return {
     waist: girth('waist'),
     leg: girth('leg'),

@@ -1,5 +1,5 @@
 /** What is read before all else, together: his plan, menu, newest workouts and package. */
-import { type DayTargets, type Meal, stripNonMeals } from '../../domain/nutrition/menu.ts'
+import { type DayTargets, type Meal, readDayTargets, stripNonMeals } from '../../domain/nutrition/menu.ts'
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
@@ -21,7 +21,7 @@ export const menu = reading(async (_: App) =>
     ),
     (row) => ({
       meals: stripNonMeals(row?.plan).plan,
-      targets: (row?.day_targets ?? null) as DayTargets | null,
+      targets: readDayTargets(row?.day_targets),
     }),
   ),
 )

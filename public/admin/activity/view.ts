@@ -1,6 +1,7 @@
 /** What coaches do with their trainees' data, over the last seven days: what was flagged first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { numberOf, recordIn, textOf } from '../../../domain/json.ts'
 import { sb } from '../../backend.ts'
 import { made, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
@@ -111,16 +112,16 @@ const further = (left: number): string => `עוד ${left}`
 const when = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
 
 function caRow({ event, severity, coach_email, meta, created_at }: Event): TemplateResult {
-  const { client, count, chars } = (meta ?? {}) as Readonly<Record<string, unknown>>
+  const { client, count, chars } = recordIn(meta)
   const details = [
-    client && `לקוח: ${client}`,
-    count && `${count} פתיחות/דקה`,
-    chars && `${chars} תווים`,
+    textOf(client) && `לקוח: ${textOf(client)}`,
+    numberOf(count) && `${numberOf(count)} פתיחות/דקה`,
+    numberOf(chars) && `${numberOf(chars)} תווים`,
   ].filter(Boolean)
   return html`
     <li class="item">
       <span class="text">
-        <b class=${`tone ${TONES[severity ?? ''] ?? ''}`}>${EVENTS[event] ?? event}</b>
+        <b class=${`tone ${TONES[severity ?? ''] ?? ''}`}>${Object.hasOwn(EVENTS, event) ? EVENTS[event] : event}</b>
         <small><bdi dir="ltr">${coach_email}</bdi>${details.length ? html` · <bdi>${details.join(' · ')}</bdi>` : nothing}</small>
       </span>
       <small class="quiet">${when(created_at)}</small>

@@ -1,6 +1,7 @@
 /** Who the trainee is, whose, and for how long: a form. Below it, what is looked up now and then is a line each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
+import { readPrices } from '../../../domain/prices.ts'
 import { settings } from '../../settings.ts'
 import { checkinDayField } from '../../shared/profile/checkin-day.ts'
 import {
@@ -63,7 +64,7 @@ function person(card: Card, form: ProfileForm): TemplateResult {
       <hr>
       <div class="grid pairs">
         ${periodFields(form, {
-          prices: (coachSide.of(card)?.coach?.plan_prices ?? {}) as Record<string, number>,
+          prices: readPrices(coachSide.of(card)?.coach?.plan_prices),
           manual: isManual ? row.plan_type || '— ידני —' : null,
         })}
       </div>

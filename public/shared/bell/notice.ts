@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
+import { numberOf as count, textOf as text } from '../../../domain/json.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
 import { counted, money } from '../../ui/numbers.ts'
@@ -89,7 +90,4 @@ function phoneLink(phone: string): unknown {
   return number && html`<a href=${`tel:+${number}`}><bdi dir="ltr">${phone}</bdi></a>`
 }
 
-const text = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-const count = (value: unknown): number => Number(value) || 0
 const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])

@@ -1,7 +1,7 @@
 /** The trainee's earlier menus. One of them comes back, and the menu that it replaces takes its place here. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
-import { menuCounts, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
+import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
@@ -48,7 +48,7 @@ async function restoreNutriArchive(menu: EditedMenu, entry: ArchivedMenu): Promi
   // Read afresh: since the card was opened, a proposal may have put a menu there.
   const { data, error } = await page.document.look()
   if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
-  const archive = Array.isArray(data?.archive) ? (data.archive as ArchivedMenu[]) : []
+  const archive = readMenuArchive(data?.archive)
   const restored = restoredMenu(archive, entry, menu.now.plan, `לפני שחזור · ${date(new Date())}`)
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)

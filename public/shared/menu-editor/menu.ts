@@ -12,10 +12,11 @@ import {
   type Meal,
   type MealItem,
   type Role,
+  readDayTargets,
   stripNonMeals,
   type Values,
 } from '../../../domain/nutrition/menu.ts'
-import { withReplaced } from '../../../domain/nutrition/menu-archive.ts'
+import { readMenuArchive, withReplaced } from '../../../domain/nutrition/menu-archive.ts'
 import { reading } from '../../rows/reading.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
@@ -161,8 +162,8 @@ export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archiv
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   const now = {
     plan: stripNonMeals(row?.plan).plan,
-    dayTargets: row?.day_targets as DayTargets | null,
-    archive: !menu.page.isOwn && Array.isArray(row?.archive) ? row.archive : [],
+    dayTargets: readDayTargets(row?.day_targets),
+    archive: menu.page.isOwn ? [] : readMenuArchive(row?.archive),
   }
   Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null })
 }

@@ -38,7 +38,7 @@ const plans = Object.keys(PLAN_MONTHS).map((plan) => [plan, plan] as const)
 
 interface Period {
   /** The coach's price list: plan type to the price of the whole package. */
-  prices: Readonly<Record<string, number | string | null>>
+  prices: Readonly<Record<string, number>>
   /** What a plan is called whose end is set by hand. Null: it is not offered. */
   manual?: string | null
 }

@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { numbersIn, textOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { showPhotos } from '../../../shared/photos/show-photos.ts'
@@ -54,9 +55,9 @@ function album(sets: readonly PhotoSet[]): TemplateResult {
 }
 
 function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {
-  const measured = (measurements ?? {}) as Record<string, unknown>
+  const measured = numbersIn(measurements)
   const sizes = measures.filter(([key]) => measured[key]).map(([key, word]) => `${word} ${measured[key]}`)
-  const weak = Array.isArray(weak_points) ? weak_points.join(', ') : ''
+  const weak = Array.isArray(weak_points) ? weak_points.map(textOf).join(', ') : ''
   return html`
     <li class="stack">
       <header class="row wrap">

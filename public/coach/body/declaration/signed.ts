@@ -1,6 +1,7 @@
 /** A signed health declaration, as the trainee signed it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { recordIn, textOf } from '../../../../domain/json.ts'
 import { dateTime } from '../../../ui/dates.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import './signed.css'
@@ -11,7 +12,7 @@ export const viewSignedDoc = (signed: SignedDocument): void =>
   void openSheet({ title: '📝 הצהרת בריאות חתומה' }, view(signed))
 
 function view({ full_name, id_number, signed_at, answers, signature_data }: SignedDocument): TemplateResult {
-  const answered = Object.entries((answers ?? {}) as Record<string, unknown>)
+  const answered = Object.entries(recordIn(answers))
   // Whoever signs also writes this column: only a drawing is shown.
   const drawing = signature_data?.startsWith('data:image/png;base64,') ? signature_data : null
   return html`
@@ -25,7 +26,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
         ([question, answer]) => html`
           <li class="row">
             <span class="grow">${question}</span>
-            <b class=${`tone ${answer === 'כן' ? 'bad' : 'good'}`}>${String(answer)}</b>
+            <b class=${`tone ${answer === 'כן' ? 'bad' : 'good'}`}>${textOf(answer) || '—'}</b>
           </li>`,
       )}
     </ul>

@@ -1,5 +1,6 @@
 /** The seven days before a competition, as they are stored. Amounts are texts: empty ones are not 0. */
 import { addDays } from '../../../../domain/calendar.ts'
+import { recordIn, textOf } from '../../../../domain/json.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 
 export interface PwDay {
@@ -45,12 +46,12 @@ const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
 
 /** Seven days, whatever is stored: a list of another length is no plan. */
 export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
-  const known: (Partial<PwDay> | null)[] = Array.isArray(stored) && stored.length === 7 ? stored : []
+  const known = Array.isArray(stored) && stored.length === 7 ? stored.map(recordIn) : []
   return Array.from({ length: 7 }, (_, index) => {
     const empty = makePwDay(index, dates)
     const { sodium_mg, protein_g, carbs_g, fat_g, water_l, menu } = known[index] ?? {}
     const texts = Object.entries({ sodium_mg, protein_g, carbs_g, fat_g, water_l, menu })
-    return { ...empty, ...Object.fromEntries(texts.map(([key, value]) => [key, String(value ?? '')])) }
+    return { ...empty, ...Object.fromEntries(texts.map(([key, value]) => [key, textOf(value)])) }
   })
 }
 

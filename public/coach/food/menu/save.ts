@@ -1,7 +1,7 @@
 /** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
 import { nameOf } from '../../../../domain/address.ts'
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
-import { withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
+import { readMenuArchive, withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
 import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
@@ -55,7 +55,7 @@ export async function replaceNutritionOf(card: Card, plan: Meal[], charge?: Char
   const document = storedMenu(card)
   const { data, error } = await document.read()
   if (error) return false
-  const before = Array.isArray(data?.archive) ? data.archive : []
+  const before = readMenuArchive(data?.archive)
   const archive = withReplaced(before, stripNonMeals(data?.plan).plan, beforeBuild())
   return (await document.save({ plan, archive, charges: idsOf([charge]) })).how === 'saved'
 }

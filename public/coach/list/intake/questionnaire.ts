@@ -1,5 +1,6 @@
 /** A questionnaire of somebody who wants to be coached: where it stands, and what it says. */
 import type { Tables } from '../../../../backend/client/client.ts'
+import { recordIn, textOf } from '../../../../domain/json.ts'
 import { date, time } from '../../../ui/dates.ts'
 
 export type Questionnaire = Tables['intake_forms']['row']
@@ -41,7 +42,4 @@ export type Answer = [question: string, answer: string]
 
 /** In the order in which they are stored. */
 export const answersOf = ({ answers }: Questionnaire): Answer[] =>
-  Object.entries((answers ?? {}) as Record<string, unknown>).map(([question, answer]) => [
-    question,
-    String(answer ?? '').trim() || '—',
-  ])
+  Object.entries(recordIn(answers)).map(([question, answer]) => [question, textOf(answer).trim() || '—'])

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
-import { PLAN_MONTHS } from '../../../../domain/prices.ts'
+import { PLAN_MONTHS, readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -48,7 +48,7 @@ const detailsOf = (row: Pick<Tables['coaches']['row'], keyof Details | 'phone'>)
   biz_address: row.biz_address ?? '',
   biz_phone: row.biz_phone || row.phone || '',
   vat_rate: row.vat_rate ?? DEFAULT_VAT,
-  plan_prices: { ...(row.plan_prices as Record<string, number> | null) },
+  plan_prices: readPrices(row.plan_prices),
 })
 
 const stored = reading(async (form: Form) => {

@@ -1,5 +1,6 @@
 /** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
 import type { Tables } from '../../../../backend/client/client.ts'
+import { readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
@@ -130,7 +131,7 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.coachRole = coach.role || 'regular'
   panel.isStudioOwner = panel.coachRole === 'studio_owner'
   panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
-  panel.coachPlanPrices = (coach.plan_prices ?? {}) as Record<string, number>
+  panel.coachPlanPrices = readPrices(coach.plan_prices)
   panel.coachBizNumber = coach.biz_number ?? ''
   knowAutopilot(coach)
 }

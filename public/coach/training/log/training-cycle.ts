@@ -6,8 +6,8 @@ import {
   cycleStart,
   DELOAD_FACTORS,
   type Deload,
+  deloadStart,
   deloadState,
-  type StoredDeload,
   weekSince,
 } from '../../../../domain/training/cycle-weeks.ts'
 import type { Trainee } from '../../state.ts'
@@ -52,14 +52,14 @@ export function trainingCycle(
     .map(([week, volume]) => ({ week, volume: Math.round(volume) }))
   const weeks = sums.map((sum, place) => ({ ...sum, fell: sum.volume < (sums[place - 1]?.volume ?? 0) }))
 
-  const stored = trainee.deload as StoredDeload | null
-  const deload = deloadState(stored, today)
+  const deload = deloadState(trainee.deload, today)
+  const deloadBegan = deloadStart(trainee.deload)
   const week = currentWeek(start, today)
   return {
     week,
     weeks,
     deload,
-    isDeloadOver: !!stored?.start_date && weekSince(stored.start_date, today) >= DELOAD_FACTORS.length,
+    isDeloadOver: deloadBegan !== '' && weekSince(deloadBegan, today) >= DELOAD_FACTORS.length,
     advice: deload ? null : adviceFor(week, weeks.at(-1)),
   }
 }

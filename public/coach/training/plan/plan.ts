@@ -7,7 +7,7 @@
 import { nameOf } from '../../../../domain/address.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
-import { type Day, openDays, type StoredDay } from '../../../../domain/training/plan.ts'
+import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../../shared/libraries/exercises.ts'
 import { ensureLibs } from '../../../shared/libraries/load.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
@@ -64,7 +64,7 @@ function planTools(plan: EditedPlan): MenuItem[] {
     kind: 'training',
     current: () => plan.now.active,
     replace(days) {
-      changePlan(plan, (now) => ({ ...now, active: openDays(days as StoredDay[]) }))
+      changePlan(plan, (now) => ({ ...now, active: openDays(readDays(days)) }))
       jumpTo('training')
     },
   }

@@ -5,10 +5,11 @@
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
+import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { reading } from '../../../rows/reading.ts'
+import { made, reading } from '../../../rows/reading.ts'
 import { type App, app, asHim, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the names in `girths.ts`. */
@@ -25,11 +26,14 @@ const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
 /** His newest, newest first. */
-export const progress = reading((_: App) =>
-  asHim((email) => {
-    const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
-    return own.order('date', 'desc').limit(NEWEST) as PromiseLike<Answer<Entry[]>>
-  }),
+export const progress = reading(async (_: App) =>
+  made(
+    await asHim((email) => {
+      const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
+      return own.order('date', 'desc').limit(NEWEST)
+    }),
+    (rows): Entry[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
+  ),
 )
 
 export const loadProgressEntries = (): Promise<unknown> => progress.load(app)

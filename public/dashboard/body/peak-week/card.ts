@@ -1,6 +1,7 @@
 /** The week before a competition: today's exact amounts, and how far the stage is. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
+import { recordIn, textOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
@@ -9,14 +10,8 @@ import { app, asHim, type Today } from '../../state.ts'
 import './peak-week.css'
 
 /** Amounts as his coach typed them. */
-interface PeakDay {
-  sodium_mg?: string
-  protein_g?: string
-  carbs_g?: string
-  fat_g?: string
-  water_l?: string
-  menu?: string
-}
+type PeakDay = Partial<Record<(typeof AMOUNTS)[number], string>>
+const AMOUNTS = ['sodium_mg', 'protein_g', 'carbs_g', 'fat_g', 'water_l', 'menu'] as const
 
 interface PeakWeek {
   start: string | null
@@ -37,10 +32,13 @@ const peakWeek = reading(async (_: Today) =>
       row && {
         start: row.peak_week_start,
         stage: row.stage_date,
-        days: Array.isArray(row.days) ? row.days : [],
+        days: Array.isArray(row.days) ? row.days.map(readDay) : [],
       },
   ),
 )
+
+const readDay = (stored: unknown): PeakDay | null =>
+  stored ? Object.fromEntries(AMOUNTS.map((amount) => [amount, textOf(recordIn(stored)[amount])])) : null
 
 export const peakWeekCard: Place = { id: 'peak-week-client-card', view }
 

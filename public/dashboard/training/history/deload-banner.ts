@@ -1,6 +1,6 @@
 /** Above his workouts: one of his days has grown weaker, and a lighter week may be due. In one he lifts less on purpose. */
 import { html, nothing } from 'lit-html'
-import { deloadState, type StoredDeload } from '../../../../domain/training/cycle-weeks.ts'
+import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import type { Place } from '../../place.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
@@ -10,7 +10,7 @@ export const deloadBanner: Place = {
   id: 'deload-banner',
   view() {
     const decline = detectDeload(workoutLogs())
-    if (!decline || deloadState(app.clientData?.deload as StoredDeload | null)) return nothing
+    if (!decline || deloadState(app.clientData?.deload)) return nothing
     return html`
       <section id="deload-banner" class="card alarm warn">
         <h2>🔋 אולי הגיע הזמן לשבוע הקלה (Deload)</h2>

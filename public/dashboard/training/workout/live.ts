@@ -2,7 +2,7 @@
  * The open workout and its changes. Its records are replaced, never changed in place, so what is being sent stays
  * as it was when "finish" was pressed.
  */
-import { deloadState, type StoredDeload } from '../../../../domain/training/cycle-weeks.ts'
+import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import type {
   SessionExercise,
   SessionSet,
@@ -58,7 +58,7 @@ export function changeSession(change: (session: WorkoutSession) => WorkoutSessio
 export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   goal: cycle.of(app)?.goal,
-  deload: deloadState(app.clientData?.deload as StoredDeload | null),
+  deload: deloadState(app.clientData?.deload),
 })
 
 /**
