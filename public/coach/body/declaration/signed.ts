@@ -8,6 +8,11 @@ import './signed.css'
 
 type SignedDocument = Tables['signed_documents']['row']
 
+const TONES = new Map<unknown, string>([
+  ['כן', 'bad'],
+  ['לא', 'good'],
+])
+
 export const viewSignedDoc = (signed: SignedDocument): void =>
   void openSheet({ title: '📝 הצהרת בריאות חתומה' }, view(signed))
 
@@ -26,7 +31,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
         ([question, answer]) => html`
           <li class="row">
             <span class="grow">${question}</span>
-            <b class=${`tone ${answer === 'כן' ? 'bad' : 'good'}`}>${textOf(answer) || '—'}</b>
+            <b class=${`tone ${TONES.get(answer) ?? ''}`}>${textOf(answer) || '—'}</b>
           </li>`,
       )}
     </ul>
