@@ -1,13 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { calendarDay as day } from '../example/days.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
 type Row = Record<string, unknown>
-/** So many days from today, in Israel. */
-const day = (days: number) =>
-  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv', { timeZone: 'Asia/Jerusalem' })
 const change = (row: Row, email = trainee) => db.sql`update clients set ${db.sql(row)} where email = ${email}`
 
 beforeEach(async () => {

@@ -1,11 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { calendarDay as day } from '../example/days.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
-
-const day = (days: number) =>
-  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv', { timeZone: 'Asia/Jerusalem' })
 
 const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
   db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]!.answer)
