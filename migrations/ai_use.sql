@@ -5,7 +5,7 @@ alter table identity.accounts add column if not exists ai_requests int not null 
 
 /* Counts a request of this person's before it goes out: many at once pass no limit either. Null when it may go, else
      stranger  he is neither coach nor trainee
-     ended     his coaching is over. The app has locked his plan and his menu, since the same midnight
+     ended     his coaching is over, and doesn't renew itself. The app has locked his plan and his menu, since the same midnight
      enough    no hand asks more in a day */
 create or replace function count_ai_request(p_email text) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -13,7 +13,8 @@ declare
   most constant int := 300;
 begin
   if not is_member(p_email) then return 'stranger'; end if;
-  if exists (select from clients where email = p_email and coaching_end <= (now() at time zone 'UTC')::date)
+  if exists (select from clients c
+             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c))
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

@@ -1,4 +1,4 @@
--- What a coach may do is his role. The platform's owner gives it.
+-- What a coach may do is his role. The platform's owner gives it, and removes coaches.
 
 /* The owner gives a coach a role, and what comes with it: a studio's owner gets his studio and at least 2,500 credits, and
    with his first role whoever brought him gets 500. `done` is false, and nothing happens, when his role is another one by
@@ -41,6 +41,22 @@ begin
     end if;
   end if;
 end $$;
+
+/* With a coach his coming meetings and his studio's classes fall through: nobody would hold them, and punch cards would
+   pay for them. */
+create or replace function private.call_off() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update coach_meetings set status = 'cancelled'
+  where coach_email = old.email and status = 'scheduled' and starts_at > now();
+  delete from studio_waitlist w using studio_slots s where s.id = w.slot_id and s.owner_email = old.email; -- or the places would be filled again
+  update studio_bookings b set status = 'cancelled', cancelled_at = now()
+  from studio_slots s where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
+  update studio_slots set status = 'cancelled' where owner_email = old.email and slot_start > now() and status = 'scheduled';
+  return null;
+end $$;
+
+create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
 
 /* The coaches who signed up with the caller's code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)

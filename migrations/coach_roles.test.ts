@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, owner } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -29,4 +29,31 @@ test('who works as what: studio, credits and the reward for who brought him come
   })
   await expect(give('pending', 'regular')).rejects.toThrow('דרגה לא מוכרת')
   await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
+})
+
+test('with a coach whom the owner removes, his meetings and classes fall through, and his studio is closed', async () => {
+  const row = { client_email: trainee, coach_email: coach }
+  await db.sql`insert into coach_meetings ${db.sql([
+    { ...row, starts_at: '2099-03-01' },
+    { ...row, starts_at: '2026-03-01' },
+    { client_email: otherTrainee, coach_email: otherCoach, starts_at: '2099-03-01' },
+  ])}`
+  await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
+  const [slot] = await db.sql`
+    insert into studio_slots (owner_email, slot_start, max_trainees) values (${coach}, now() + interval '1 hour', 1) returning id`
+  const place = { slot_id: slot!.id, owner_email: coach, client_email: trainee }
+  await db.sql`insert into studio_bookings ${db.sql(place)}`
+  await db.as(owner, (sql) => sql`delete from coaches where email = ${coach}`)
+
+  expect(await db.sql`select status from coach_meetings order by id`).toEqual([
+    { status: 'cancelled' },
+    { status: 'scheduled' },
+    { status: 'scheduled' },
+  ])
+  expect(await db.sql`select * from due_punches()`).toHaveLength(0)
+  await db.sql`update studio_slots set status = 'scheduled'`
+  await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(
+    'row-level security',
+  )
+  expect(await db.as(trainee, (sql) => sql`select from studio_slots`)).toHaveLength(0)
 })

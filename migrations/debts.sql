@@ -52,6 +52,60 @@ create policy debt_coach on client_debt_transactions for all to signed_in
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
+/* The coach to whom a payment was reported approves or rejects it, also when the trainee has another coach by now. Answers
+   the payment as it is decided; null when it isn't the caller's. */
+create or replace function decide_claim(p_id bigint, p_status text) returns client_debt_transactions
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  claim client_debt_transactions;
+begin
+  perform private.must_be_signed_in();
+  if p_status is null or p_status not in ('approved', 'rejected') then raise exception 'החלטה לא מוכרת'; end if;
+  select * into claim from client_debt_transactions
+  where id = p_id and type = 'payment' and (coach_email = as_coach() or is_admin()) for update;
+  if not found then return null; end if;
+  if claim.status = 'pending' then
+    update client_debt_transactions set status = p_status where id = p_id returning * into claim;
+  end if;
+  return claim;
+end $$;
+
+/* What is still open between the caller and trainees who have left him: what they owe, and payments that wait for him. */
+create or replace function former_debts() returns table (client_email text, client_name text, balance numeric, pending numeric)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, private.shown_name(c.name, c.email), open.balance, open.pending
+  from (
+    select client_email,
+      coalesce(sum(case type when 'charge' then amount else -amount end) filter (where status = 'approved'), 0) as balance,
+      coalesce(sum(amount) filter (where status = 'pending'), 0) as pending
+    from client_debt_transactions where coach_email = as_coach() group by client_email
+  ) open join clients c on c.email = open.client_email
+  where c.coach_email is distinct from as_coach() and (open.balance > 0 or open.pending > 0)
+  order by 2, 1
+$$;
+
+/* Such a trainee has paid. */
+create or replace function settle_former_debt(
+  p_client text, p_amount numeric, p_method text default null, p_entry uuid default null
+) returns client_debt_transactions
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me   constant text := private.must_be_signed_in();
+  paid client_debt_transactions;
+begin
+  select * into paid from client_debt_transactions where (coach_email, entry) = (me, p_entry);
+  if found then return paid; end if;
+  if not exists (select from former_debts() where client_email = p_client) then raise exception 'אין הרשאה למתאמן הזה'; end if;
+  if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, created_by, entry)
+  values (p_client, me, 'payment', nullif(btrim(p_method), ''), round(p_amount, 2),
+          coalesce((select nullif(btrim(name), '') from coaches where email = me), me), p_entry)
+  on conflict (coach_email, entry) do nothing returning * into paid;
+  if not found then select * into paid from client_debt_transactions where (coach_email, entry) = (me, p_entry); end if;
+  return paid;
+end $$;
+grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric, text, uuid) to signed_in;
+
 /*
  * A coach writes off what a trainee owes him, as one payment. `p_shown` is the balance that he saw. Answers
  *   ok

@@ -140,6 +140,43 @@ test('a trainee reports a payment to his own coach, and nothing else', async () 
   for (const row of refused) await expect(report(row)).rejects.toMatchObject({ code: '42501' })
 })
 
+test('a payment reported to a former coach is his to decide, and so is what the trainee still owes him', async () => {
+  await db.sql`truncate client_debt_transactions`
+  const account = { client_email: trainee, coach_email: coach }
+  const charge = { ...account, type: 'charge', amount: 500, status: 'approved' }
+  const claim = { ...account, type: 'payment', amount: 200, status: 'pending' }
+  const [, reported] =
+    await db.sql`insert into client_debt_transactions ${db.sql([charge, claim])} returning id::int`
+  const open = (me: string) =>
+    db.as(me, async (sql) =>
+      (await sql`select client_name, balance::float8, pending::float8 from former_debts()`).map((row) => ({
+        ...row,
+      })),
+    )
+  const decide = (me: string, status: string) =>
+    db.as(me, async (sql) => (await sql`select (decide_claim(${reported!.id}, ${status})).status`)[0]!.status)
+  expect(await open(coach)).toEqual([])
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  expect(await open(coach)).toEqual([{ client_name: 'דנה מזרחי', balance: 500, pending: 200 }])
+  expect([
+    await open(otherCoach),
+    await decide(otherCoach, 'approved'),
+    await decide(trainee, 'approved'),
+  ]).toEqual([[], null, null])
+  expect([await decide(coach, 'approved'), await decide(coach, 'rejected')]).toEqual(['approved', 'approved'])
+
+  const entry = randomUUID()
+  const settle = (me = coach) =>
+    db.as(me, (sql) => sql`select (settle_former_debt(${trainee}, 300, 'ביט', ${entry})).id`)
+  await expect(settle(otherCoach)).rejects.toThrow('אין הרשאה')
+  expect(await Promise.all([settle(), settle()]).then(([one, other]) => one[0]!.id === other[0]!.id)).toBe(
+    true,
+  )
+  expect(await open(coach)).toEqual([])
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  await db.sql`truncate client_debt_transactions`
+})
+
 test('a former coach reads and deletes what he wrote, and writes nothing new', async () => {
   const debt = { client_email: friend, coach_email: coach, type: 'charge', amount: 100 }
   await db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(debt)}`)

@@ -124,7 +124,7 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
-/* When each trainee in his period, unless he is frozen, was last heard of: his newest workout, food, weigh-in and the
+/* When each trainee of a working coach was last heard of, in his period and unless he is frozen: his newest workout, food, weigh-in and the
    newest message between him and his coach, whoever wrote it. `alerted` says that his coach was warned in the last five
    days. */
 create or replace function signs_of_life() returns table (
@@ -145,6 +145,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     where m.client_email = c.email and m.coach_email = c.coach_email
     order by m.created_at desc limit 1) newest on true
   where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) and not c.is_asked
+    and private.is_coach(c.coach_email)
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 

@@ -1,5 +1,12 @@
 -- The nightly renewal of trainees whose coaching goes on by itself.
 
+/* Does a trainee's coaching go on by itself when the period ends? Not without a coach who works here, whom they could pay. */
+create or replace function private.renews(c clients) returns boolean
+language sql stable as $$
+  select c.auto_renew and not c.is_asked and plan_months(c.plan_type) is not null and private.is_coach(c.coach_email)
+    and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
+$$;
+
 /* Starts a new period for every trainee who renews by himself and whose period has ended, and charges it to
    his account. A period that ended long ago is followed by one from today, not by a chain of them. Answers the
    number of trainees renewed; a second run on the same day finds none. */
@@ -16,9 +23,8 @@ begin
   update client_packages set status = status where status <> 'expired' and end_date < current_date + 7;
 
   for trainee in
-    select * from clients
-    where auto_renew and coaching_end < current_date and plan_months(plan_type) is not null
-      and coalesce(last_auto_renew_at < current_date, true) and coalesce(frozen_until < current_date, true)
+    select * from clients c
+    where auto_renew and coaching_end < current_date and coalesce(last_auto_renew_at < current_date, true) and private.renews(c)
     for no key update
   loop
     months := plan_months(trainee.plan_type);
@@ -26,7 +32,7 @@ begin
     monthly := private.monthly_price(trainee);
     update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
     where email = trainee.email;
-    if monthly > 0 and trainee.coach_email is not null then
+    if monthly > 0 then
       -- The morning's notice to the trainee finds the charge by created_by.
       insert into client_debt_transactions
         (client_email, coach_email, type, category, amount, description, txn_date, created_by)

@@ -11,6 +11,7 @@ const change = (row: Row, email = trainee) => db.sql`update clients set ${db.sql
 beforeEach(async () => {
   await db.sql`truncate client_payments, client_debt_transactions`
   await change({
+    coach_email: coach,
     plan_type: 'ליווי 3 חודשים',
     coaching_start: '2026-01-31',
     coaching_end: '2026-04-30',
@@ -130,6 +131,8 @@ describe('the nightly renewal', () => {
     ['whose freeze ended yesterday', { frozen_until: day(-1) }, 1, 1],
     ['who was renewed today', { last_auto_renew_at: day(0) }, 0, 0],
     ['on a manual plan', { plan_type: '' }, 0, 0],
+    ['without a coach', { coach_email: null }, 0, 0],
+    ['whose coach was removed', { coach_email: 'removed@example.test' }, 0, 0],
     ['who trains for free', { subscription_price: 0 }, 1, 0],
     ['without any price', { plan_type: 'ליווי שנתי' }, 1, 0],
   ])('a trainee %s', async (_, row, renewed, charged) => {

@@ -91,10 +91,12 @@ create index if not exists idx_coach_bookings_coach on studio_coach_bookings (co
 alter table studio_coach_bookings enable row level security;
 call private.people_write('studio_coach_bookings');
 
-/* The studio that the caller trains in. */
+/* The studio that the caller trains in. It is closed when the owner of the platform has removed its own. */
 create or replace function my_studio() returns text
-language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
-$$ begin return (select studio_owner_email from clients where email = caller_email()); end $$;
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
+begin
+  return (select studio_owner_email from clients where email = caller_email() and private.is_coach(studio_owner_email));
+end $$;
 
 /* The studios in which the caller is an active coach. */
 create or replace function coached_studios() returns setof text

@@ -33,7 +33,7 @@ begin
       'ממוצע שבועי: ' || private.kilograms(avg(weight)) || ' (' || count(*) || ' שקילות)') as content
     from clients c
     join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
-    where c.coach_email <> '' and c.coaching_end >= sunday and not c.is_asked
+    where c.coaching_end >= sunday and not c.is_asked and private.is_coach(c.coach_email)
     group by c.email
   ), claimed as ( -- of two runs at once, one gets the trainee
     insert into weigh_in_reports (client_email, week_start) select email, sunday from reports

@@ -1479,6 +1479,10 @@ export interface Procedures {
     args: { p_email: string | null }
     result: string | null
   }
+  decide_claim: {
+    args: { p_id: number | null; p_status: string | null }
+    result: Tables['client_debt_transactions']['row'] | null
+  }
   decide_proposal: {
     args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
     result: string | null
@@ -1526,6 +1530,15 @@ export interface Procedures {
   former_coaches: {
     args: object
     result: { coach_email: string | null; client_email: string | null }[]
+  }
+  former_debts: {
+    args: object
+    result: {
+      client_email: string | null
+      client_name: string | null
+      balance: number | null
+      pending: number | null
+    }[]
   }
   freelancer_plan_spec: {
     args: { p_plan: string | null }
@@ -1821,6 +1834,15 @@ export interface Procedures {
   set_treating_deputy: {
     args: { p_client: string | null; p_deputy?: string | null }
     result: Tables['client_deputies']['row'][]
+  }
+  settle_former_debt: {
+    args: {
+      p_client: string | null
+      p_amount: number | null
+      p_method?: string | null
+      p_entry?: string | null
+    }
+    result: Tables['client_debt_transactions']['row'] | null
   }
   settle_with_deputy: {
     args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null; p_entry?: string | null }

@@ -1,11 +1,11 @@
 import { execFile } from 'node:child_process'
-import { chmod, mkdtemp, rename, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import postgres from 'postgres'
 import { expect, test } from 'vitest'
-import { type Cluster, localCluster } from './cluster.ts'
+import { type Cluster, localCluster, trimLog } from './cluster.ts'
 
 test('a renamed data folder keeps its database, and a copy of it has one of its own', async () => {
   const parent = await mkdtemp(join(tmpdir(), 'moving-'))
@@ -41,3 +41,16 @@ test('a renamed data folder keeps its database, and a copy of it has one of its 
     await rm(parent, { recursive: true, force: true })
   }
 }, 60_000)
+
+test('a log that has grown long keeps its end, and a short one all of it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'log-'))
+  const log = join(folder, 'server.log')
+  await writeFile(join(folder, 'postgres.json'), JSON.stringify({ folder }))
+  await writeFile(log, `${'x'.repeat(11 * 2 ** 20)}the end`)
+  await trimLog(folder)
+  const kept = await readFile(log, 'utf8')
+  expect([kept.length, kept.endsWith('xthe end')]).toEqual([2 ** 20, true])
+  await trimLog(folder)
+  expect(await readFile(log, 'utf8')).toBe(kept)
+  await rm(folder, { recursive: true })
+})

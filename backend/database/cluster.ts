@@ -5,7 +5,19 @@
 import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { appendFile, chmod, chown, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import {
+  appendFile,
+  chmod,
+  chown,
+  mkdir,
+  mkdtemp,
+  open,
+  readFile,
+  rm,
+  stat,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
@@ -193,6 +205,23 @@ async function start(record: ClusterRecord) {
     )
     throw new Error(`PostgreSQL did not start.\n${tail || (error as Error).message}`)
   }
+}
+
+const LONGEST_LOG = 10 * 2 ** 20
+
+/** Keeps the last tenth of a log that has grown long. Does nothing where DATABASE_URL names another server. */
+export async function trimLog(dataDir: string): Promise<void> {
+  const record = await readFile(join(dataDir, 'postgres.json'), 'utf8').catch(() => null)
+  if (!record) return
+  const log = join(JSON.parse(record).folder, 'server.log')
+  const { size } = await stat(log).catch(() => ({ size: 0 }))
+  if (size <= LONGEST_LOG) return
+  const end = Buffer.alloc(LONGEST_LOG / 10)
+  const file = await open(log)
+  await file.read(end, 0, end.length, size - end.length).finally(() => file.close())
+  // PostgreSQL appends to the file that it has opened, so this must stay the same one.
+  await truncate(log)
+  await appendFile(log, end)
 }
 
 async function stop(folder: string) {

@@ -1,5 +1,6 @@
 /** What the timetable's entries do. */
 import type { Backend } from '../backend.ts'
+import { trimLog } from '../database/cluster.ts'
 import { onceMore } from '../database/transaction.ts'
 import { functionRoutes, isFunction } from '../functions/routes.ts'
 import { clearAbandoned } from '../storage/disk.ts'
@@ -46,7 +47,9 @@ async function callFunction(functions: ReturnType<typeof functionRoutes>, name: 
 
 async function keepHouse(backend: Backend) {
   await backend.sql`delete from scheduler.runs where due_at < now() - interval '7 days'`
+  await runAtLeisure(backend, 'private.clear_old')
   await runAtLeisure(backend, 'storage.remove_unnamed')
   await clearRemoved(backend)
   await clearAbandoned(backend.settings.dataDir)
+  await trimLog(backend.settings.dataDir)
 }

@@ -1,0 +1,52 @@
+/** Amounts that stand in SQL and again in TypeScript: a page promises what the database does. */
+import { expect, test } from 'vitest'
+import { COACH_REFERRAL_REWARD } from '../domain/credits.ts'
+import { PLAN_MONTHS } from '../domain/prices.ts'
+import { FL_PACK, FL_PLANS } from '../domain/self-serve.ts'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherTrainee, owner } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+/** Every text between quotes in the procedure's body, whatever it is. */
+const wordsOf = async (procedure: string) => {
+  const [row] = await db.sql`select prosrc as body from pg_proc where proname = ${procedure}`
+  return [...row!.body.matchAll(/'([^']+)'/g)].map(([, word]) => word as string)
+}
+
+test('the months of a plan', async () => {
+  const rows =
+    await db.sql`select plan, plan_months(plan) as months from unnest(${await wordsOf('plan_months')}::text[]) plan`
+  expect(Object.fromEntries(rows.map(({ plan, months }) => [plan, months]))).toEqual(PLAN_MONTHS)
+})
+
+test('the credits of a self-serve track, and its months', async () => {
+  const keys = (await wordsOf('freelancer_plan_spec')).filter((word) => /^\w+$/.test(word))
+  const rows =
+    await db.sql`select distinct key, tokens, label from unnest(${keys}::text[]) key, freelancer_plan_spec(key) order by key`
+  expect(rows.map((row) => ({ ...row }))).toEqual(FL_PLANS)
+
+  for (const { key } of FL_PLANS) {
+    const email = `${key}@example.test`
+    await db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1', ${key})`)
+    await db.as(owner, (sql) => sql`select approve_freelancer(${email})`)
+    const [row] =
+      await db.sql`select coaching_end = coaching_start + ${`${key.slice(1)} months`}::interval as fits from clients where email = ${email}`
+    expect([key, row!.fits]).toEqual([key, true])
+  }
+})
+
+test('what a pack of credits costs a self-serve trainee, and what a coach who brings another gets', async () => {
+  await db.sql`update clients set client_type = 'freelancer' where email = ${otherTrainee}`
+  const asked = await db.as(otherTrainee, (sql) => sql`select request_client_tokens(1) as pack`)
+  expect(asked[0]!.pack).toMatchObject({ tokens: FL_PACK.tokens, price: FL_PACK.price })
+  const tooMany = db.as(otherTrainee, (sql) => sql`select request_client_tokens(${FL_PACK.most + 1})`)
+  await expect(tooMany).rejects.toThrow('כמות לא תקינה')
+
+  await db.sql`update coaches set referral_code = 'RON' where email = ${coach}`
+  await db.sql`update coaches set role = 'pending', referred_by_code = 'RON' where email = ${deputy}`
+  await db.as(owner, (sql) => sql`select set_coach_role(${deputy}, 'regular', 'pending')`)
+  expect(await db.sql`select balance from coach_tokens where coach_email = ${coach}`).toEqual([
+    { balance: COACH_REFERRAL_REWARD },
+  ])
+})

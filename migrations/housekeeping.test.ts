@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+test('what no screen looks back to is cleared, some of it at a time; what was flagged or not read yet stays', async () => {
+  const trail = { coach_email: coach, created_at: '2026-01-01' }
+  await db.sql`insert into coach_activity ${db.sql([
+    { ...trail, event: 'heartbeat', severity: 'info' },
+    { ...trail, event: 'heartbeat', severity: 'info' },
+    { ...trail, event: 'export', severity: 'alert' },
+    { ...trail, event: 'heartbeat', severity: 'info', created_at: new Date() },
+  ])}`
+  const notice = { coach_email: coach, client_email: trainee, created_at: '2026-01-01' }
+  await db.sql`insert into coach_notifications ${db.sql([
+    { ...notice, read: true },
+    { ...notice, read: false },
+    { ...notice, read: true, created_at: new Date() },
+  ])}`
+  await db.sql`insert into identity.accounts (email) values (${trainee})`
+  await db.sql`insert into identity.sessions (secret_hash, account_id, renewed_at)
+    select age::text::bytea, id, now() - make_interval(days => age) from identity.accounts, unnest('{91,89}'::int[]) age`
+  const left = async () => {
+    const [row] = await db.sql`select (select count(*)::int from coach_activity) as trail,
+      (select count(*)::int from coach_notifications) as notices, (select count(*)::int from identity.sessions) as devices`
+    return { ...row }
+  }
+  await db.sql`select private.clear_old(1)`
+  expect(await left()).toEqual({ trail: 3, notices: 2, devices: 1 })
+  await db.sql`select private.clear_old()`
+  expect(await left()).toEqual({ trail: 2, notices: 2, devices: 1 })
+})
