@@ -60,7 +60,9 @@ test('a held file and a slow message stay with the trainee they were meant for, 
   expect((await page.request.get((await link.getAttribute('href'))!)).status()).toBe(200)
   const files =
     await sql`select path from storage.files where bucket = 'client-files' and path like 'messages/%'`
-  expect(files).toEqual([{ path: expect.stringMatching(/^messages\/[\w.@-]+\/\d+_-----\.pdf$/) }])
+  expect(files).toEqual([
+    { path: expect.stringMatching(/^messages\/[\w.@-]+\/\d+_[0-9a-f]{32}_-----\.pdf$/) },
+  ])
 })
 
 test('a line that is written and sent while the last one is on its way follows it', async ({ pageOf }) => {

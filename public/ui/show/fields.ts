@@ -4,6 +4,7 @@ import { redraw } from '../draw.ts'
 import {
   checkField,
   dateField,
+  moneyField,
   numberField,
   searchField,
   selectField,
@@ -21,6 +22,7 @@ const record = {
   email: 'noam.peretz@example.test',
   weight: 72.5 as number | null,
   rest: 90 as number | null,
+  price: 1500 as number | null,
   goal: 'mass',
   start: '2026-12-05',
   at: '18:30',
@@ -62,6 +64,7 @@ export const fields = () => html`
         ${textField({ label: 'סיסמה', type: 'password', placeholder: 'הכנס סיסמה', error: 'לפחות 6 תווים' })}
         ${numberField({ label: 'משקל הבוקר', unit: 'ק״ג', value: record.weight, input: set('weight'), hint: `נשמר: ${record.weight === null ? '—' : number(record.weight)}` })}
         ${numberField({ label: 'מנוחה בין סטים', whole: true, step: 15, min: 0, max: 300, value: record.rest, input: set('rest') })}
+        ${moneyField({ label: 'מחיר לחודש', unit: '₪', value: record.price, input: set('price'), hint: 'כתוב 1,500 או 99,9' })}
         ${selectField({
           label: 'מטרה',
           value: record.goal,

@@ -15,8 +15,8 @@ export const openGroup = opens(async () => {
 const WORDS = 'הודעה למאמן'
 
 export const chatButton = (): TemplateResult => html`
-  <button class="button icon" id="chat-button" title=${WORDS} aria-label=${WORDS} @click=${press(openChat)}>
-    💬${countMark(unreadMessages())}
+  <button class="button icon" id="chat-button" title=${WORDS} @click=${press(openChat)}>
+    <span class="unseen">${WORDS}</span><span aria-hidden="true">💬</span>${countMark(unreadMessages())}
   </button>`
 
 /** On the home screen, in words, where the tiles would leave a hole. */
