@@ -21,12 +21,12 @@ test('beside the plan that stands, a proposal tells what is new, changed or gone
     {
       title: 'A',
       lines: [
-        { name: 'סקוואט', amount: '5x5', is: 'changed', was: '4x8' },
+        { name: 'סקוואט', amount: '5x5', is: 'changed', was: '4x8', also: ['חזרות'] },
         { name: 'היפ טראסט', amount: '3x10', is: 'new' },
         { name: 'לחיצת רגליים', amount: '3x12', is: 'gone' },
       ],
     },
-    { title: 'גב', lines: [{ name: 'מתח', amount: '4x6' }] },
+    { title: 'גב', lines: [{ name: 'מתח', amount: '4x6' }], also: ['שם'] },
     { title: 'D', is: 'new', lines: [{ name: 'כתפיים', amount: '3' }] },
     { title: 'C', is: 'gone', lines: [{ name: 'ריצה', amount: '1' }] },
   ])
@@ -58,4 +58,97 @@ test('a menu is compared with all its options, and a page that sends nonsense br
   for (const kind of ['training_plan', 'nutrition_plan'])
     for (const junk of [null, 7, 'x', {}, [null, 3, { exercises: 'x', items: {}, variants: 5 }]])
       expect(() => proposedParts(kind, junk, junk)).not.toThrow()
+})
+
+const training = (exercise: object, more: object = {}) => [
+  { day: 'A', exercises: [{ name: 'סקוואט', sets: '3x8', ...exercise }], ...more },
+]
+const food = (item: object, more: object = {}) => [
+  {
+    meal: 'בוקר',
+    items: [{ food: 'אורז', quantity: '100 גרם', calories: 130, carbs: 28, ...item }],
+    ...more,
+  },
+]
+const film = 'https://coaching.example/storage/v1/public/coach-assets/coach-exercises/1.mp4'
+
+test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown]>([
+  [
+    'a film elsewhere',
+    'training_plan',
+    training({ video_url: 'https://evil.test/x' }),
+    training({ video_url: film }),
+    ['סרטון: https://evil.test/x'],
+  ],
+  ['a film where there was none', 'training_plan', training({ video_url: film }), training({}), ['סרטון']],
+  [
+    'the cues',
+    'training_plan',
+    training({ cues: 'כתוב לי: 050-5550101' }),
+    training({ cues: 'גב ישר' }),
+    ['דגשים'],
+  ],
+  ['what nobody knows', 'training_plan', training({ more: 'x' }), training({}), ['פרטים נוספים']],
+  [
+    'only how it is written',
+    'training_plan',
+    training({ linked_next: false, cues: null, technique: '' }),
+    training({ rest_time: 90 }),
+    undefined,
+  ],
+  [
+    'a set that was added',
+    'training_plan',
+    training({ sets: [{ reps_min: 8 }, { reps_min: 8, recommended_kg: 300 }] }),
+    training({ sets: [{ reps_min: 8 }] }),
+    ['משקל'],
+  ],
+  [
+    'an alternative',
+    'nutrition_plan',
+    food({ alternatives: [{ food_id: 7, name: 'בוטנים' }] }),
+    food({}),
+    ['חלופות'],
+  ],
+  [
+    'twice the food',
+    'nutrition_plan',
+    food({ quantity: '200 גרם', calories: 260, carbs: 56 }),
+    food({}),
+    undefined,
+  ],
+  [
+    'more food with false values',
+    'nutrition_plan',
+    food({ quantity: '200 גרם', calories: 20, carbs: 56 }),
+    food({}),
+    ['קלוריות'],
+  ],
+])('%s: the line tells it', (_what, kind, after, before, also) => {
+  expect(proposedParts(kind, after, before)[0]!.lines[0]!.also).toEqual(also)
+})
+
+test('what belongs to a whole day or meal is told beside its title, its order too', () => {
+  const also = (kind: string, after: unknown, before: unknown) => proposedParts(kind, after, before)[0]!.also
+  expect(also('training_plan', training({}, { muscles: ['חזה'], est_min: 60 }), training({}))).toEqual([
+    'שרירים',
+    'זמן',
+  ])
+  expect(also('nutrition_plan', food({}, { day_type: 'rest' }), food({}))).toEqual(['סוג יום'])
+  const exercises = [{ name: 'סקוואט' }, { name: 'מתח' }]
+  const day = (exercises: object[]) => [{ day: 'A', exercises }]
+  expect(also('training_plan', day(exercises.toReversed()), day(exercises))).toEqual(['סדר'])
+  expect(also('training_plan', day(exercises), day(exercises))).toBeUndefined()
+})
+
+test('of a plan for somebody who has none, only films elsewhere are named', () => {
+  const [part] = proposedParts(
+    'training_plan',
+    training({ video_url: 'https://evil.test/x', cues: 'גב ישר' }),
+    null,
+  )
+  expect(part).toEqual({
+    title: 'A',
+    lines: [{ name: 'סקוואט', amount: '3x8', also: ['סרטון: https://evil.test/x'] }],
+  })
 })
