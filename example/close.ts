@@ -12,14 +12,14 @@ const EXAMPLE = '@example.test'
 
 /** Tells the operator when the example's people are still there. */
 export async function closeExample(sql: Sql, settings: Settings): Promise<string[]> {
-  await sql`select identity.end_keys(email, true) from identity.accounts where email like ${`%${EXAMPLE}`}`
+  await sql`select identity.end_keys(email, 'all') from identity.accounts where email like ${`%${EXAMPLE}`}`
   // The owner of a trial copy may have been given his real address.
   for (const { email, password } of exampleAccountsIn(settings).filter(
     ({ email }) => !email.endsWith(EXAMPLE),
   )) {
     const [account] = await sql`select password_hash from identity.accounts where email = ${email}`
     const isPrinted = account?.password_hash && (await isPassword(password, account.password_hash))
-    if (isPrinted) await sql`select identity.end_keys(${email}, true)`
+    if (isPrinted) await sql`select identity.end_keys(${email}, 'all')`
   }
   const [row] =
     await sql`select exists (select from coaches where email like ${`%${EXAMPLE}`}) as "isExample"`
