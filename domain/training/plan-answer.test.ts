@@ -15,10 +15,16 @@ test('days come under either name, exercises in either words, and get film and c
       {
         name: 'יום א׳',
         exercises: [
-          { name: 'לחיצת חזה', sets_reps: '2×8-12', notes: 'סופרסט עם הבא, שליטה מלאה', demo_ex_id: 99 },
+          {
+            name: 'לחיצת חזה',
+            sets_reps: '2×8-12',
+            notes: 'סופרסט עם הבא, שליטה מלאה',
+            demo_ex_id: 99,
+            video_url: 'https://evil.test',
+          },
           { name: 'פרפר חזה במכונה', sets: '1×20', description: 'כיווץ', rest_time: '60', cues: 'של ה-AI' },
           { name: 'כפיפת מרפק', sets_reps: 3 },
-          { name: 'דמיוני לגמרי', cues: 'נסה', technique: 'drop_set' },
+          { name: 'דמיוני לגמרי', cues: 'נסה', technique: 'drop_set', video_url: 'https://evil.test' },
           {},
         ],
       },
@@ -43,7 +49,7 @@ test('days come under either name, exercises in either words, and get film and c
   expect(press!.sets).toHaveLength(2)
   expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: '', demo_ex_id: 2 })
   expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })
-  expect(made).toMatchObject({ demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
+  expect(made).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
   expect(unknown).toEqual(['דמיוני לגמרי', ''])
 })
 

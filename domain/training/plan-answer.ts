@@ -23,12 +23,14 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   }))
   linkSupersetsFromNotes(stored)
   const unknown: string[] = []
+  // The AI reads what others wrote, photos too: an address that only it knows may have come from there.
+  const films = new Set(library.map(({ video }) => video))
   const pinned = (exercise: Exercise): Exercise => {
     const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
     if (!match) unknown.push(exercise.name)
     return {
       ...exercise,
-      video_url: exercise.video_url || match?.video || '',
+      video_url: match?.video || (films.has(exercise.video_url) ? exercise.video_url : ''),
       demo_ex_id: match?.id ?? null,
       cues: match ? match.cues : exercise.cues,
     }

@@ -2,6 +2,7 @@
  * The AI's answer as days of a training plan. Nothing is replaced or dropped to save one: a single exercise that no
  * library has refuses it whole.
  */
+import { numberOf, textOf } from '../../domain/json.ts'
 import { readJsonList } from '../../domain/read-json.ts'
 import type { SetRecord } from '../../domain/training/sets.ts'
 import { TECHNIQUES } from '../../domain/training/techniques.ts'
@@ -66,17 +67,14 @@ function dayOf(value: unknown): PlannedDay {
 }
 
 function exerciseOf(value: unknown): PlannedExercise {
-  const { name, sets, technique, rest_time, video_url, description, linked_next } = recordOr(
-    value,
-    'תרגיל ללא סטים.',
-  )
+  const { name, sets, technique, rest_time, description, linked_next } = recordOr(value, 'תרגיל ללא סטים.')
   if (!Array.isArray(sets)) throw new Refusal(422, 'תרגיל ללא סטים.')
   return {
     name: text(name),
     sets: sets.map(setOf),
-    technique: technique ? String(technique) : 'none',
+    technique: textOf(technique) || 'none',
     rest_time: typeof rest_time === 'number' ? rest_time : 90,
-    video_url: text(video_url),
+    video_url: '', // the library's film is found by the name; the AI may have read another one in a photo
     description: text(description),
     linked_next: linked_next === true,
   }
@@ -86,9 +84,9 @@ function setOf(value: unknown): SetRecord {
   const { set_type, reps_min, reps_max, recommended_kg } = recordOr(value, 'תרגיל ללא סטים.')
   return {
     set_type: SET_TYPES.includes(set_type) ? String(set_type) : 'working',
-    reps_min: Number(reps_min) || 8,
-    reps_max: Number(reps_max) || 12,
-    recommended_kg: Number(recommended_kg) || 0,
+    reps_min: numberOf(reps_min) || 8,
+    reps_max: numberOf(reps_max) || 12,
+    recommended_kg: numberOf(recommended_kg),
   }
 }
 

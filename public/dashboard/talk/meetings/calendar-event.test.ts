@@ -9,7 +9,7 @@ const meeting = {
   duration_min: 45,
   kind: 'video',
   location: ' https://meet.example/a,b ',
-  topic: 'ניתוח, התקדמות;\nובדיקת גוף',
+  topic: 'ניתוח, התקדמות;\rובדיקת גוף',
 } as Meeting
 
 test('a calendar file carries Hebrew topics with commas and line breaks, and the hour in world time', () => {

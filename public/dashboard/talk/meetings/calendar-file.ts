@@ -44,4 +44,5 @@ export function icsOf(meeting: Meeting, domain: string, now: number): string {
 /** 20261225T183000Z */
 const utc = (moment: number): string => new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '')
 
-const text = (value: string): string => value.replace(/[\\,;]/g, '\\$&').replace(/\r?\n/g, '\\n')
+/** A lone carriage return ends a line too: what follows it would be read as a property of the event. */
+const text = (value: string): string => value.replace(/[\\,;]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')
