@@ -106,14 +106,28 @@ begin
 end $$;
 grant execute on function approve_freelancer(text, int, boolean, uuid) to signed_in;
 
-/* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. */
+/* A self-serve trainee asks to go on with this track. The request waits among the owner's, who renews it with
+   approve_freelancer. */
+create or replace function request_renewal(p_plan text) returns void
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+begin
+  perform private.must_be_signed_in();
+  if not exists (select from freelancer_plan_spec(p_plan)) or p_plan is null then raise exception 'מסלול לא מוכר'; end if;
+  update clients set freelancer_status = 'pending', freelancer_plan = p_plan, pending_since = current_date
+  where email = caller_email() and client_type = 'freelancer';
+  if not found then raise exception 'רק מתאמן עצמאי מחדש כאן מסלול'; end if;
+end $$;
+grant execute on function request_renewal(text) to signed_in;
+
+/* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Who asked for a
+   renewal stays a self-serve trainee. */
 create or replace function expire_freelancer_requests() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   expired int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה');
-  update clients set freelancer_status = 'expired'
+  update clients set freelancer_status = case client_type when 'freelancer' then 'active' else 'expired' end
   where freelancer_status = 'pending' and add_business_days(pending_since, 3) < current_date;
   get diagnostics expired = row_count;
   return expired;

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { calendarDay as day } from '../example/days.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, otherCoach, owner, trainee } from '../tests/people.ts'
+import { coach, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -166,6 +166,30 @@ test('requests that nobody answered for three working days expire', async () => 
   await expect(ask(coach, 'expire_freelancer_requests()')).rejects.toThrow('רק בעל הפלטפורמה')
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
   expect((await row('late@example.test'))!.freelancer_status).toBe('expired')
+})
+
+test('a self-serve trainee asks for another track, which the owner renews or leaves', async () => {
+  const state = async () => {
+    const [row] = await db.sql`
+      select freelancer_status, freelancer_plan, client_type from clients where email = ${otherTrainee}`
+    return Object.values(row!)
+  }
+  await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'active', coach_email = ${owner}
+    where email = ${otherTrainee}`
+  await expect(ask(otherTrainee, `request_renewal('m9')`)).rejects.toThrow('מסלול לא מוכר')
+  await expect(ask(trainee, `request_renewal('m6')`)).rejects.toThrow('רק מתאמן עצמאי')
+  await ask(otherTrainee, `request_renewal('m6')`)
+  expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
+  await db.sql`update clients set pending_since = '2026-01-01' where email = ${otherTrainee}`
+  expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
+  expect(await state()).toEqual(['active', 'm6', 'freelancer'])
+
+  await ask(otherTrainee, `request_renewal('m1')`)
+  const renewed = await ask(owner, `approve_freelancer('${otherTrainee}', null, true)`)
+  expect(renewed).toMatchObject({ plan: 'm1', tokens: 250 })
+  expect(await state()).toEqual(['active', 'm1', 'freelancer'])
+  await db.sql`update clients set client_type = 'coaching', freelancer_status = null, coach_email = ${otherCoach}
+    where email = ${otherTrainee}`
 })
 
 describe('a self-serve trainee', () => {

@@ -141,6 +141,17 @@ drop trigger if exists trg_studio_of_class on studio_coach_bookings;
 create trigger trg_studio_of_class before insert on studio_coach_bookings
   for each row execute function fn_studio_of_class();
 
+/* A class has one coach: who is approved settles the other requests. */
+create or replace function private.settle_requests() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update studio_coach_bookings set status = 'rejected' where slot_id = new.slot_id and id <> new.id and status <> 'rejected';
+  return null;
+end $$;
+
+create or replace trigger trg_settle_requests after update of status on studio_coach_bookings
+  for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
+
 -- Trainees learn who was approved to teach a class, not who asked.
 drop policy if exists scb_sel on studio_coach_bookings;
 create policy scb_sel on studio_coach_bookings for select to signed_in using (

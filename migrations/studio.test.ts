@@ -86,6 +86,22 @@ whoMay(db, {
   },
 })
 
+test('one coach teaches a class: who is approved settles the other requests, also of two at once', async () => {
+  const other = 'second-coach@example.test'
+  const asked = [studioCoach, other].map((coach_email) => ({ slot_id: 900, owner_email: coach, coach_email }))
+  await db.sql`insert into studio_coach_bookings ${db.sql(asked)}`
+  const approve = (who: string) =>
+    db.as(
+      coach,
+      (sql) => sql`update studio_coach_bookings set status = 'approved' where coach_email = ${who}`,
+    )
+  await Promise.all([approve(studioCoach), approve(other)])
+  const states = async () =>
+    (await db.sql`select status from studio_coach_bookings order by status`).map(({ status }) => status)
+  expect(await states()).toEqual(['approved', 'rejected'])
+  await db.sql`delete from studio_coach_bookings`
+})
+
 test('trainees learn who was approved to teach a class', async () => {
   await db.as(
     studioCoach,

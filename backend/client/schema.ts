@@ -1768,6 +1768,10 @@ export interface Procedures {
     }
     result: unknown
   }
+  request_renewal: {
+    args: { p_plan: string | null }
+    result: null
+  }
   reset_debt: {
     args: { p_client: string | null; p_shown: number | null; p_entry?: string | null }
     result: string | null
