@@ -1,7 +1,7 @@
 /** Who presses twice where once was enough loses nothing. */
 import type { Locator } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
-import { expect, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, notice, openPlan, openTrainee, screens, test, unfold } from './road.ts'
 
 test('a double click opens a question and does not answer it', async ({ panel, sql }) => {
   await openTrainee(panel, 'ליאת ממן')
@@ -85,4 +85,28 @@ test('a sum with a comma, a short date and an hour without a colon are stored as
     select to_char(starts_at at time zone 'Asia/Jerusalem', 'YYYY-MM-DD HH24:MI') as start
     from coach_meetings where topic = 'שיחה קצרה'`
   expect(meeting).toEqual({ start: `${day} 09:30` })
+})
+
+test.describe('on a phone with a slow line', () => {
+  test.use({ ...screens.phone, viewport: { width: 390, height: 2200 } }) // all lines are in sight
+
+  test('a line of a card that is still filling is hit where it was aimed at', async ({ panel }) => {
+    await panel.locator('#page-head').waitFor()
+    await panel.route(/\/rest\//, async (route) => {
+      await new Promise((done) => setTimeout(done, 300))
+      await route.fallback()
+    })
+    // One has no plan yet, the other a payment that waits for its approval.
+    for (const name of ['בן רביבו', 'נוגה פלד'])
+      for (const section of ['receipts', 'menu', 'progress']) {
+        await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/')) // or it lies far below
+        await openTrainee(panel, name)
+        const line = panel.locator(`#${section} > header button`).first()
+        const { x, y, width, height } = (await line.boundingBox())!
+        const wasOpen = await line.getAttribute('aria-expanded')
+        await panel.waitForTimeout(300) // so long a finger takes
+        await panel.touchscreen.tap(x + width / 2, y + height / 2)
+        await expect(line).not.toHaveAttribute('aria-expanded', wasOpen!)
+      }
+  })
 })

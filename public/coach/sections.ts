@@ -23,6 +23,7 @@ import { packageSection } from './money/packages/section.ts'
 import { paymentsSection } from './money/payments/section.ts'
 import { receiptsSection } from './money/receipts/section.ts'
 import { splitSection } from './money/split/section.ts'
+import { reasonsSection } from './panel/card/head.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
 import { meetingsSection } from './talk/meetings/section.ts'
@@ -36,6 +37,7 @@ import { openQuickGen } from './training/second-coach/second-coach.ts'
 
 /** In the card's head: as a `chip` what wants something of the coach, as a plain text what is well. */
 export const marks: readonly Section<Card>[] = [
+  reasonsSection,
   askedSection,
   declarationSection,
   lastReportSection,

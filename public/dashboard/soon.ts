@@ -14,6 +14,8 @@ export function soon(id: string, bring: () => Promise<Place>): Place {
   const stand: Place = {
     id,
     view: (): View => html`<section id=${id} class="card">${code.waiting()}</section>`,
+    load: code.fetch,
+    grows: true,
   }
   coming.set(stand, code)
   return stand

@@ -19,7 +19,7 @@ export interface Fold {
   summary?: unknown
   /** How it went lately, beside the summary: `trend(…)`. */
   trend?: unknown
-  /** Something in it waits for an answer: it is open by itself. */
+  /** Something in it waits for an answer: it is open by itself, if that is known when it is first shown. */
   asks?: boolean
   /** A place to work in: opened, it takes the full width, and its title grows. */
   editor?: boolean
@@ -37,13 +37,9 @@ export interface Fold {
 class FoldedLine extends AsyncDirective {
   #fold!: Fold
   #isOpen?: boolean
-  #asked = false
 
   render(fold: Fold): TemplateResult {
-    const asks = !!fold.asks
-    this.#isOpen ??= openLines().has(fold.id)
-    if (asks && !this.#asked) this.#isOpen = true
-    this.#asked = asks
+    this.#isOpen ??= fold.asks || wasLeftOpen(fold.id)
     if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()
@@ -117,6 +113,8 @@ export function jumpTo(id: string): void {
   place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
   void stayWith(id)
 }
+
+export const wasLeftOpen = (id: string): boolean => openLines().has(id)
 
 /** What somebody left open on this page, by its id. */
 const KEY = `zv_open_lines${globalThis.location?.pathname ?? ''}`

@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import { expect, test, vi } from 'vitest'
 
 vi.mock('./draw.ts', () => ({ painted: async () => {}, changed() {} }))
-const { recordOf, shownSections } = await import('./sections.ts')
+const { recordOf, settled, shownSections } = await import('./sections.ts')
 
 test('a section loads once for each opening of its screen, when it is first shown there', async () => {
   const loaded: object[] = []
@@ -29,4 +29,31 @@ test('an answer that comes late lands in the record of the opening it was asked 
   const [left, open] = [{}, {}]
   diaryOf(left).notes = 5
   expect([diaryOf(left).notes, diaryOf(open).notes]).toEqual([5, 0])
+})
+
+test('what could still move waits with all below it, and what was seen stays', async () => {
+  const card = {}
+  const section = (id: string, load?: () => unknown): import('./sections.ts').Section<object> => ({
+    id,
+    view: () => html``,
+    load,
+    grows: load && true,
+  })
+  let answer = () => {}
+  const late = () => new Promise<void>((done) => (answer = done))
+  const [notes, plan, menu] = [section('notes'), section('plan', late), section('menu')]
+  const idsOf = (...groups: (typeof notes)[][]) =>
+    settled(
+      groups.map((group) => shownSections(group, card)),
+      card,
+    ).map((group) => group.map(({ section }) => section.id))
+
+  expect(idsOf([notes], [plan, menu])).toEqual([['notes'], []])
+  answer()
+  await vi.waitFor(() => expect(idsOf([notes], [plan, menu])).toEqual([['notes'], ['plan', 'menu']]))
+
+  const chosenLater = section('peak-week', late)
+  expect(idsOf([notes, chosenLater], [plan, menu])).toEqual([['notes'], ['plan', 'menu']])
+  answer()
+  await vi.waitFor(() => expect(idsOf([notes, chosenLater], [plan])[0]).toEqual(['notes', 'peak-week']))
 })

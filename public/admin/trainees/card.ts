@@ -6,7 +6,7 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
-import { recordOf, type Section, shownSections, surfaces } from '../../ui/sections.ts'
+import { heldBack, recordOf, type Section, settled, shownSections, surfaces } from '../../ui/sections.ts'
 import { menuSection } from '../food/section.ts'
 import { coachList, desk, trainees } from '../people.ts'
 import { trainingSection } from '../training/section.ts'
@@ -44,11 +44,15 @@ function gone(card: Card): TemplateResult {
   })
 }
 
-const view = (card: Card, row: Row): TemplateResult => html`
+function view(card: Card, row: Row): TemplateResult {
+  const shown = groups.map((group) => shownSections(group, card))
+  return html`
   <div id="trainee-card" class="stack">
     ${head(card, row)}
-    ${surfaces(groups.map((group) => shownSections(group, card)))}
+    ${surfaces(settled(shown, card))}
+    ${heldBack(shown.flat(), card)}
   </div>`
+}
 
 function head(card: Card, row: Row): TemplateResult {
   const coach = coachList().find(({ email }) => email === row.coach_email)

@@ -14,7 +14,7 @@ const last = reading((card: Card) => {
   return his.order('sent_at', 'desc').limit(1)
 })
 
-export const lastReportSection: Section<Card> = { id: 'last-report', view, load: last.load }
+export const lastReportSection: Section<Card> = { id: 'last-report', view, load: last.load, grows: true }
 
 function view(card: Card): View {
   if (last.failure(card))

@@ -20,7 +20,13 @@ const papers = reading((card: Card) => {
   return his.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
 })
 
-export const declarationSection: Section<Card> = { id: 'declaration', view, load: papers.load, follows: true }
+export const declarationSection: Section<Card> = {
+  id: 'declaration',
+  view,
+  load: papers.load,
+  follows: true,
+  grows: true,
+}
 
 function view(card: Card): TemplateResult {
   // A trainee who has signed must not be reminded because the line was down.

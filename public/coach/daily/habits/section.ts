@@ -13,7 +13,13 @@ const week = reading((card: Card) => {
   return his.gte('date', addDays(todayStr(), -6))
 })
 
-export const habitsSection: Section<Card> = { id: 'habits', view, load: week.load, follows: true }
+export const habitsSection: Section<Card> = {
+  id: 'habits',
+  view,
+  load: week.load,
+  follows: true,
+  grows: true,
+}
 
 function view(card: Card): View {
   if (week.failure(card))

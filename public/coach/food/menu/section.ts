@@ -28,4 +28,5 @@ export const menuSection: Section<Card> = {
     })
   },
   load: (card) => readMenu(menuOf(card)),
+  grows: true,
 }

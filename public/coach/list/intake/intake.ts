@@ -20,7 +20,7 @@ import { intakeSet } from './steps.ts'
 
 type Listed = NonNullable<ReturnType<typeof intakeForms.of>>[number]
 
-export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms }
+export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms, grows: true }
 
 function view(): View {
   const error = intakeForms.failure(intake)

@@ -24,9 +24,6 @@ const pains = reading((_panel: typeof panel) =>
 )
 let showsAll = false
 
-/** Read, or not to be had. */
-export const painsAreKnown = (): boolean => !!(pains.of(panel) || pains.failure(panel))
-
 export const painSection: Section<object> = {
   id: 'pain',
   view() {
@@ -36,6 +33,7 @@ export const painSection: Section<object> = {
     return notes?.length ? view(notes) : nothing
   },
   load: () => pains.load(panel),
+  grows: true,
 }
 
 function view(notes: readonly Pain[]): TemplateResult {

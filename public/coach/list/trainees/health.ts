@@ -16,6 +16,9 @@ export function healthOf(trainee: Trainee): Health | null {
   })
 }
 
+/** What all health scores are computed from. */
+export const readFacts = (): Promise<unknown> => Promise.all([accounts.answer(panel), churn.answer(panel)])
+
 /** Packages, debts or alerts could not be read: scores and sums stay open. */
 export const factsFailed = (): boolean => !!accounts.failure(panel) || !!churn.failure(panel)
 

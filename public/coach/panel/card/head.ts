@@ -11,8 +11,9 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
 import { ring } from '../../../ui/progress.ts'
+import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
+import { factsFailed, healthOf, readFacts, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
@@ -24,7 +25,6 @@ const GRAVE = 15
 export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateResult {
   const health = healthOf(trainee)
   const title = `ציון בריאות: ${health?.label ?? '—'}`
-  const absences = trainee.no_show_count
   return html`
     <section class="who" aria-label="פרטי מתאמן">
       ${ring(
@@ -50,14 +50,25 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
           : nothing
       }
       ${period(trainee)}
-      ${health ? health.reasons.map(reason) : factsFailed() ? missing : nothing}
+      ${marks}
+    </div>`
+}
+
+/** What the health score comes from, and missed workouts. */
+export const reasonsSection: Section<Card> = {
+  id: 'health-reasons',
+  grows: true,
+  load: readFacts,
+  view({ trainee }) {
+    const absences = trainee.no_show_count
+    return html`
+      ${healthOf(trainee)?.reasons.map(reason) ?? (factsFailed() ? missing : nothing)}
       ${
         absences >= MANY_ABSENCES
           ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
           : nothing
-      }
-      ${marks}
-    </div>`
+      }`
+  },
 }
 
 /** Whoever opens a card is in it: the keyboard and the reader go on from here. */

@@ -8,6 +8,7 @@ import { redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { Shown } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
+import { sectionIsThere } from './select-client.ts'
 
 /** A button that opens something of its own instead of jumping. */
 export interface QuickButton {
@@ -27,7 +28,7 @@ export function quickNav(
       ${own.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
       ${jumps.map(
         ({ section: { id, jump } }) => html`
-        <button data-to=${id} aria-current=${id === here ? 'location' : nothing} @click=${() => go(id)}>${jump}</button>`,
+        <button data-to=${id} aria-current=${id === here ? 'location' : nothing} @click=${() => go(card, id)}>${jump}</button>`,
       )}
     </nav>`
 }
@@ -56,10 +57,10 @@ function watch(element?: Element): void {
   }
 }
 
-function go(id: string): void {
+async function go(card: Card, id: string): Promise<void> {
   arrives = performance.now() + WAY
   show(id)
-  jumpTo(id)
+  if (await sectionIsThere(card, id)) jumpTo(id)
 }
 
 function follow(): void {

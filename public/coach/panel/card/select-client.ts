@@ -25,12 +25,14 @@ export async function selectSection(email: string, section: string): Promise<Car
   else await selectClient(email)
   if (panel.activeEmail !== email) return null
   const card = openCard()
-  // On a slow line the card's own code is still on its way.
-  const isThere = await untilShown(() => !card.isOpen() || document.getElementById(section), 30)
-  if (!isThere || !card.isOpen()) return null
+  if (!(await sectionIsThere(card, section))) return null
   jumpTo(section)
   return card
 }
+
+/** On a slow line the card's code, or what could still move the section, is on its way. */
+export const sectionIsThere = async (card: Card, id: string): Promise<boolean> =>
+  !!(await untilShown(() => !card.isOpen() || document.getElementById(id), 30)) && card.isOpen()
 
 /** Opens him without asking about the card that is open now. */
 export function showTrainee(email: string): void {

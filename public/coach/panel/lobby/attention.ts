@@ -1,5 +1,5 @@
 /** Trainees that need attention now: packages that end, wait for payment or ended, then large debts. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { owed } from '../../../../domain/packages.ts'
 import { date } from '../../../ui/dates.ts'
 import { money } from '../../../ui/numbers.ts'
@@ -18,13 +18,15 @@ export const attentionSection: Section<object> = {
   id: 'attention',
   view() {
     const entries = needAttention()
-    if (!entries.length) return null
+    if (!entries.length) return nothing
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
         <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${entries.length}</span></a></h2>
         <ul class="list" id="attention-list">${entries.map(row)}</ul>
       </section>`
   },
+  load: () => accounts.answer(panel),
+  grows: true,
 }
 
 const row = ({ email, tone, line }: Attention) => html`

@@ -1,11 +1,9 @@
 /** The panel's home: how the business stands, and who needs attention. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { changed } from '../../../ui/draw.ts'
 import { later } from '../../../ui/later.ts'
-import { recordOf, type Section, shownSections, surfaces } from '../../../ui/sections.ts'
+import { areSettled, type Section, settled, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
-import { painSection, painsAreKnown } from '../../list/pain/pain.ts'
-import { accounts } from '../../list/trainees/accounts.ts'
+import { painSection } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
@@ -20,9 +18,6 @@ const growthSection: Section<object> = {
   view: (lobby) => html`<div id="growth">${growthView(lobby)}</div>`,
 }
 
-/** So many groups are there at once, whatever is still being read. */
-const SURE = 2
-
 /** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
 const groups: readonly (readonly Section<object>[])[] = [
   [assistantSection],
@@ -34,24 +29,14 @@ const groups: readonly (readonly Section<object>[])[] = [
   [growthSection],
 ]
 
-/** What can push others down is awaited a moment: nothing that is in sight moves. */
-const PATIENCE = 2000
-const openedAt = recordOf((_lobby: object) => {
-  setTimeout(changed, PATIENCE)
-  return Date.now()
-})
-const isComing = (lobby: object): boolean =>
-  Date.now() - openedAt(lobby) < PATIENCE &&
-  !((accounts.of(panel) || accounts.failure(panel)) && painsAreKnown())
-
 export function lobbyView(lobby: object): TemplateResult {
   const shown = groups.map((group) => shownSections(group, lobby))
-  const comes = isComing(lobby)
+  const isWhole = areSettled(shown.flat(), lobby)
   return html`
   <div class="columns" @pointerdown=${settle} @keydown=${settle}>
-    ${surfaces(comes ? shown.slice(0, SURE) : shown)}
+    ${surfaces(settled(shown, lobby))}
   </div>
-  ${comes ? nothing : panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`}`
+  ${isWhole ? (panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`) : nothing}`
 }
 
 /** The columns share out what loads. Once something is pressed, nothing changes sides any more. */

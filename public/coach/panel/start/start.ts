@@ -96,7 +96,7 @@ export async function init(): Promise<void> {
   drawListSoon()
   loadLibraries(me, within(LONGEST, accounts.answer(panel)))
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
-  void churn.load(panel)
+  churn.begin(panel)
   void loadNotifications()
   document.addEventListener('visibilitychange', comeBack)
   afterRefusal(async () => cardIsOpen() && isStillHis(openCard()))

@@ -29,5 +29,9 @@ export const trainingSection: Section<Card> = {
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
     })
   },
-  load: (card) => Promise.all([readTraining(planOf(card)), loadCoachExNoteKeys(card)]),
+  load(card) {
+    void loadCoachExNoteKeys(card)
+    return readTraining(planOf(card))
+  },
+  grows: true,
 }

@@ -1,7 +1,7 @@
 /** The tabs: a column of sections under what stands on top of all of them, and the bar at the foot. */
 import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../../ui/nav.ts'
-import { type Shown, shownSections, viewsOf } from '../../../ui/sections.ts'
+import { heldBack, type Shown, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
 import { goDetail, goHomeScreen, where } from '../../go.ts'
 import type { Tab } from '../../place.ts'
 import { barWays, heads, tabs } from '../../places.ts'
@@ -16,11 +16,13 @@ export function detail(today: Today): TemplateResult {
   const way = barWays.find(({ isHere }) => isHere?.())
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
+  const shown = [shownSections(arrived(heads), today), shownSections(arrived(inScope), today)]
+  const [above = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">
       <h1 class="unseen">${(way ?? tab)?.label}</h1>
-      ${viewsOf(shownSections(arrived(heads), today))}
-      ${viewsOf(shownSections(arrived(inScope), today).map(locked))}
+      ${viewsOf(above)}${viewsOf(below.map(locked))}
+      ${heldBack(shown.flat(), today)}
     </main>
     ${bottomBar('ניווט', [
       { icon: '🏠', label: 'בית', go: goHomeScreen },

@@ -29,7 +29,12 @@ const album = reading((_today: Today) => {
 
 let isUploading = false
 
-export const photosSection: Place = { id: 'progress-photos-section', view, load: album.load }
+export const photosSection: Place = {
+  id: 'progress-photos-section',
+  view,
+  load: album.load,
+  grows: true,
+}
 
 function view(today: Today): TemplateResult {
   const summary = album.gist(today, ([newest]) => newest && date(newest.uploaded_at))

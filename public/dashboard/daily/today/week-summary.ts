@@ -32,7 +32,12 @@ const logged = reading(({ date }: Today) =>
   }),
 )
 
-export const weekSummaryCard: Place = { id: 'week-summary-card', view, load: logged.load }
+export const weekSummaryCard: Place = {
+  id: 'week-summary-card',
+  view,
+  load: logged.load,
+  grows: true,
+}
 
 function view(today: Today): View {
   const rows = logged.of(today)
