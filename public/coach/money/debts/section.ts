@@ -10,7 +10,7 @@ import { money as shekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTxn, type Money, money, moneyLine, twiceOf } from '../money.ts'
+import { type DebtTxn, type Money, moneyLine, twiceOf } from '../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import './debts.css'
@@ -29,8 +29,6 @@ export const debtsSection: Section<Card> = {
           asks: ({ ledger }) => claimsIn(ledger).length > 0,
           body: (read) => debtCard(card, read),
         }),
-  load: money.answer,
-  grows: true,
 }
 
 const claimsIn = (ledger: readonly DebtTxn[]) => ledger.filter(({ status }) => status === 'pending')

@@ -19,6 +19,7 @@ import './payments.css'
 export const paymentsSection: Section<Card> = {
   id: 'payments',
   load: money.load, // once, for all lines of his money
+  grows: true,
   view(card) {
     const read = money.of(card)
     // A plan without months has no schedule, unless some of an earlier one were paid.

@@ -35,8 +35,6 @@ export const splitSection: Section<Card> = {
       body: () => editor(card, split),
     })
   },
-  load: money.answer,
-  grows: true,
 }
 
 /** The one that the next receipt carries; else that of the deputy who treats him. */
