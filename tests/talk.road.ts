@@ -88,6 +88,21 @@ test('what is written to the group counts until its tab has shown it', async ({ 
   await expect(uri.locator('#chat-button')).toHaveText('💬')
 })
 
+test('a name that is chosen with the keyboard joins the line, and sends nothing', async ({ panel }) => {
+  await panel.getByRole('button', { name: 'קבוצה' }).first().click()
+  const field = panel.getByPlaceholder('הודעה לכל הקבוצה...')
+  const names = panel.getByRole('listbox')
+  await field.pressSequentially('@')
+  await field.press('ArrowDown')
+  await field.press('Enter')
+  await expect(field).toHaveValue(/^@.+ $/)
+  await field.pressSequentially('@')
+  await expect(names).toBeVisible()
+  await field.press('Escape')
+  await expect(names).toHaveCount(0)
+  await expect(field).toHaveValue(/^@.+ @$/) // still here, and not sent
+})
+
 test('a deputy writes to the group of his senior in his own name', async ({ panelOf, sql }) => {
   const panel = await panelOf('deputy')
   await panel.getByRole('button', { name: 'קבוצה' }).first().click()

@@ -25,6 +25,7 @@ interface Look {
 export function composer(thread: Thread, { hint, typed, send: label, silent }: Look): TemplateResult {
   const draft = draftOf(thread)
   const tell = typed ? (event: Event) => typed(event.target as HTMLTextAreaElement) : undefined
+  const release = (event: KeyboardEvent) => event.key !== usedKey && tell?.(event)
   return html`
     <form class="chat-composer" @submit=${submit(thread)}>
       ${draft.problem ? html`<p class="note tone bad" role="alert" dir="auto">${draft.problem}</p>` : nothing}
@@ -37,7 +38,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
         @click=${press(() => pick(thread))}
       >${attachIcon}</button>
       ${silent ? nothing : microphone(thread)}
-      <div class="typed" @keydown=${sendByEnter} @input=${tell} @keyup=${tell}>
+      <div class="typed" @keydown=${sendByEnter} @input=${tell} @keyup=${release}>
         ${textAreaInput({
           label: hint,
           placeholder: hint,
@@ -121,7 +122,12 @@ const submit = (thread: Thread) => (event: Event) => {
   void send(thread)
 }
 
+/** The last key, if the list of names took it. Its release must not open the list again. */
+let usedKey = ''
+
 function sendByEnter(event: KeyboardEvent): void {
+  usedKey = event.defaultPrevented ? event.key : ''
+  if (usedKey) return
   if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
   event.preventDefault()
   ;(event.target as HTMLTextAreaElement).form?.requestSubmit()
