@@ -23,6 +23,7 @@ for (const [name, screen] of Object.entries(screens)) {
       sql,
     }) => {
       await openTrainee(panel, 'בן רביבו')
+      await openMenu(panel)
       await press(menu(panel), 'הוסף ארוחה')
       const typed = [
         'ארוחת בוקר',

@@ -181,6 +181,7 @@ test('a reported payment is answered where its notice leads, once, and told when
   const approve = panel.getByRole('button', { name: '✓ אשר' })
   await expect(approve).toBeInViewport({ ratio: 1 })
   const late = await secondTab(panel)
+  await unfold(late, 'מצב כספי')
   await expect(late.getByRole('button', { name: '✗ דחה' })).toBeVisible()
 
   await approve.click()

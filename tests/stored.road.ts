@@ -43,6 +43,7 @@ test('an account that could not be deleted stands, with all that its device keep
 test("a coach's own food has its values where he typed them, also in a menu", async ({ panel, sql }) => {
   await openTrainee(panel, 'בן רביבו')
   const menu = panel.locator('#menu')
+  await unfold(panel, 'תפריט תזונה')
   await menu.getByRole('button', { name: 'הוסף ארוחה' }).first().click()
   await menu.getByRole('button', { name: 'עוד לתפריט' }).click()
   await panel.getByRole('menuitem', { name: 'מוצר למאגר שלי' }).click()

@@ -11,6 +11,7 @@ import {
   secondTab,
   test,
   trainee,
+  unfold,
   workOf,
 } from './road.ts'
 
@@ -50,7 +51,7 @@ for (const [name, screen] of Object.entries(screens)) {
     }) => {
       await openTrainee(panel, 'בן רביבו')
       const plan = panel.locator('#training')
-      // Without a plan the card offers the first step by itself.
+      await unfold(panel, 'תוכנית אימונים')
       await press(plan, '+ הוסף יום')
       await panel.keyboard.type('יום א׳ — חזה')
       const chest = plan.locator('.training-day').first()

@@ -44,7 +44,7 @@ export function onQuantityInput(
   units: readonly Unit[],
 ): MealItem {
   const written = { ...item, quantity: text }
-  const typed = typedAmount(text, units)
+  const typed = typedAmount(text, units, item.food)
   if (!typed) return written
   return setItemQty(
     { ...written, _unit: typed.unit?.name ?? (item._unit || GRAM.name) },

@@ -56,6 +56,12 @@ function wordsOf(name: string): Word[] {
 
 const joined = (words: readonly Word[]) => words.map(({ root }) => root).join(' ')
 
+/** Does one of two names begin with the other, in singular or plural? "ביצים" means "ביצה קשה", and "כפות" a "כף שטוחה". */
+export function meansSame(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((name) => `${joined(wordsOf(name))} `) as [string, string]
+  return first !== ' ' && second !== ' ' && (first.startsWith(second) || second.startsWith(first))
+}
+
 /** Before a food's name these only say what kind of thing it is. A soup, a salad or a cake of it is another food. */
 const KINDS = new Set(wordsOf('דג סטייק פילה חזה בשר גבינה אגוז זרעים גרעינים').map(({ root }) => root))
 

@@ -70,13 +70,44 @@ test.each([
   ['לפי הטעם', null, null],
   ['0', null, null],
 ])('%j is typed as %j and names %j grams', (text, typed, grams) => {
-  const said = typedAmount(text, getUnitsForFood('טחינה', []))
+  const said = typedAmount(text, getUnitsForFood('טחינה', []), 'טחינה')
   expect(said && [said.count, said.unit?.name].join(' ').trim()).toBe(typed)
   expect(gramsNamed(text)).toBe(grams)
 })
 
+const roll = food('לחמנייה מלאה', 250, { unit_g: 70, portion_g: 140 })
+test.each([
+  // A food's own word counts its pieces.
+  ['ביצה', '3 ביצים', 180],
+  ['ביצה', 'ביצה אחת', 60],
+  ['ביצה', 'שתי ביצים קשות', 120],
+  ['לחם מלא', '2 לחם', 60],
+  ['תפוח אדמה', '2 תפוחי אדמה', 360],
+  ['לחמנייה מלאה', '2 לחמניות', 140],
+  ['לחמנייה מלאה', 'שתי מנות', 280],
+  ['פיתה מלאה', 'חצי פיתה', 30],
+  // Fractions, as people write them.
+  ['אורז מבושל', 'חצי כוס', 80],
+  ['אורז מבושל', '1/2 כוס', 80],
+  ['אורז מבושל', '½ כוס', 80],
+  ['אורז מבושל', 'כוס', 160],
+  ['אורז מבושל', 'כוס וחצי', 240],
+  ['אורז מבושל', '1½ כוסות', 240],
+  ['אורז מבושל', '2 וחצי כפות', 37.5],
+  ['אורז מבושל', '2 כפות וחצי', 37.5],
+  // Whose weight nobody knows.
+  ['חלבון ביצה', '3 ביצים', null],
+  ['חלב', '2 חלב', null],
+  ['לביבה', '2 לביבות', null],
+  ['ביצה', '2-3 ביצים', null],
+  ['ביצה', '', null],
+])('of %s, %j weighs %j grams', (name, text, grams) => {
+  const said = typedAmount(text, getUnitsForFood(name, [roll, food('לביבה', 200)]), name)
+  expect(said && said.count * said.unit!.grams).toBe(grams)
+})
+
 test('a unit is named in short, and of several the first one is meant', () => {
-  const unitOf = (text: string) => typedAmount(text, getUnitsForFood('קוטג׳', []))?.unit?.name
+  const unitOf = (text: string) => typedAmount(text, getUnitsForFood('קוטג׳', []), 'קוטג׳')?.unit?.name
   expect(['3 כפות', '3 כפות גדושות', '1 כפית'].map(unitOf)).toEqual(['כף שטוחה', 'כף גדושה', 'כפית'])
 })
 

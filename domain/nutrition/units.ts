@@ -2,7 +2,7 @@
  * Household units: what a spoon, a slice or a piece of a food weighs, how a unit is named when there are
  * several, and what a written amount says. Trainees don't weigh their food.
  */
-import { _normFood, foodNamed, withoutState } from './food-names.ts'
+import { _normFood, foodNamed, meansSame, withoutState } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 
 export interface Unit {
@@ -176,25 +176,55 @@ interface TypedAmount {
 /** Drinks weigh as much as they fill. */
 const GRAM_WORD = /^(גרם|גרמים|גר|ג|grams?|gr|g|מ"?ל|ml)'?$/i
 
+/** Fractions and numbers as people write them, and what they are in digits. The order counts. */
+const IN_DIGITS: [written: RegExp, digits: string][] = [
+  [/½/g, ' 1/2'],
+  [/¼/g, ' 1/4'],
+  [/¾/g, ' 3/4'],
+  [/^חצי (?=\S)/, '0.5 '],
+  [/^רבע (?=\S)/, '0.25 '],
+  [/^שלושת רבעי /, '0.75 '],
+  [/^(שתי|שתיים|שני|שניים) /, '2 '],
+  [/^(שלוש|שלושה) /, '3 '],
+  [/^(ארבע|ארבעה) /, '4 '],
+  [/^(\D+) (אחת|אחד)$/, '1 $1'],
+  [/^(\d+) וחצי(?!\p{L})/u, '$1.5'],
+  [/^(\d+) (\D+) וחצי$/, '$1.5 $2'],
+  [/^(\D+) וחצי$/, '1.5 $1'],
+]
+
+/** "חצי כוס" → "0.5 כוס", "1 1/2 כפות" → "1.5 כפות", "כוס" → "1 כוס". */
+function inDigits(text: string): string {
+  const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), _normFood(text)).trim()
+  if (written && !/\d/.test(written)) return `1 ${written}`
+  return written.replace(/(?:(\d+) )?(\d+)\/([1-9]\d*)/, (_, whole = 0, part, of) => `${+whole + part / of}`)
+}
+
+/** What one of a food is: an egg, a slice of bread, a steak. */
+const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה)/
+
 /**
- * What is typed into an amount: "150", "5 כפות", "2 כף (30g)". Null: there is no number, or 0, or it counts something
- * whose weight nobody knows.
+ * What is typed into an amount: "150", "5 כפות", "חצי כוס", "2 כף (30g)". The food's own word counts its pieces: "3 ביצים".
+ * Null: there is no number, or 0, or it counts something whose weight nobody knows.
  */
-export function typedAmount(text: string, units: readonly Unit[]): TypedAmount | null {
-  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(_normFood(text)) ?? []
+export function typedAmount(text: string, units: readonly Unit[], food: string): TypedAmount | null {
+  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
   const count = Number.parseFloat(number.replace(/,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
   const word = words.trim()
   if (!(count > 0)) return null
   if (!word) return { count, unit: null }
-  const unit = GRAM_WORD.test(word) ? GRAM : units.find(({ name }) => isSaid(name, word))
+  const unit = GRAM_WORD.test(word)
+    ? GRAM
+    : (units.find(({ name }) => isSaid(name, word)) ?? pieceOf(food, word, units))
   return unit ? { count, unit } : null
 }
 
-/** "כפות" says "כף שטוחה", and "כף של טחינה" says "כף". */
 const isSaid = (unit: string, word: string): boolean =>
-  [unit, unitDisplay(unit, 2)].some(
-    (name) => `${name} `.startsWith(`${word} `) || `${word} `.startsWith(`${name} `),
-  )
+  [unit, unitDisplay(unit, 2)].some((name) => meansSame(name, word))
+
+/** Of a food that nobody has measured, a piece could weigh anything. */
+const pieceOf = (food: string, word: string, units: readonly Unit[]): Unit | undefined =>
+  units !== GENERIC_UNITS && meansSame(food, word) ? units.find(({ name }) => PIECE.test(name)) : undefined
 
 const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
 const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')

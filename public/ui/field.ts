@@ -49,6 +49,8 @@ export interface NumberField extends Field<number | null> {
   whole?: boolean
   /** A sum: "1,500" is fifteen hundred, "99,9" is 99.90. */
   money?: boolean
+  /** Reads what is typed where that may be more than a number, such as "3 ביצים" for their weight. */
+  read?: Reader
   /** Stands behind the number: ק״ג, ₪, דק׳. */
   unit?: string
   /** Adds a plus and a minus, this far apart, that stay between `min` and `max`. */
@@ -153,8 +155,9 @@ const tellText = (hear?: (value: string) => void) => (event: Event) =>
 
 /** Of "1.5" years only the 1 counts. */
 const readerOf =
-  ({ money, whole }: NumberField): Reader =>
+  ({ money, whole, read }: NumberField): Reader =>
   (typed) => {
+    if (read) return read(typed)
     const value = money ? readMoney(typed) : readNumber(typed, whole)
     return whole && value !== null ? Math.trunc(value) : value
   }

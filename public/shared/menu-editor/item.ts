@@ -11,7 +11,7 @@ import {
 } from '../../../domain/nutrition/amounts.ts'
 import { isMeant, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
 import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
-import { GRAM, getUnitsForFood, type Unit } from '../../../domain/nutrition/units.ts'
+import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
 import { redraw } from '../../ui/draw.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
@@ -128,9 +128,10 @@ function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResu
   }
   return html`
     <label class="amount">
-      <small class="only-phone" aria-hidden="true">כמות</small>
+      <small class="only-phone" aria-hidden="true">כמות ${isUnclear(menu, item) ? html`— ${unclear}` : nothing}</small>
       <input
-        class="input" placeholder="כמות" aria-label="כמות" autocomplete="off" enterkeyhint="next"
+        class=${isUnclear(menu, item) ? 'input by-hand' : 'input'} placeholder="כמות" aria-label="כמות"
+        autocomplete="off" enterkeyhint="next"
         inputmode=${isWeighed(item) ? 'decimal' : 'text'}
         .value=${live(amount?.item === keyOf(item) ? amount.text : item.quantity)}
         @focus=${({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select()}
@@ -141,6 +142,22 @@ function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResu
 
 /** Grams are typed as digits alone; spoons and slices take their words along. */
 const isWeighed = ({ quantity }: MealItem): boolean => !quantity || /^[\d.]+\s*(גרם|g)?$/.test(quantity)
+
+const unclear = html`<span class="tone warn">לא ברור כמה זה בגרמים</span>`
+
+/** Do the values not follow the amount? Said once the field is left: "3 בי" is on its way to "3 ביצים". */
+function isUnclear(menu: EditedMenu, item: MealItem): boolean {
+  const { food, quantity } = item
+  const [found, units] = foodOf(menu, item)
+  const isTyped = menu.open.amount?.item === keyOf(item)
+  return (
+    !!found &&
+    !!quantity.trim() &&
+    !isTyped &&
+    !typedAmount(quantity, units, food) &&
+    gramsNamed(quantity) === null
+  )
+}
 
 /** The food as the library has it, and what it can be counted in. */
 const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>
@@ -171,5 +188,9 @@ function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResul
           changeItem(menu, meal, item, (now) => setItemQty(now, typed ?? 0, ...foodOf(menu, now))),
       })}
     </span>
-    <bdi class="quiet num" dir="ltr">= ${Math.round((count || 1) * unit.grams * 10) / 10}g</bdi>`
+    ${
+      isUnclear(menu, item)
+        ? html`<small class="only-desk">${unclear}</small>`
+        : html`<bdi class="quiet num" dir="ltr">= ${Math.round((count || 1) * unit.grams * 10) / 10}g</bdi>`
+    }`
 }

@@ -4,10 +4,12 @@ import { live } from 'lit-html/directives/live.js'
 import { isMeant, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { getUnitsForFood, typedAmount } from '../../../../domain/nutrition/units.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { searchIcon } from '../../../ui/icons.ts'
+import { readNumber } from '../../../ui/numbers.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodItems } from './libraries.ts'
@@ -29,6 +31,7 @@ export const searchRow = (today: Today): TemplateResult => html`
       label: 'גרם',
       placeholder: 'גרם',
       value: typed.search.grams,
+      read: (text) => gramsIn(text, typed.search.name),
       input: (grams) => {
         change({ grams })
       },
@@ -47,13 +50,17 @@ function onFoodInput(event: Event): void {
   listFoods(event)
 }
 
+/** In "3 ביצים", the 3 counts the food that is searched for. */
+const withoutCount = (text: string): string => text.replace(/^\s*[\d.,]+ (?=\p{L})/u, '')
+
 function listFoods({ currentTarget }: Event): void {
   const field = currentTarget as HTMLInputElement
-  const found = typed.search.food ? [] : suggestedFoods(field.value, foodItems.of(app) ?? [])
+  const name = withoutCount(field.value)
+  const found = typed.search.food ? [] : suggestedFoods(name, foodItems.of(app) ?? [])
   suggest(
     field,
     found.map((food, index) => ({
-      isMeant: !index && isMeant(field.value, food),
+      isMeant: !index && isMeant(name, food),
       text: html`<b>${food.name}</b><br><small class="quiet">ל-<bdi>100g</bdi>: ${food.calories}קק"ל · ${macros(food, String)}</small>`,
       pick: () => pickFood(food),
     })),
@@ -63,9 +70,19 @@ function listFoods({ currentTarget }: Event): void {
 }
 
 function pickFood(food: Food): void {
-  change({ food, name: food.name })
+  const { name, grams } = typed.search
+  const counted = name === withoutCount(name) ? null : gramsIn(name, food.name)
+  change({ food, name: food.name, grams: counted || grams })
   redraw()
   fillIn('.num')
+}
+
+/** A weight, or an amount as people say it: "180", "3 ביצים", "חצי כוס". */
+function gramsIn(text: string, food: string): number | null {
+  const grams = readNumber(text)
+  if (!Number.isNaN(grams)) return grams
+  const said = typedAmount(text, getUnitsForFood(food, foodItems.of(app) ?? []), food)
+  return said ? said.count * (said.unit?.grams ?? 1) : Number.NaN
 }
 
 const fillIn = (field: string): void => document.querySelector<HTMLElement>(`#food-search ${field}`)?.focus()
