@@ -106,18 +106,29 @@ begin
 end $$;
 grant execute on function approve_freelancer(text, int, boolean, uuid) to signed_in;
 
-/* A self-serve trainee asks to go on with this track. The request waits among the owner's, who renews it with
-   approve_freelancer. */
-create or replace function request_renewal(p_plan text) returns void
+/* A self-serve trainee asks to go on with this track, or somebody whom nobody answered in time asks again. The request
+   waits among the owner's, who answers it with approve_freelancer. While one waits, nothing changes. */
+drop function if exists request_renewal(text);
+create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  me clients;
 begin
   perform private.must_be_signed_in();
-  if not exists (select from freelancer_plan_spec(p_plan)) or p_plan is null then raise exception 'מסלול לא מוכר'; end if;
-  update clients set freelancer_status = 'pending', freelancer_plan = p_plan, pending_since = current_date
-  where email = caller_email() and client_type = 'freelancer';
-  if not found then raise exception 'רק מתאמן עצמאי מחדש כאן מסלול'; end if;
+  if p_plan is null or not exists (select from freelancer_plan_spec(p_plan)) then raise exception 'מסלול לא מוכר'; end if;
+  if coalesce(btrim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
+  select * into me from clients where email = caller_email() for no key update;
+  if not coalesce(me.client_type = 'freelancer' or private.is_open_request(me), false) then
+    raise exception 'רק מתאמן עצמאי מבקש מסלול כאן';
+  end if;
+  if me.freelancer_status = 'pending' then return me; end if;
+  update clients set
+    freelancer_status = 'pending', pending_since = current_date, freelancer_plan = p_plan,
+    waiver_signed_at = now(), waiver_version = btrim(p_waiver_version)
+  where email = me.email returning * into me;
+  return me;
 end $$;
-grant execute on function request_renewal(text) to signed_in;
+grant execute on function ask_for_track(text, text) to signed_in;
 
 /* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Who asked for a
    renewal stays a self-serve trainee. */

@@ -176,15 +176,18 @@ test('a self-serve trainee asks for another track, which the owner renews or lea
   }
   await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'active', coach_email = ${owner}
     where email = ${otherTrainee}`
-  await expect(ask(otherTrainee, `request_renewal('m9')`)).rejects.toThrow('מסלול לא מוכר')
-  await expect(ask(trainee, `request_renewal('m6')`)).rejects.toThrow('רק מתאמן עצמאי')
-  await ask(otherTrainee, `request_renewal('m6')`)
+  const want = (plan: string, me = otherTrainee, version = 'v2') =>
+    ask(me, '(ask_for_track($1, $2)).freelancer_plan', plan, version)
+  await expect(want('m9')).rejects.toThrow('מסלול לא מוכר')
+  await expect(want('m6', otherTrainee, ' ')).rejects.toThrow('לא נחתם התקנון')
+  for (const me of [trainee, coach]) await expect(want('m6', me)).rejects.toThrow('רק מתאמן עצמאי')
+  expect([await want('m6'), await want('m1')]).toEqual(['m6', 'm6']) // the owner approves what he was shown
   expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
   await db.sql`update clients set pending_since = '2026-01-01' where email = ${otherTrainee}`
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
   expect(await state()).toEqual(['active', 'm6', 'freelancer'])
 
-  await ask(otherTrainee, `request_renewal('m1')`)
+  await want('m1')
   const renewed = await ask(owner, `approve_freelancer('${otherTrainee}', null, true)`)
   expect(renewed).toMatchObject({ plan: 'm1', tokens: 250 })
   expect(await state()).toEqual(['active', 'm1', 'freelancer'])

@@ -152,6 +152,15 @@ end $$;
 create or replace trigger trg_settle_requests after update of status on studio_coach_bookings
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
 
+do $$ begin
+  if private.first_time('each class to come has one approved coach') then
+    update studio_coach_bookings earlier set status = 'rejected'
+    from studio_slots s, studio_coach_bookings later
+    where s.id = earlier.slot_id and s.slot_start > now() and later.slot_id = earlier.slot_id and later.id > earlier.id
+      and earlier.status = 'approved' and later.status = 'approved';
+  end if;
+end $$;
+
 -- Trainees learn who was approved to teach a class, not who asked.
 drop policy if exists scb_sel on studio_coach_bookings;
 create policy scb_sel on studio_coach_bookings for select to signed_in using (

@@ -1390,6 +1390,10 @@ export interface Procedures {
     args: object
     result: string | null
   }
+  ask_for_track: {
+    args: { p_plan: string | null; p_waiver_version: string | null }
+    result: Tables['clients']['row'] | null
+  }
   begin_order: {
     args: {
       p_chat: number | null
@@ -1767,10 +1771,6 @@ export interface Procedures {
       p_plan?: string | null
     }
     result: unknown
-  }
-  request_renewal: {
-    args: { p_plan: string | null }
-    result: null
   }
   reset_debt: {
     args: { p_client: string | null; p_shown: number | null; p_entry?: string | null }
