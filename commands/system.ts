@@ -1,4 +1,4 @@
-/** Programs that npm cannot bring: PostgreSQL, and a browser for the tests. Root gets them installed, others are told. */
+/** Programs that npm cannot bring: PostgreSQL, and browsers for the tests. Root gets them installed, others are told. */
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -17,6 +17,26 @@ export function prepareChromium() {
   // Without a font for them, every emoji on a picture of a failed test is an empty box.
   const emoji = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' }).stdout
   if (hasApt() && emoji === '') aptInstall('fonts-noto-color-emoji')
+}
+
+const WEBKIT = ['webkit2gtk-driver', 'xvfb']
+
+/** WebKit is the engine of Safari and of all browsers on an iPhone. Without it, the other tests still run. */
+export const hasWebKit = () => !!onPath('WebKitWebDriver') && !!onPath('Xvfb')
+
+export function prepareWebKit() {
+  if (hasWebKit() || !hasApt()) return
+  console.log('Installing WebKit …')
+  const failure = aptInstall(...WEBKIT)
+  if (!hasWebKit()) console.error(failure)
+}
+
+/** Printed at the end of a run. */
+export function tellIfWithoutWebKit() {
+  if (hasWebKit()) return
+  console.log(
+    `\nSafari's engine was not tried. On Debian and Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
+  )
 }
 
 /** The browser that the tests drive: CHROMIUM, or the first one found. */
@@ -40,10 +60,10 @@ function install(what: string, name: string, isThere: () => boolean) {
 let isUpdated = false
 
 /** Gives what went wrong, if anything. */
-function aptInstall(name: string): string {
+function aptInstall(...names: string[]): string {
   if (!isUpdated) apt('update')
   isUpdated = true
-  return apt('install', '-y', '--no-install-recommends', name)
+  return apt('install', '-y', '--no-install-recommends', ...names)
 }
 
 /** A machine that has just started may keep its own updates in apt's way for some minutes. */

@@ -8,7 +8,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildPages } from './build.ts'
-import { prepareChromium, preparePostgres } from './system.ts'
+import { prepareChromium, preparePostgres, prepareWebKit, tellIfWithoutWebKit } from './system.ts'
 
 /**
  * What runs now, each in a group of its own. Interrupted once, it puts its browsers and databases away; a second
@@ -26,6 +26,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 
 preparePostgres()
 prepareChromium()
+prepareWebKit()
 
 const words = process.argv.slice(2)
 if (words.length) {
@@ -34,7 +35,9 @@ if (words.length) {
   const options = words.findIndex((word) => word.startsWith('-'))
   const names = options < 0 ? words : words.slice(0, options)
   const roads = [...names.map((word) => `/tests/[^/]*${word}`), ...words.slice(names.length)]
-  process.exit(await outcome('playwright', 'test', ...roads))
+  const code = await outcome('playwright', 'test', ...roads)
+  tellIfWithoutWebKit()
+  process.exit(code)
 }
 
 const started = Date.now()
@@ -65,6 +68,7 @@ const rules = read(reports.rules)
 const roads = read(reports.roads).stats
 const passed = (rules.numPassedTests ?? 0) + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
 const failed = (rules.numFailedTests ?? 0) + (roads?.unexpected ?? 0)
+tellIfWithoutWebKit()
 console.log(`\n${Math.round((Date.now() - started) / 1000)} s`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(results.every((code) => code === 0) ? 0 : 1)

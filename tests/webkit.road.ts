@@ -1,0 +1,81 @@
+/** Dialogs and notices in Safari's engine, which computes their heights differently from Chromium. */
+import { hasWebKit } from '../commands/system.ts'
+import { test as base, expect, screens, signedIn } from './road.ts'
+import { ENTER, inWebKit, type WebKitPage } from './webkit.ts'
+
+interface Safari {
+  page: WebKitPage
+  /** Opens a page as the first person with this role, already signed in. */
+  open(role: string, path: string): Promise<WebKitPage>
+}
+
+base.skip(!hasWebKit(), 'WebKit is not installed')
+
+const test = base.extend<{ safari: Safari }>({
+  safari: ({ viewport, town }, use, info) =>
+    inWebKit(viewport!, async (page) => {
+      await use({
+        page,
+        async open(role, path) {
+          await page.goto(`${town.url}/health`)
+          await page.evaluate((kept) => void Object.assign(localStorage, kept), await signedIn(town, role))
+          await page.goto(town.url + path)
+          return page
+        },
+      })
+      if (info.status !== info.expectedStatus)
+        await info.attach('webkit', { body: await page.screenshot(), contentType: 'image/png' })
+    }),
+})
+
+/** Waits for the element and returns its height in pixels. */
+async function heightOf(page: WebKitPage, what: string) {
+  const height = () => page.evaluate((selector) => document.querySelector(selector)?.clientHeight, what)
+  await expect.poll(height, what).toBeTruthy()
+  return height()
+}
+
+test.describe('on an iPhone', () => {
+  test.use(screens.phone)
+
+  test('a trainee signs in, and marks a meal in its sheet', async ({ safari: { page }, town, sql }) => {
+    const { email, password } = town.account('trainee')
+    await page.goto(`${town.url}/login/`)
+    await page.type('כתובת אימייל', email)
+    await page.type('סיסמה', password + ENTER)
+    for (const name of ['תפריט', 'תפריט מוצע', 'צהריים', 'אופציה 1', '✓ אכלתי את זה']) await page.press(name)
+    const eaten = () => sql`select from food_logs where client_email = ${email} and meal_type = 'plan__צהריים'
+      and created_at > now() - interval '1 hour'`
+    await expect.poll(eaten).toHaveLength(4)
+  })
+
+  test('a trainee ticks a set, and is asked before he leaves the workout', async ({ safari }) => {
+    const page = await safari.open('trainee', '/dashboard/')
+    for (const name of ['תוכנית האימונים שלי', '▶ החל אימון', 'סט 1 בוצע', 'יציאה מהאימון'])
+      await page.press(name)
+    expect(await heightOf(page, 'dialog.ask')).toBeLessThan(400)
+    await page.press('לצאת')
+    await page.press('המשך ▶')
+  })
+
+  test('a weight is saved, and the notice of it leaves the page in view', async ({ safari, sql }) => {
+    await sql`delete from progress_entries where client_email = 'ido@example.test'` // on some weekdays the example has his weight already
+    const page = await safari.open('on-cycle', '/dashboard/')
+    await page.press('שקילה יומית')
+    await page.type('משקל היום', `94.7${ENTER}`)
+    expect(await heightOf(page, '.toasts:has(.ok)')).toBeLessThan(100)
+  })
+})
+
+test.describe('on a Mac', () => {
+  test.use(screens.desk)
+
+  test('a coach adds a trainee', async ({ safari }) => {
+    const page = await safari.open('senior', '/coach/')
+    await page.press('+ הוסף')
+    await page.type('שם מלא', 'נועה ברק')
+    await page.type('אימייל', 'noa.barak@example.test')
+    await page.press('הוסף מתאמן')
+    await page.press('פתח כרטיס')
+  })
+})
