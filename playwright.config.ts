@@ -19,6 +19,7 @@ export default defineConfig({
     launchOptions: { executablePath: chromiumShell() },
     locale: 'he-IL',
     timezoneId: 'Asia/Jerusalem',
+    contextOptions: { reducedMotion: 'reduce' }, // a press waits until nothing moves, which took a third of the time
     serviceWorkers: 'block', // it takes over a page at some moment, and its requests then pass by what a road does to the line
     screenshot: 'only-on-failure',
     trace: 'on-first-retry',

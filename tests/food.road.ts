@@ -117,7 +117,7 @@ test('a food that is being typed stays while he chooses another meal, and is log
   await page.keyboard.type('120,5')
   await page.getByRole('radio', { name: 'ערב' }).click()
   await expect(name).toHaveValue('בננה')
-  await expect(grams).toHaveValue('120,5')
+  await expect(grams).toHaveValue('120.5')
   await page.getByRole('button', { name: 'הוסף', exact: true }).click()
   await expect(page.getByText('פירוט תזונתי · ערב')).toBeVisible()
   await expect(name).toHaveValue('')

@@ -3,6 +3,8 @@ import type { Locator } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
 import { expect, notice, openPlan, openTrainee, screens, test, unfold } from './road.ts'
 
+test.use({ contextOptions: { reducedMotion: 'no-preference' } }) // what slides under the finger is the trap
+
 test('a double click opens a question and does not answer it', async ({ panel, sql }) => {
   await openTrainee(panel, 'ליאת ממן')
   await panel.getByRole('button', { name: 'כרטיס קשר' }).click()
