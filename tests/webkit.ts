@@ -71,15 +71,19 @@ async function openWindow(driver: string, size: ViewportSize): Promise<WebKitPag
   const session = `${driver}/session/${sessionId}`
   await ask(`${session}/window/rect`, { x: 0, y: 0, ...size })
 
+  /** A page that is just being left answers with an error, which then counts as "not yet". */
+  const attempt = (code: (name: string) => boolean, name: string) =>
+    page.evaluate(code, name).catch((error: Error) => error.message)
+
   const page: WebKitPage = {
     goto: (url) => ask(`${session}/url`, { url }),
     evaluate: (code, ...args) =>
       ask(`${session}/execute/sync`, { script: `return (${code})(...arguments)`, args }),
     async press(name) {
-      await expect.poll(() => page.evaluate(pressInView, name), `"${name}" in full view`).toBe(true)
+      await expect.poll(() => attempt(pressInView, name), `"${name}" in full view`).toBe(true)
     },
     async type(label, text) {
-      await expect.poll(() => page.evaluate(focusField, label), `the field "${label}"`).toBe(true)
+      await expect.poll(() => attempt(focusField, label), `the field "${label}"`).toBe(true)
       const [element] = Object.values(await ask<object>(`${session}/element/active`))
       await ask(`${session}/element/${element}/value`, { text })
     },
