@@ -56,7 +56,7 @@ test('a price that the coach sets is offered to whose coaching has ended, and hi
   pageOf,
   sql,
 }) => {
-  await sql`update clients set coaching_end = current_date - 3 where email = 'uri@example.test'`
+  await sql`update clients set coaching_end = current_date - 3, auto_renew = false where email = 'uri@example.test'`
   await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
   await panel.getByRole('menuitem', { name: 'מסלולים' }).click()
   const plans = panel.getByRole('dialog')
