@@ -70,6 +70,14 @@ function openTab(
 }
 const tellOtherTabs = () => window.dispatchEvent(Object.assign(new Event('storage'), { key: 'sb-session' }))
 
+/** As the phone app does, this browser sends no cookies. */
+const guess = () =>
+  fetch(`${server.url}/auth/v1/sign-in`, {
+    method: 'POST',
+    headers: { apikey: server.settings.publishableKey },
+    body: JSON.stringify({ email: dana, password: 'wrong one' }),
+  })
+
 beforeEach(() => {
   isOffline = false
   openBrowser()
@@ -193,7 +201,7 @@ test('"stay signed in" unticked: the session survives a change of page and ends 
   expect((await openTab().auth.session())?.email).toBe(dana)
   const kept = openBrowser(window.localStorage as unknown as Storage)
   expect(await openTab().auth.session()).toBeNull()
-  expect(kept.size).toBe(0)
+  expect(kept.has('sb-session')).toBe(false)
 
   await openTab().auth.signIn(dana, password, true)
   openBrowser(kept)
@@ -263,4 +271,15 @@ test('a link into somebody else’s account changes nobody who is signed in, unl
     expect(await sessions()).toHaveLength(answer ? 1 : 0)
   }
   expect(asked).toEqual([dana, stranger, dana, stranger])
+})
+
+test('a phone on which she has signed in lets her in again, however often strangers guess at her password', async () => {
+  const { auth } = openTab()
+  await auth.signIn(dana, password)
+  await auth.signOut()
+  for (let tries = 0; tries < 11; tries++) await guess()
+  expect((await auth.signIn(dana, password)).error).toBeNull()
+  openBrowser()
+  expect((await openTab().auth.signIn(dana, password)).error?.status).toBe(429)
+  await db.sql`delete from identity.tries`
 })

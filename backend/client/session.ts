@@ -22,12 +22,20 @@ interface SessionAnswer extends Session {
   expires_in: number
 }
 
+/** `device_note` proves later that somebody has signed in here: strangers' guesses at the password then lock nobody out. */
+interface Entrance extends SessionAnswer {
+  device_note: string
+}
+
 export type SessionEvent = 'initial' | 'signed-in' | 'signed-out'
 export type SessionListener = (event: SessionEvent, session: Session | null) => void
 export type AddressListener = (old: string, current: string) => void
 export type Store = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
 const KEY = 'sb-session'
+/** Notes of those who were here, the newest first. They tell nobody's address. */
+const NOTES = 'sb-device-notes'
+const MOST_NOTES = 5
 /** Also the name of the mark that ends with the browser. */
 const OPEN = 'sb-open'
 const LINK = /[#&]sb-link=([\w-]+)/
@@ -91,7 +99,7 @@ export class Sessions {
   }
 
   signIn(email: string, password: string, remember = !this.wasBrief): Promise<Answer<Session>> {
-    return this.enter('sign-in', { email, password }, remember)
+    return this.enter('sign-in', { email, password, device_notes: this.notes() }, remember)
   }
 
   /**
@@ -166,7 +174,7 @@ export class Sessions {
   }
 
   private async enter(path: string, body: object, remember: boolean): Promise<Answer<Session>> {
-    const { data, error } = await this.post<SessionAnswer>(path, body)
+    const { data, error } = await this.postToEnter(path, body)
     if (error) return { data: null, error }
     if (!remember) mark()
     this.write({ ...dated(data), until_browser_ends: !remember || undefined })
@@ -181,7 +189,7 @@ export class Sessions {
     const page = globalThis.location
     const token = page?.hash?.match(LINK)?.[1]
     if (!token) return
-    const { data, error } = await this.post<SessionAnswer>('arrive', { token })
+    const { data, error } = await this.postToEnter('arrive', { token })
     if (error?.status === 0) return // offline: loading the page again tries again
     history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
     if (!data) return
@@ -195,6 +203,18 @@ export class Sessions {
     if (!stored?.until_browser_ends) return
     if (isMarked()) mark()
     else void this.signOut({ thisDevice: true })
+  }
+
+  private async postToEnter(path: string, body: object): Promise<Answer<SessionAnswer>> {
+    const answer = await this.post<Entrance>(path, body)
+    if (answer.error) return answer
+    const { device_note, ...data } = answer.data
+    this.store.setItem(NOTES, [device_note, ...this.notes()].slice(0, MOST_NOTES).join(' '))
+    return { data, error: null }
+  }
+
+  private notes(): string[] {
+    return this.store.getItem(NOTES)?.split(' ') ?? []
   }
 
   private post<T>(path: string, body: object): Promise<Answer<T>> {

@@ -1,9 +1,9 @@
 /**
  * Identity over HTTP. Bodies are records.
  *
- *   POST /auth/v1/sign-in    { email, password } → a device's session
+ *   POST /auth/v1/sign-in    { email, password, device_notes? } → a device's session, and a `device_note` to bring next time
  *   POST /auth/v1/link       { email, return_to }: mails a link that signs in once
- *   POST /auth/v1/arrive     { token } of such a link → a device's session
+ *   POST /auth/v1/arrive     { token } of such a link → the same
  *   POST /auth/v1/renew      { renewal_token } → the session with a new token
  *   POST /auth/v1/sign-out   { renewal_token, everywhere }
  *   POST /auth/v1/password   { password }: the caller's own
@@ -26,7 +26,7 @@ import {
   setPassword,
 } from './accounts.ts'
 import { callerOf } from './caller.ts'
-import { knownDevice, noteOfDevice } from './devices.ts'
+import { cookieWith, knownDevice, noteOfDevice } from './devices.ts'
 import { arriveByLink, sendLink } from './links.ts'
 import { type DeviceSession, endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
@@ -44,8 +44,8 @@ export function identityRoutes(backend: Backend): Hono {
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/auth/v1/sign-in', async (c) => {
-    const { email, password } = await small(c.req.raw)
-    const deviceOf = (email: string) => knownDevice(settings, email, c.req.raw)
+    const { email, password, device_notes } = await small(c.req.raw)
+    const deviceOf = (email: string) => knownDevice(settings, email, c.req.raw, device_notes)
     return entered(c, await signIn(backend, email, password, deviceOf))
   })
   app.post('/auth/v1/link', async (c) => {
@@ -99,8 +99,9 @@ export function identityRoutes(backend: Backend): Hono {
   })
 
   function entered(c: Context, session: DeviceSession): Response {
-    c.header('set-cookie', noteOfDevice(settings, session.email))
-    return c.json(session)
+    const device_note = noteOfDevice(settings, session.email)
+    c.header('set-cookie', cookieWith(device_note, settings, session.email))
+    return c.json({ ...session, device_note })
   }
 
   async function signedIn(request: Request): Promise<{ email: string; session: string }> {
