@@ -53,14 +53,22 @@ $$;
  */
 drop function if exists identity.end_keys(text, boolean);
 create or replace function identity.end_keys(p_email text, p_which text default 'unproved') returns void
-language sql as $$
-  delete from identity.sessions s using identity.accounts a
-  where a.id = s.account_id and a.email = p_email and case p_which
-    when 'all' then true when 'moved' then s.proved_email <> p_email else s.proved_email is distinct from p_email end;
-  update identity.accounts set password_hash = null, proved_email = null, ends_at = null
-  where email = p_email and case p_which
-    when 'all' then true when 'moved' then proved_email <> p_email else proved_email is distinct from p_email end;
-$$;
+language plpgsql as $$
+begin
+  with devices as (
+    delete from identity.sessions s using identity.accounts a
+    where a.id = s.account_id and a.email = p_email and case p_which
+      when 'all' then true when 'moved' then s.proved_email <> p_email else s.proved_email is distinct from p_email end
+    returning 1
+  ), passwords as (
+    update identity.accounts set password_hash = null, proved_email = null, ends_at = null
+    where email = p_email and password_hash is not null and case p_which
+      when 'all' then true when 'moved' then proved_email <> p_email else proved_email is distinct from p_email end
+    returning 1
+  )
+  -- His own phone registers again when he opens the app next.
+  delete from public.push_tokens where user_email = p_email and exists (select from devices union all select from passwords);
+end $$;
 
 /* Ends a request whose token is no longer good. The server knows it by its code. */
 create or replace function identity.refuse_token() returns text

@@ -117,8 +117,10 @@ describe('a stranger', () => {
   test('is out when the owner of the address comes in by her mail', async () => {
     const stranger = await byMail('stranger@example.test')
     await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
+    await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${her}, 'his phone')`
     const she = await byMail(her)
     expect([await stranger.isSignedIn(), await she.isSignedIn()]).toEqual([false, true])
+    expect(await db.sql`select from push_tokens`).toHaveLength(0) // it would go on showing what she is told
   })
 })
 
