@@ -14,7 +14,8 @@ declare
 begin
   if not is_member(p_email) then return 'stranger'; end if;
   if exists (select from clients c
-             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c))
+             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c)
+               and client_type is distinct from 'studio') -- he pays for workouts, not for a period
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

@@ -116,6 +116,9 @@ test('whose plan and menu are locked gets no AI either; who has no credits left 
     status: 403,
     body: { error: expect.stringContaining('הסתיים') },
   })
+  await db.sql`update clients set client_type = 'studio' where email = ${trainee}` // a punch card has no period
+  expect((await ask(trainee, request)).status).toBe(200)
+  await db.sql`update clients set client_type = 'coaching' where email = ${trainee}`
   await end(trainee, '2099-12-31')
   expect((await ask(trainee, request)).status).toBe(200)
 
