@@ -136,6 +136,11 @@ export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>)
 export const filledSets = (session: WorkoutSession): number =>
   session.exercises.flatMap(({ sets }) => sets).filter(isFilled).length
 
+/** Ticked off, but nobody wrote how often the weight was lifted: such a set has no volume. */
+export const setsWithoutReps = (session: WorkoutSession): number =>
+  session.exercises.flatMap(({ sets }) => sets).filter(({ completed, reps }) => completed && !reps.trim())
+    .length
+
 type BareSet = Omit<SessionSet, keyof Suggestion>
 
 function emptySet(set: SetRecord): BareSet {

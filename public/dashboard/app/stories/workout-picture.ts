@@ -13,8 +13,8 @@ export interface WorkoutSummary {
   /** What the volume is likened to. */
   emoji: string
   milestone: string
-  /** Against the last workout of the same day of the plan. */
-  vsDir: 'up' | 'down' | 'same' | 'first'
+  /** Against the last workout of the same day of the plan. Null: this one has no volume to compare. */
+  vsDir: 'up' | 'down' | 'same' | 'first' | null
   vsPct: number
 }
 
@@ -32,7 +32,7 @@ export const renderWorkoutShareImage = (workout: WorkoutSummary): Promise<Blob> 
     value: workout.vol,
     colours: COLOURS,
     unit: { text: 'ק ״ ג', size: 40, y: HEIGHT * 0.475, fill: 'rgb(255 255 255 / 75%)' },
-    capsules: { y: HEIGHT * 0.515, list: [...dayOf(workout), comparison(workout)] },
+    capsules: { y: HEIGHT * 0.515, list: [...dayOf(workout), ...comparison(workout)] },
     cards: {
       y: HEIGHT * 0.6,
       height: 210,
@@ -48,17 +48,19 @@ export const renderWorkoutShareImage = (workout: WorkoutSummary): Promise<Blob> 
 const dayOf = ({ dayName }: WorkoutSummary): Capsule[] =>
   dayName ? [{ text: dayName, rgb: '255 255 255', height: 56, size: 34 }] : []
 
-function comparison({ vsDir, vsPct }: WorkoutSummary): Capsule {
+function comparison({ vsDir, vsPct }: WorkoutSummary): Capsule[] {
   const look = { height: 60, size: 34 }
   switch (vsDir) {
     case 'up':
-      return { ...look, text: `↑ ${vsPct}%  מהאימון הקודם`, rgb: '74 222 128' }
+      return [{ ...look, text: `↑ ${vsPct}%  מהאימון הקודם`, rgb: '74 222 128' }]
     case 'down':
-      return { ...look, text: `↓ ${vsPct}%  מהאימון הקודם`, rgb: '248 113 113' }
+      return [{ ...look, text: `↓ ${vsPct}%  מהאימון הקודם`, rgb: '248 113 113' }]
     case 'same':
-      return { ...look, text: '⟷  זהה לאימון הקודם', rgb: '203 213 225' }
+      return [{ ...look, text: '⟷  זהה לאימון הקודם', rgb: '203 213 225' }]
+    case 'first':
+      return [{ ...look, text: '⭐  האימון הראשון ביום הזה', rgb: '255 215 0' }]
     default:
-      return { ...look, text: '⭐  האימון הראשון ביום הזה', rgb: '255 215 0' }
+      return []
   }
 }
 

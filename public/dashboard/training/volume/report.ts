@@ -27,7 +27,7 @@ interface Reported {
 interface Report {
   summary: WorkoutSummary
   pace: Pace | null
-  /** Said to him in gold. */
+  /** Said to the trainee in gold, if anything. */
   line: string
   /** How far the number has been counted up. */
   counted: number
@@ -73,7 +73,7 @@ const view = (report: Report): TemplateResult => {
     </p>
     <h2>${summary.milestone}</h2>
     ${badge(summary)}
-    <b class="tone gold">${line}</b>
+    ${line ? html`<b class="tone gold">${line}</b>` : nothing}
     ${pace ? html`<p class=${`pace ${pace.ok ? 'good' : 'bad'}`}>${paceText(pace)}</p>` : nothing}
     <div class="figures">${figure(summary.totalSets, 'סטים')}${figure(summary.exCount, 'תרגילים')}${figure(summary.durationMin, 'דקות')}</div>
     <button class="button tall wide" @click=${press(() => shareWorkoutSummary(report))}>${isSharing ? 'מכין תמונה...' : '📤 שתף לאינסטגרם'}</button>
@@ -84,7 +84,7 @@ const view = (report: Report): TemplateResult => {
 const figure = (count: number, name: string) =>
   html`<div class="tile"><b class="num">${count}</b><span>${name}</span></div>`
 
-function badge({ vsDir, vsPct }: WorkoutSummary): TemplateResult {
+function badge({ vsDir, vsPct }: WorkoutSummary): TemplateResult | typeof nothing {
   switch (vsDir) {
     case 'up':
       return html`<b class="chip good">📈 התקדמות ב-${vsPct}% מאימון שעבר</b>`
@@ -92,8 +92,10 @@ function badge({ vsDir, vsPct }: WorkoutSummary): TemplateResult {
       return html`<b class="chip bad">↓ ${vsPct}% מאימון שעבר</b>`
     case 'same':
       return html`<b class="chip">⟷ זהה לאימון שעבר</b>`
-    default:
+    case 'first':
       return html`<b class="chip gold">⭐ האימון הראשון שלך ביום הזה!</b>`
+    default:
+      return nothing
   }
 }
 

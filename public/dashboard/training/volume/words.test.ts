@@ -18,6 +18,7 @@ test.each([
   [1000, 1000, 'same', 0, 'יציבות זו כוח — שמור על הקצב'],
   [1000, 500, 'down', 50, 'יום פחות? קורה לאלופים 💪 הבא שלך'],
   [0, 500, 'first', 0, 'התחלה מצוינת! מכאן רק עולים 🚀'],
+  [1000, 0, null, 0, ''], // ticked without numbers
 ] as const)('after %i kg, %i are %s by %i percent', (previous, vol, vsDir, vsPct, line) => {
   const change = comparedWith(previous, vol)
   expect(change).toEqual({ vsDir, vsPct })

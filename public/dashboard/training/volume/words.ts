@@ -24,9 +24,13 @@ const VOL_MILESTONES: readonly Milestone[] = [
 
 export const getVolMilestone = (vol: number): Milestone => VOL_MILESTONES.findLast(({ from }) => from <= vol)!
 
-/** `vsPct`: the size of the change in whole percent. Without a volume before, this is the first one. */
+/**
+ * `vsPct`: the size of the change in whole percent. Without a volume before, this is the first one. A workout whose sets
+ * were only ticked has no volume, and is no worse than the last one.
+ */
 export function comparedWith(previous: number, vol: number): Pick<WorkoutSummary, 'vsDir' | 'vsPct'> {
   if (!(previous > 0)) return { vsDir: 'first', vsPct: 0 }
+  if (!vol) return { vsDir: null, vsPct: 0 }
   const change = vol - previous
   const vsPct = Math.round((Math.abs(change) / previous) * 100)
   return { vsDir: change > 0 ? 'up' : change < 0 ? 'down' : 'same', vsPct }
@@ -67,11 +71,12 @@ const MOTIVATION = {
   ],
 } as const
 
-/** One of the lines for such a change, each with the same chance. */
+/** One of the lines for such a change, each with the same chance; empty without a comparison. */
 export function motivation(
   { vsDir, vsPct }: Pick<WorkoutSummary, 'vsDir' | 'vsPct'>,
   chance = Math.random(),
 ): string {
+  if (!vsDir) return ''
   const lines = MOTIVATION[vsDir === 'up' && vsPct >= 10 ? 'big' : vsDir]
   return lines[Math.floor(chance * lines.length)]!
 }

@@ -5,6 +5,7 @@ import { supersetGroups } from '../../../../domain/training/supersets.ts'
 import {
   filledSets,
   type SessionExercise,
+  setsWithoutReps,
   type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -12,6 +13,7 @@ import { untilShown } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { empty } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import { walkFields } from '../../../ui/walk-fields.ts'
@@ -153,6 +155,9 @@ function finishButton({ step, session, films }: Workout, turns: number[][]): Tem
     sent: films.size ? '🎥 שולח סרטונים למאמן...' : 'שומר...',
   }
   const isNext = nextTurn(session.exercises, turns) < 0
+  const bare = step === 'open' ? setsWithoutReps(session) : 0
   return html`
-    <button class=${`button tall wide ${isNext ? 'main' : ''}`} aria-disabled=${step !== 'open'} @click=${press(finishWorkout)}>${words[step]}</button>`
+    <button class=${`button tall wide ${isNext ? 'main' : ''}`} aria-disabled=${step !== 'open'} @click=${press(finishWorkout)}>
+      ${words[step]} ${bare ? html`<small>(${counted(bare, 'סט אחד', 'סטים')} בלי חזרות)</small>` : nothing}
+    </button>`
 }

@@ -33,8 +33,8 @@ export const setRow = (row: Row): unknown => guard([row.set, row.label], () => v
 function view({ set, place, number, label, turn }: Row): TemplateResult {
   const [type, tone] = TYPES[set.set_type] ?? []
   const goal = goalOf(set)
-  // In a set that is done, an empty field is empty: a hint there would look like what he did.
-  const hint = (value: unknown) => (set.completed ? '' : String(value || ''))
+  // In a set that is done, last time's numbers would look like what the trainee has just done.
+  const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
   return html`
     <li class=${`set ${state}`} style=${`--turn: ${turn}`}>
