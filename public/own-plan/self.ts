@@ -91,6 +91,7 @@ function planPage(me: Person): PlanPage {
     libraryFailed: () => libraryFailed(me),
     readLibrary: () => loadExerciseLibrary(me),
     chooseFilm: openDemoPicker,
+    draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
       await ensureLibs() // films and cues come with the plan
       const saved = await savePaid('plan', (charges) =>

@@ -1,6 +1,7 @@
 /** A trainee's plan on the console: the coaches' editor, with all that stands in the plan. */
 import { html } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
+import { settings } from '../../settings.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { copyTool } from '../../shared/training-editor/clipboards.ts'
 import { changeExercise, type EditedPlan, newPlan, type PlanPage } from '../../shared/training-editor/plan.ts'
@@ -31,6 +32,7 @@ function pageOf(card: Card): PlanPage {
     newExercise: begun,
     pasted,
     fields,
+    draftName: () => `zv_plan_draft_${email}_${settings.adminEmail}`,
     tools: (plan) => (plan.now.active.length ? [copyTool(plan)] : []),
     async save({ active, archive }, silent) {
       const saved = await document.save({ plan: { active: stored(active), archive } })

@@ -36,6 +36,8 @@ export interface StoredPlan<T extends Table> {
   read(): Promise<Answer<Row<T> | null>>
   /** As it stands now. A save still asks before it goes over what was stored since it was read. */
   look(): Promise<Answer<Row<T> | null>>
+  /** When the state that the editor knows was written. Null: there was none. */
+  seen(): string | null
   /** One after the other: of two on the way, the older could arrive last and stay. */
   save(values: Omit<Partial<Row<T>>, 'client_email' | 'updated_at'>): Promise<Saved<T>>
 }
@@ -124,6 +126,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
       await writes.get(key)
       return (await look()) as Answer<Row<T> | null>
     },
+    seen: () => seen,
     save(values) {
       const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values))
       writes.set(key, saving)

@@ -2,15 +2,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
+import { ago } from '../../ui/dates.ts'
+import { changed } from '../../ui/draw.ts'
 import { plusIcon } from '../../ui/icons.ts'
 import { inTwoSteps } from '../../ui/in-two-steps.ts'
 import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
+import { toast } from '../../ui/toast.ts'
 import { pasteButtons } from './clipboards.ts'
 import { dayBlock } from './day.ts'
 import { addDay } from './day-changes.ts'
-import { type EditedPlan, isUnsaved, storedPlans } from './plan.ts'
+import type { Draft } from './draft.ts'
+import { changePlan, type EditedPlan, isUnsaved, keepDraft, storedPlans } from './plan.ts'
 import { saveTraining } from './saving.ts'
 import './editor.css'
 
@@ -41,6 +45,7 @@ function days(plan: EditedPlan, more: () => unknown, isWhole: boolean): unknown 
   const { active } = plan.now
   const mayEdit = plan.page.mayEdit()
   return [
+    plan.draft ? draftOffer(plan, plan.draft) : nothing,
     active.length
       ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index, isWhole || !index))
       : firstDay(plan),
@@ -48,6 +53,32 @@ function days(plan: EditedPlan, more: () => unknown, isWhole: boolean): unknown 
     more(),
     mayEdit && isUnsaved(plan) ? saveBar(plan) : nothing,
   ]
+}
+
+const draftOffer = (plan: EditedPlan, draft: Draft) => html`
+  <div class="row wrap plan-draft" role="status">
+    <span class="grow">📝 במכשיר הזה נשארה תוכנית שלא נשמרה (${ago(draft.at)})</span>
+    <button class="button" @click=${press(() => dropDraft(plan))}>מחק</button>
+    <button class="button main" @click=${press(() => goOnWith(plan, draft))}>המשך ממנה</button>
+  </div>`
+
+function dropDraft(plan: EditedPlan): void {
+  plan.draft = null
+  keepDraft(plan)
+  changed()
+}
+
+function goOnWith(plan: EditedPlan, draft: Draft): void {
+  const before = plan.now
+  plan.draft = null
+  changePlan(plan, (now) => ({ ...now, active: draft.days }))
+  const undo = () => {
+    plan.draft = draft
+    changePlan(plan, () => before)
+  }
+  toast('נפתחה התוכנית שלא נשמרה', 'info', {
+    action: { label: 'בטל', run: undo, stands: plan.page.isOpen },
+  })
 }
 
 /** Who may only read has no button to press. */
@@ -58,7 +89,7 @@ const firstDay = (plan: EditedPlan) => html`
       plan.page.mayEdit()
         ? html`
           <div class="buttons">
-            <button class="button main" @click=${press(() => addDay(plan))}>+ הוסף יום</button>
+            <button class=${`button ${plan.draft ? '' : 'main'}`} @click=${press(() => addDay(plan))}>+ הוסף יום</button>
             ${plan.page.tools?.(plan).map(({ icon, label, run }) => html`<button class="button" @click=${press(run)}>${icon} ${label}</button>`)}
             ${pasteButtons(plan)}
           </div>`

@@ -12,6 +12,7 @@ import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
+import { type Draft, keepSoon, keptDraft } from './draft.ts'
 
 export interface PlanPage {
   /** The trainee's row. */
@@ -44,6 +45,11 @@ export interface PlanPage {
   notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
   /** What can be done with the whole plan there; of an empty one, what it can begin with. */
   tools?(plan: EditedPlan): MenuItem[]
+  /**
+   * The name under which this device keeps the plan until it is saved, ending in the address of whoever is signed in. Null:
+   * it holds days that the AI built and that are not paid for. They end with the page, which pays the credits back.
+   */
+  draftName(): string | null
   /** Stores the plan, or proposes it. `silent`: nothing is said about how it went. */
   save(plan: OpenPlan, silent: boolean): Promise<Saved<'training_plans'>>
 }
@@ -55,6 +61,8 @@ export interface EditedPlan {
   now: OpenPlan
   /** As it was last read or saved. */
   stored: OpenPlan
+  /** Was found on this device, and is offered. */
+  draft: Draft | null
   /** The exercise whose fields stand open, or the day whose own ones do: one at a time, by its key. */
   open: number
 }
@@ -66,12 +74,16 @@ export const newPlan = (page: PlanPage): EditedPlan => ({
   isRead: false,
   now: noPlan,
   stored: noPlan,
+  draft: null,
   open: 0,
 })
 
 export const storedPlans = reading(async (plan: EditedPlan) => {
   const answer = await plan.page.document.read()
-  if (!answer.error && !plan.isRead) takeStored(plan, answer.data?.plan)
+  if (!answer.error && !plan.isRead) {
+    takeStored(plan, answer.data?.plan)
+    if (plan.page.mayEdit()) plan.draft = keptDraft(plan.page.draftName(), plan.page.document.seen())
+  }
   return answer
 })
 
@@ -82,7 +94,7 @@ export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
 export function takeStored(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
   const now = { active: (plan.page.openDays ?? openDays)(active), archive }
-  Object.assign(plan, { isRead: true, now, stored: now, open: 0 })
+  Object.assign(plan, { isRead: true, now, stored: now, draft: null, open: 0 })
 }
 
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
@@ -95,8 +107,17 @@ export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How 
   if (next === plan.now || !plan.isRead) return
   const isNews = how === 'pressed' || !isUnsaved(plan)
   plan.now = next
+  keepDraft(plan)
   if (isNews) changed()
 }
+
+/** Without unsaved changes, the device keeps the draft that is still offered. */
+export const keepDraft = (plan: EditedPlan): void =>
+  keepSoon(plan.page.draftName, () =>
+    isUnsaved(plan)
+      ? { days: plan.now.active, follows: plan.page.document.seen(), at: Date.now() }
+      : plan.draft,
+  )
 
 const changeDays = (plan: EditedPlan, change: Change<Day[]>, how?: How): void =>
   changePlan(

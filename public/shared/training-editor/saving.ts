@@ -2,7 +2,8 @@
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { changePlan, type EditedPlan, isUnsaved, takeStored } from './plan.ts'
+import { keepNow } from './draft.ts'
+import { changePlan, type EditedPlan, isUnsaved, keepDraft, takeStored } from './plan.ts'
 
 /**
  * True when the plan was stored, or proposed. Null: another one was stored meanwhile, and was not replaced; there
@@ -15,7 +16,10 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null
   // What the page completed is for storage: on the screen the plan stays as it was written.
-  if (answer.how === 'saved') plan.stored = now
+  if (answer.how === 'saved') {
+    Object.assign(plan, { stored: now, draft: null })
+    keepDraft(plan)
+  }
   changed()
   return answer.how === 'saved'
 }
@@ -24,6 +28,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
 function openTheirs(plan: EditedPlan, stored: unknown): void {
   const mine = plan.now
   takeStored(plan, stored)
+  keepDraft(plan)
   changed()
   const back = () => changePlan(plan, () => mine)
   toast('נפתחה התוכנית השמורה', 'info', {
@@ -32,10 +37,12 @@ function openTheirs(plan: EditedPlan, stored: unknown): void {
 }
 
 /** Said once by a page: which plan is on its screen. Whoever leaves that screen then asks about it. */
-export const watchPlan = (shown: () => EditedPlan | null): void =>
+export function watchPlan(shown: () => EditedPlan | null): void {
   watchUnsaved({
     isUnsaved() {
       const plan = shown()
       return !!plan && isUnsaved(plan)
     },
   })
+  document.addEventListener('visibilitychange', () => document.hidden && keepNow())
+}

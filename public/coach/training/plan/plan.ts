@@ -30,7 +30,7 @@ import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
-import { me } from '../../state.ts'
+import { me, panel } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
 import { noteTone, openExNotesCoach } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
@@ -54,6 +54,7 @@ function pageOf(card: Card): PlanPage {
       open: (name) => openExNotesCoach(card, name),
     },
     tools: planTools,
+    draftName: () => (chargesOf(card, 'plan') ? null : `zv_plan_draft_${card.email}_${panel.coachEmail}`),
     save: (plan, silent) => save(card, plan, silent, document),
   }
 }

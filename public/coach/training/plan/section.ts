@@ -22,8 +22,8 @@ export const trainingSection: Section<Card> = {
       title: 'תוכנית אימונים',
       summary: planGist(plan),
       editor: true,
-      // Without a plan the next step is to make one.
-      asks: isRead && !now.active.length && page.mayEdit(),
+      // Without a plan the next step is to make one, and with a draft to go on with it.
+      asks: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
       tools: planTools(plan),
       body: () =>
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
