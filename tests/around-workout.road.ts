@@ -32,7 +32,7 @@ test('an exercise is swapped although the library did not come at first; what wa
   await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()
 
   await expect(exercise.getByRole('heading')).toContainText('פרפר חזה במכונה')
-  await expect(exercise.locator('input').first()).toHaveValue('72,5')
+  await expect(exercise.locator('input').first()).toHaveValue('72.5')
   await expect(exercise.getByText('עומס מתקדם')).toBeHidden() // it was the old one's
   await exercise.getByRole('button', { name: 'הדגמה ▶' }).click()
   await expect(page.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()

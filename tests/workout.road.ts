@@ -54,7 +54,7 @@ test('without a line a workout is done, ended and kept, and sends itself once th
   await finish(page)
   await expect(page.getByRole('dialog', { name: /^שגיאה בשמירה: / })).toBeVisible()
   await page.getByRole('button', { name: 'הבנתי' }).click()
-  await expect(field(page, 0, 0)).toHaveValue('72,5')
+  await expect(field(page, 0, 0)).toHaveValue('72.5')
   await expect(page.getByText('⏳ האימון שמור במכשיר ויישלח כשיהיה חיבור')).toBeVisible()
 
   await finish(page)
