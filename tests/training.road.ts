@@ -234,6 +234,27 @@ test('a card that is reopened while its plan is being saved shows the saved one'
   await expect(plan).not.toContainText('יש שינויים שלא נשמרו')
 })
 
+test('a plan that was not saved is offered after a reload, until another one is stored', async ({
+  panel,
+  sql,
+}) => {
+  panel.on('dialog', (leaves) => leaves.accept())
+  await openTrainee(panel, 'נועם פרץ')
+  const plan = await openPlan(panel)
+  await press(plan, 'הוסף יום')
+  await panel.keyboard.type('יום מהאוטובוס')
+  await panel.reload()
+  await press(plan, 'המשך ממנה')
+  await expect(plan).toContainText('יום מהאוטובוס')
+  await expect(plan).toContainText('יש שינויים שלא נשמרו')
+
+  await sql`update training_plans set updated_at = now() where client_email = 'noam@example.test'`
+  await panel.reload()
+  await openPlan(panel)
+  await expect(plan.getByRole('article').first()).toBeVisible()
+  await expect(plan.getByRole('button', { name: 'המשך ממנה' })).toHaveCount(0)
+})
+
 test('a deputy proposes, and the plan itself stays', async ({ panelOf, sql }) => {
   const planOf = async () =>
     (await sql`select plan::text from training_plans where client_email = 'uri@example.test'`)[0]!.plan
