@@ -7,6 +7,10 @@ export const isPhone = (text: string): boolean => /^[\d\s()+-]*\d[\d\s()+-]*$/.t
 
 export const phoneDigits = (text: string | null | undefined): string => (text ?? '').replace(/\D/g, '')
 
+/** What a number is found by, however it is written: "+972 52-555-0201" and "052 5550201" are both "0525550201". */
+export const nationalDigits = (text: string | null | undefined): string =>
+  phoneDigits(text).replace(/^(00)?9720?/, '0')
+
 /**
  * The number in international form, digits only, for a click-to-chat link; empty when there are none.
  * An Israeli number may come with its 0, without it, or in international form; a number of another

@@ -38,6 +38,11 @@ test('anybody is found by name, address, phone or coach, whatever was typed befo
     ['ללא מאמן', 'Ron@x r@x'],
     ['0525550', 'dana@x'],
     ['052-5', 'dana@x'],
+    ['+972 52-555-0123', 'dana@x'],
+    ['\u202a052-555-0123\u202c', 'dana@x'],
+    ['052 5550123', 'dana@x'],
+    ['לוי דנה', 'dana@x'],
+    ['גלית דנה', 'dana@x'],
     [' RON ', 'Ron@x'],
     ['ronn', ''],
   ]

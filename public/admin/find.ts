@@ -3,6 +3,7 @@
  * nothing else to do, and whom the list would not show is not looked for.
  */
 import { nameOf } from '../../domain/address.ts'
+import { nationalDigits } from '../../domain/phone.ts'
 import { type Coach, coachList, type Trainee, traineeList } from './people.ts'
 
 /** A hundred trainees, whom one look passes by when none of them fits. */
@@ -42,7 +43,7 @@ function indexNow(): Index {
 }
 
 const textOf = ({ name, email, phone }: Omit<Trainee, 'coach_email'>, coach = ''): string =>
-  `${name ?? ''}\n${email}\n${phone ?? ''}\n${phone?.replace(/\D/g, '') ?? ''}\n${coach}`.toLowerCase()
+  `${name ?? ''}\n${email}\n${phone ?? ''}\n${nationalDigits(phone)}\n${coach}`.toLowerCase()
 
 const textOfAll = (portion: Portion): string =>
   (portion.text ??= portion.trainees
@@ -60,26 +61,34 @@ function prepare(portions: Index['portions']): void {
   })
 }
 
-const asFound = (typed: string): string => typed.trim().toLowerCase()
+/** What is looked for: the words in any order, or a phone number however it is written. */
+function wanted(typed: string): string[] {
+  const text = typed.replace(/\p{Cf}/gu, '') // copied numbers bring invisible marks along
+  if (/\d/.test(text) && !/[\p{L}@]/u.test(text)) return [nationalDigits(text)]
+  return text.toLowerCase().split(/\s+/).filter(Boolean)
+}
+
+const holdsAll = (text: string, words: readonly string[]): boolean =>
+  words.every((word) => text.includes(word))
 
 /** By name, address or phone. */
 export function findCoaches(typed: string): readonly Coach[] {
   const { coaches, coachTexts } = indexNow()
-  const words = asFound(typed)
-  return coaches.filter((_, place) => coachTexts[place]!.includes(words))
+  const words = wanted(typed)
+  return coaches.filter((_, place) => holdsAll(coachTexts[place]!, words))
 }
 
 /** By name, address, phone or coach: the first of them, at most so many. */
 export function findTrainees(typed: string, most: number): readonly Trainee[] {
   const { trainees, portions } = indexNow()
-  const words = asFound(typed)
-  if (!words) return trainees.slice(0, most)
+  const words = wanted(typed)
+  if (!words.length) return trainees.slice(0, most)
   const found: Trainee[] = []
   for (const portion of portions) {
     if (found.length >= most) break
-    if (!textOfAll(portion).includes(words)) continue
+    if (!holdsAll(textOfAll(portion), words)) continue
     const texts = textOfAll(portion).split(BETWEEN)
-    found.push(...portion.trainees.filter((_, place) => texts[place]!.includes(words)))
+    found.push(...portion.trainees.filter((_, place) => holdsAll(texts[place]!, words)))
   }
   return found.slice(0, most)
 }

@@ -18,9 +18,10 @@ export function byClientName(a: Named, b: Named): number {
   return first ? -1 : 1
 }
 
-/** Those whose name or address holds the text. */
+/** Those whose name or address holds all words of the text, in any order. */
 export function matching<Person extends Named>(people: readonly Person[], text: string): readonly Person[] {
-  const wanted = text.trim().toLowerCase()
-  if (!wanted) return people
-  return people.filter(({ name, email }) => `${name ?? ''}\n${email}`.toLowerCase().includes(wanted))
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean)
+  if (!words.length) return people
+  const holdsAll = (written: string | null) => words.every((word) => written?.toLowerCase().includes(word))
+  return people.filter(({ name, email }) => holdsAll(name) || holdsAll(email))
 }

@@ -24,7 +24,9 @@ test('names sort as people read them, and those without a name stand at the end,
 test('the search finds a part of the name or of the address, in any case, but not across both', () => {
   const people = [person('Dana לוי', 'dana.l@example.test'), person(null, 'guy@example.test')]
   const found = (text: string) => matching(people, text).length
-  expect([' DANA ', 'לוי', 'GUY@', '', 'לוי dana', 'zz'].map(found)).toEqual([1, 1, 1, 2, 0, 0])
+  expect([' DANA ', 'לוי', 'GUY@', '', 'לוי dana', 'לוי dana.l', 'zz'].map(found)).toEqual([
+    1, 1, 1, 2, 1, 0, 0,
+  ])
 })
 
 describe('unread messages', () => {
