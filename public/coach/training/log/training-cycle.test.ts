@@ -9,14 +9,18 @@ const trainee = (deload: object | null = null) => ({
   deload,
 })
 
-test('a week is compared with the last one in which he trained, and what was before the cycle does not count', () => {
+test('a week is compared, once it is over, with the last one in which the trainee trained in this cycle', () => {
   const logs = [on('2026-03-23', 900), on('2026-03-10', 600), on('2026-03-08', 400.4), on('2026-02-28', 9000)]
-  expect(trainingCycle(trainee(), logs, '2026-03-24')).toMatchObject({
+  const cycleOn = (today: string) => trainingCycle(trainee(), logs, today)
+  const second = { week: 2, volume: 1000, fell: false }
+  expect(cycleOn('2026-03-28')).toMatchObject({
     week: 4,
-    weeks: [
-      { week: 2, volume: 1000, fell: false },
-      { week: 4, volume: 900, fell: true },
-    ],
+    weeks: [second, { week: 4, volume: 900, fell: false }],
+    advice: null,
+  })
+  expect(cycleOn('2026-03-29')).toMatchObject({
+    week: 5,
+    weeks: [second, { week: 4, volume: 900, fell: true }],
     advice: 'ירידה בביצועים בשבוע 4',
   })
 })

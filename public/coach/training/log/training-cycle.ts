@@ -20,7 +20,7 @@ export interface CycleWeek {
   week: number
   /** Whole kilograms, of all its workouts. */
   volume: number
-  /** Less than in the week before it in which he trained. */
+  /** Less than in the trainee's last week with a workout before it. Never the running week, which isn't over. */
   fell: boolean
 }
 
@@ -50,17 +50,25 @@ export function trainingCycle(
   const sums = [...volumes]
     .sort(([a], [b]) => a - b)
     .map(([week, volume]) => ({ week, volume: Math.round(volume) }))
-  const weeks = sums.map((sum, place) => ({ ...sum, fell: sum.volume < (sums[place - 1]?.volume ?? 0) }))
+  const week = currentWeek(start, today)
+  const weeks = sums.map((sum, index) => ({
+    ...sum,
+    fell: sum.week < week && sum.volume < (sums[index - 1]?.volume ?? 0),
+  }))
 
   const deload = deloadState(trainee.deload, today)
   const deloadBegan = deloadStart(trainee.deload)
-  const week = currentWeek(start, today)
   return {
     week,
     weeks,
     deload,
     isDeloadOver: deloadBegan !== '' && weekSince(deloadBegan, today) >= DELOAD_FACTORS.length,
-    advice: deload ? null : adviceFor(week, weeks.at(-1)),
+    advice: deload
+      ? null
+      : adviceFor(
+          week,
+          weeks.findLast((past) => past.week < week),
+        ),
   }
 }
 
