@@ -1,5 +1,5 @@
 /** What stands behind a figure of the dashboard: the receipts it sums, or the trainees who owe it. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
@@ -13,6 +13,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
+import { formerDebts, openFormerAccount } from '../debts/former.ts'
 import { showMoney } from '../money.ts'
 
 interface Opening {
@@ -62,6 +63,7 @@ function openTrainees(
   section: string,
   sums: readonly (readonly [email: string, amount: number])[],
   above?: Dialog,
+  below?: () => unknown,
 ): void {
   const rows = sums.filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
   const open = async (email: string) => {
@@ -79,12 +81,32 @@ function openTrainees(
   }
   const sheet = openSheet({ title }, () => {
     const { shown, more } = firstFew(rows, rows, IN_SIGHT, (left) => `עוד ${left}`)
-    return rows.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין</p>`
+    return html`
+      ${rows.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין</p>`}
+      ${below?.() ?? nothing}`
   })
 }
 
-export const openDebts = (title: string, above?: Dialog): void =>
-  openTrainees(title, 'debts', [...(accounts.of(panel)?.clientDebtMap ?? [])], above)
+export function openDebts(title: string, above?: Dialog): void {
+  void formerDebts.load(panel)
+  openTrainees(title, 'debts', [...(accounts.of(panel)?.clientDebtMap ?? [])], above, formerTrainees)
+}
+
+/** They are in no list of the coach's, and in none of its sums. */
+const formerTrainees = (): unknown =>
+  formerDebts.view(panel, 'החובות של מתאמנים לשעבר לא נטענו', (rows) =>
+    rows.length
+      ? html`
+        <h3>מתאמנים לשעבר</h3>
+        <ul class="list">${rows.map(
+          ({ email, name, balance, pending }) => html`
+          <li><button class="item" @click=${() => openFormerAccount({ email, name })}>
+            <span class="text"><b><bdi>${name}</bdi></b>${pending ? html`<small class="tone warn">⏳ ${money(pending)} מחכים לאישור</small>` : nothing}</span>
+            <b class="num">${money(balance)}</b>
+          </button></li>`,
+        )}</ul>`
+      : nothing,
+  )
 
 export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
   const sums = new Map<string, number>()

@@ -8,28 +8,37 @@ import type { Card } from '../../card.ts'
 import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, type DebtTxn, money, onceFor } from '../money.ts'
 
-export const approveDebtClaim = (card: Card, claim: DebtTxn): Promise<void> =>
-  decide(card, claim, 'approved', '✓ התשלום אושר וירד מהחוב')
+type Decision = 'approved' | 'rejected'
+
+export const approveDebtClaim = (card: Card, claim: DebtTxn): Promise<void> => decide(card, claim, 'approved')
+
+export const askToReject = (): Promise<boolean> =>
+  ask('לדחות את התשלום הזה? הוא לא ינוכה מהחוב.', { yes: 'דחה', danger: true })
 
 export async function rejectDebtClaim(card: Card, claim: DebtTxn): Promise<void> {
-  if (await ask('לדחות את התשלום הזה? הוא לא ינוכה מהחוב.', { yes: 'דחה', danger: true }))
-    await decide(card, claim, 'rejected', 'התשלום נדחה')
+  if (await askToReject()) await decide(card, claim, 'rejected')
 }
 
-/** Only what still waits is decided: another device may have been first, or this press, whose answer got lost. */
-async function decide(card: Card, { id }: DebtTxn, status: string, done: string): Promise<void> {
-  const waiting = sb.from('client_debt_transactions').update({ status }).eq('id', id).eq('status', 'pending')
-  const { data, error } = await waiting.returning()
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  const [decided] = data
-  if (decided) {
-    changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
-    return toast(done)
-  }
-  await money.load(card)
-  const now = money.of(card)?.ledger.find((row) => row.id === id)?.status
-  const words = { approved: 'התשלום כבר אושר', rejected: 'התשלום כבר נדחה' }[now ?? '']
-  toast(words ?? 'הדיווח כבר טופל', now === status ? 'ok' : 'err')
+async function decide(card: Card, { id }: DebtTxn, decision: Decision): Promise<void> {
+  const decided = await decideClaim(id, decision)
+  if (!decided) return void money.load(card)
+  changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
+}
+
+const DONE = { approved: '✓ התשלום אושר וירד מהחוב', rejected: 'התשלום נדחה' }
+const BEFORE: Readonly<Record<string, string>> = { approved: 'התשלום כבר אושר', rejected: 'התשלום כבר נדחה' }
+
+/**
+ * Decides a reported payment, unless another device was first, and says what came of it. The payment belongs to the coach
+ * to whom it was reported, also when the trainee has another one by now. Gives its row as it stands; null after a failure.
+ */
+export async function decideClaim(p_id: number, decision: Decision): Promise<DebtTxn | null> {
+  const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision })
+  if (error) toast(`שגיאה: ${error.message}`, 'err')
+  else if (!row) toast('הדיווח כבר נמחק', 'err')
+  else if (row.status === decision) toast(DONE[decision])
+  else toast(BEFORE[row.status] ?? 'הדיווח כבר טופל', 'err')
+  return row
 }
 
 export async function deleteDebtTxn(card: Card, txn: DebtTxn): Promise<void> {

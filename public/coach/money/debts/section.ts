@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { addDays } from '../../../../domain/calendar.ts'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
-import { ago, date } from '../../../ui/dates.ts'
+import { ago } from '../../../ui/dates.ts'
 import { leads } from '../../../ui/leads.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -13,6 +13,7 @@ import { mayEdit } from '../../edit-rights.ts'
 import { type DebtTxn, type Money, moneyLine, twiceOf } from '../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
+import { claimRow } from './claim.ts'
 import './debts.css'
 import { approveDebtClaim, rejectDebtClaim, resetDebtBalance } from './decide.ts'
 
@@ -53,7 +54,13 @@ function debtCard(card: Card, read: Money): TemplateResult {
             ${repeat(
               claims,
               ({ id }) => id,
-              (claim, place) => claimView(card, read, claim, place === 0),
+              (claim, place) =>
+                claimRow(claim, {
+                  isFirst: place === 0,
+                  warning: toldAlready(read, claim),
+                  approve: () => approveDebtClaim(card, claim),
+                  reject: () => rejectDebtClaim(card, claim),
+                }),
             )}
           </section>`
         : nothing
@@ -81,24 +88,6 @@ function debtCard(card: Card, read: Money): TemplateResult {
       <button class="button bare" @click=${() => openDebtBreakdown(card)}>📋 הצג פירוט</button>
       <span class="grow"></span>
       ${balance > 0 ? html`<button class="button bare" @click=${press(() => resetDebtBalance(card))}>↺ אפס חוב</button>` : nothing}
-    </div>`
-}
-
-/** The first one has the accent: it is what he came for. */
-function claimView(card: Card, read: Money, claim: DebtTxn, isFirst: boolean): TemplateResult {
-  const { amount, category, txn_date, note } = claim
-  const warning = toldAlready(read, claim)
-  return html`
-    <div class="row wrap">
-      <p class="grow">
-        <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
-        <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
-        ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
-      </p>
-      <div class="row">
-        <button class="button" @click=${press(() => rejectDebtClaim(card, claim))}>✗ דחה</button>
-        <button class=${`button ${isFirst ? 'main' : ''}`} @click=${press(() => approveDebtClaim(card, claim))}>✓ אשר</button>
-      </div>
     </div>`
 }
 

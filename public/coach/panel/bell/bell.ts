@@ -1,6 +1,7 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the panel behind it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
@@ -123,8 +124,8 @@ function wayOn(notice: Notice): (() => unknown) | null {
   if (kind === 'new_lead') return openLeads
   if (kind === 'coach_activity_alert') return openActivity
   if (kind === 'churn_risk' && churnAlertOf(email)) return () => openChurnModal(email)
+  if (kind === 'payment_claim') return () => openClaims(notice)
   if (!traineeOf(email)) return null
-  if (kind === 'payment_claim') return () => openClaims(email)
   if (!kind) return () => openFinishedWorkout(notice)
   if (kind !== 'renewal_due') return () => selectClient(email)
   if (dataOf(notice).reason !== 'low_card') return () => selectSection(email, 'profile')
@@ -147,7 +148,13 @@ async function openPunchCard(email: string): Promise<void> {
 
 const openLeads = async () => (await import('../../money/sale-plans/window.ts')).openPlans('leads')
 
-async function openClaims(email: string): Promise<void> {
+/** Who has another coach by now has no card here, and is answered all the same. */
+async function openClaims(notice: Notice): Promise<void> {
+  const email = notice.client_email!
+  if (!traineeOf(email)) {
+    const { openFormerAccount } = await import('../../money/debts/former.ts')
+    return openFormerAccount({ email, name: notice.client_name || localPart(email) })
+  }
   const card = await selectSection(email, 'debts')
   if (card) await (await import('../../money/money.ts')).showMoney(card, 'debts')
 }

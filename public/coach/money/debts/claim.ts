@@ -1,0 +1,30 @@
+/** A payment that a trainee has reported, with what its coach can answer. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import type { DebtTxn } from '../money.ts'
+
+interface Answers {
+  /** Has the accent: it is what the coach came for. */
+  isFirst: boolean
+  warning?: string | null
+  approve(): unknown
+  reject(): unknown
+}
+
+export const claimRow = (
+  { amount, category, txn_date, note }: DebtTxn,
+  { isFirst, warning, approve, reject }: Answers,
+): TemplateResult => html`
+  <div class="row wrap">
+    <p class="grow">
+      <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
+      <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
+      ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
+    </p>
+    <div class="row">
+      <button class="button" @click=${press(reject)}>✗ דחה</button>
+      <button class=${`button ${isFirst ? 'main' : ''}`} @click=${press(approve)}>✓ אשר</button>
+    </div>
+  </div>`

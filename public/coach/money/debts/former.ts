@@ -1,0 +1,116 @@
+/** What is still open with trainees who have another coach by now. Their cards are closed to the former one. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
+import { made, reading } from '../../../rows/reading.ts'
+import { movement } from '../../../shared/money/movement.ts'
+import { askNumber } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { firstFew } from '../../../ui/first-few.ts'
+import { leads } from '../../../ui/leads.ts'
+import { money as shekels } from '../../../ui/numbers.ts'
+import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import type { DebtTxn } from '../money.ts'
+import { claimRow } from './claim.ts'
+import { askToReject, decideClaim } from './decide.ts'
+
+interface Former {
+  email: string
+  name: string
+}
+
+interface Debt extends Former {
+  balance: number
+  /** Reported payments that wait for an answer. */
+  pending: number
+}
+
+/** Former trainees who owe the coach something, or reported a payment, by name. */
+export const formerDebts = reading(async (_: typeof panel) =>
+  made(await sb.rpc('former_debts'), (rows) =>
+    rows.map(
+      ({ client_email, client_name, balance, pending }): Debt => ({
+        email: client_email!,
+        name: client_name!,
+        balance: balance!,
+        pending: pending!,
+      }),
+    ),
+  ),
+)
+
+const ledger = reading(({ email }: Former) =>
+  sb
+    .from('client_debt_transactions')
+    .select()
+    .eq('client_email', email)
+    .eq('coach_email', panel.coachEmail)
+    .order('txn_date', 'desc')
+    .order('created_at', 'desc'),
+)
+
+export function openFormerAccount(former: Former): void {
+  void ledger.load(former)
+  openSheet({ title: `💳 ${former.name}`, note: 'כבר לא מתאמן אצלך', place: 'side' }, () =>
+    ledger.view(former, 'הנתונים הכספיים לא נטענו', (rows) => account(former, rows), 4),
+  )
+}
+
+const IN_SIGHT = 10
+
+function account(former: Former, rows: readonly DebtTxn[]): TemplateResult {
+  const { balance } = getDebtInfo(rows)
+  const claims = rows.filter(({ status }) => status === 'pending')
+  const { shown, more } = firstFew(former, rows, IN_SIGHT, (left) => `עוד ${left} תנועות`)
+  return html`
+    ${
+      claims.length
+        ? html`
+          <section class="debt-claims">
+            <h3>⏳ תשלומים ממתינים לאישור</h3>
+            ${claims.map((claim, place) =>
+              claimRow(claim, {
+                isFirst: place === 0,
+                approve: () => decide(former, claim, 'approved'),
+                reject: async () => (await askToReject()) && decide(former, claim, 'rejected'),
+              }),
+            )}
+          </section>`
+        : nothing
+    }
+    ${leads({ value: shekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
+    ${balance > 0 ? html`<button class="button" @click=${press(() => addPayment(former, balance))}>💰 הוסף תשלום</button>` : nothing}
+    <ul class="list">${shown.map((row) => movement(row))}</ul>
+    ${more}`
+}
+
+async function decide(former: Former, { id }: DebtTxn, status: 'approved' | 'rejected'): Promise<void> {
+  if (await decideClaim(id, status)) await readAgain(former)
+}
+
+const once = sendOnceFor()
+
+async function addPayment(former: Former, balance: number): Promise<void> {
+  if (!requireEdit()) return
+  const amount = await askNumber(`כמה שילם ${former.name}?`, {
+    money: true,
+    unit: '₪',
+    value: balance,
+    yes: 'שמור',
+  })
+  if (amount === null) return
+  if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
+  const payment = { p_client: former.email, p_amount: amount }
+  const { error } = await once(former.email)({ ...payment, balance }, (p_entry) =>
+    sb.rpc('settle_former_debt', { ...payment, p_entry }),
+  )
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  toast('✓ תשלום נוסף')
+  await readAgain(former)
+}
+
+const readAgain = (former: Former) => Promise.all([ledger.load(former), formerDebts.load(panel)])
