@@ -1,7 +1,7 @@
 /** How people from outside come in: who trains alone, who coaches, who only asks. */
 import { expect, newestLink, test } from './road.ts'
 
-test('a stranger reads the terms without a script, asks for the track, and the owner’s approval lets him in', async ({
+test('a stranger reads the terms without a script, asks for the track, is let in by mail, and renews it', async ({
   browser,
   pageOf,
   town,
@@ -32,24 +32,45 @@ test('a stranger reads the terms without a script, asks for the track, and the o
   await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
   await ask()
 
-  const owner = await pageOf('owner')
-  await owner.goto('/admin/')
-  const ways = owner.getByRole('navigation', { name: 'ניהול', exact: true })
-  await ways.getByRole('button', { name: 'בקשות' }).click()
-  const request = owner.locator('.entry', { hasText: 'גל אורן' })
-  await request.getByRole('button', { name: '✓ אשר והפעל' }).click()
-  await owner.getByRole('dialog').getByRole('button', { name: 'אשר' }).click()
-  await expect(request).toContainText('✅ פעיל')
-
   await page.getByRole('link', { name: 'לדף הכניסה' }).click()
   await page.getByRole('tab', { name: 'קישור למייל' }).click()
   await page.getByLabel('כתובת אימייל').fill('gal@example.test')
   await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
   await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
+  const asked = await newestLink(town, 'gal@example.test')
   await page.goto('about:blank')
-  await page.goto(await newestLink(town, 'gal@example.test'))
-  await page.waitForURL('/dashboard/')
+  await page.goto(asked)
+  await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
+
+  const owner = await pageOf('owner')
+  await owner.goto('/admin/')
+  const ways = owner.getByRole('navigation', { name: 'ניהול', exact: true })
+  await ways.getByRole('button', { name: 'בקשות' }).click()
+  const request = owner.locator('.entry', { hasText: 'גל אורן' })
+  const approve = async (button: string, yes: string) => {
+    await request.getByRole('button', { name: button }).click()
+    await owner.getByRole('dialog').getByRole('button', { name: yes }).click()
+    await expect(request).toContainText('✅ פעיל')
+  }
+  await approve('✓ אשר והפעל', 'אשר')
+  const mailed = () => newestLink(town, 'gal@example.test')
+  await expect.poll(mailed).not.toBe(asked)
+  await page.goto('about:blank')
+  await page.goto((await mailed()).replace(/^http:..[^/]+/, town.url)) // it leads to the site's public address
   await expect(page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' })).toBeVisible()
+
+  // The track ends: another one is asked for where the trainee trains.
+  await sql`update clients set coaching_end = coaching_start where email = 'gal@example.test'`
+  await page.reload()
+  await page.getByRole('button', { name: '🔄 חדש מסלול' }).click()
+  await page.getByRole('radio', { name: 'חודש', exact: true }).click()
+  await page.getByLabel('קראתי את התקנון').check()
+  await page.getByRole('button', { name: 'שליחת בקשה' }).click()
+  await expect(page.getByText('ביקשת מסלול של חודש')).toBeVisible()
+  await owner.reload()
+  await ways.getByRole('button', { name: 'בקשות' }).click()
+  await expect(request).toContainText('מבקש לחדש')
+  await approve('↻ חדש חודש', 'חדש')
   await page.context().close()
 })
 

@@ -241,7 +241,7 @@ test('who ends his freeze keeps the renewal that was made since he opened the ap
 test('after his last day the plan is covered, for fingers and keys', async ({ pageOf }) => {
   const page = await pageOf('ended')
   await page.goto('/dashboard/')
-  await expect(renewCard(page)).toContainText('0 ימים')
+  await expect(renewCard(page)).toContainText('הליווי הסתיים')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
   await expect(page.getByText('תוכנית נעולה')).toBeVisible()
   await expect(page.locator('#plan-training-section button').first()).toBeAttached()

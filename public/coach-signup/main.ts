@@ -56,7 +56,7 @@ function address(): TemplateResult {
       })}
       ${mistake()}
       <button class="button main tall">המשך</button>
-      <small class="quiet">נשלח אליך קישור, כדי לוודא שהכתובת שלך.</small>
+      <small class="quiet">תקבל קישור למייל, כדי שנדע שהכתובת שלך.</small>
     </form>`
 }
 

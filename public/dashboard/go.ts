@@ -4,7 +4,7 @@ import { redraw, untilShown } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
 import { stayWith } from '../ui/stay-with.ts'
 import { toast } from '../ui/toast.ts'
-import { contentIsLocked } from './app/coaching/period.ts'
+import { contentIsLocked, periodWords } from './app/coaching/period.ts'
 
 export type TabName = 'workouts' | 'records' | 'nutrition' | 'measurements' | 'history'
 
@@ -73,7 +73,7 @@ function enter(tab: TabName, scope: readonly string[] | null = null): void {
 /** Changes the tab, not the screen. False when the tab is locked: then he stays where he was. */
 export function switchTab(name: TabName, scope: readonly string[] | null = null): boolean {
   if (name === 'nutrition' && contentIsLocked()) {
-    toast('🔒 התוכן נעול — חדש את הליווי כדי לגשת לתזונה', 'info', { seconds: 4 })
+    toast(`🔒 התוכן נעול — חדש את ${periodWords().the} כדי לגשת לתזונה`, 'info', { seconds: 4 })
     return false
   }
   where.tab = name

@@ -20,6 +20,7 @@ import { loadCoachBranding } from './app/brand/brand.ts'
 import { hasCoach } from './app/coaching/coach.ts'
 import { countdown } from './app/coaching/countdown.ts'
 import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
+import { openProfile } from './app/profile/open.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
 import { declarationBanner, declarationLine } from './body/declaration/banner.ts'
 import { checkHealthDecl } from './body/declaration/signed.ts'
@@ -107,7 +108,7 @@ export const shortcuts: readonly Way[] = [
   {
     icon: '👤',
     label: 'הפרטים שלי',
-    go: opens(async () => (await import('./app/profile/profile.ts')).openProfile),
+    go: openProfile,
   },
   {
     icon: '📖',

@@ -2,14 +2,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
-import { FL_PLANS, flBlurb, flPlan, flTermsVersion } from '../../domain/self-serve.ts'
+import { flPlan, flTermsVersion } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { whyNot } from '../rows/answers.ts'
+import { MUST_AGREE, termsField, trackField } from '../shared/self-serve/track.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
-import { checkField, textField } from '../ui/field.ts'
-import { choice } from '../ui/tabs.ts'
+import { textField } from '../ui/field.ts'
 
 const asked = {
   plan: flPlan(new URLSearchParams(location.search).get('plan')).key as string,
@@ -29,13 +29,7 @@ const type = (change: Partial<typeof asked>): void => {
 const form = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(join)}>
     <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
-    ${choice({
-      label: 'מסלול',
-      chosen: asked.plan,
-      choices: FL_PLANS.map(({ key, label }) => [key as string, label] as const),
-      choose: (plan) => type({ plan, agrees: false }), // each has terms of its own
-    })}
-    <small class="quiet">${flBlurb(asked.plan)}</small>
+    ${trackField(asked, type)}
     ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, value: asked.name, input: (name) => type({ name }) })}
     ${textField({
       label: 'מייל',
@@ -53,14 +47,7 @@ const form = (): TemplateResult => html`
       value: asked.phone,
       input: (phone) => type({ phone }),
     })}
-    ${checkField({
-      label: 'קראתי את התקנון ואני מאשר אותו',
-      value: asked.agrees,
-      change: (agrees) => type({ agrees }),
-    })}
-    <small class="quiet">
-      <a href=${`/freelancer-terms/?plan=${asked.plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${flTermsVersion(asked.plan)}</bdi>
-    </small>
+    ${termsField(asked, type)}
     ${asked.mistake ? html`<p class="tone bad" role="alert">${asked.mistake}</p>` : nothing}
     <button class="button main tall">שליחת בקשה</button>
   </form>`
@@ -69,6 +56,7 @@ const next = (): TemplateResult => html`
   <div class="stack" role="status">
     <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
     <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
+    <p class="quiet">כבר היה לך מסלול? היכנס עם המייל שלך וחדש אותו שם.</p>
     <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`
 
@@ -81,7 +69,7 @@ async function join(): Promise<void> {
       ? 'כתובת המייל אינה תקינה'
       : phoneDigits(phone).length < 9
         ? 'מספר הטלפון אינו תקין'
-        : !agrees && 'כדי להצטרף צריך לאשר את התקנון'
+        : !agrees && MUST_AGREE
   if (mistake) return type({ mistake })
   const { error } = await sb.rpc('request_freelancer', {
     p_name: name.trim(),

@@ -6,11 +6,12 @@ import { israelToday } from '../../../domain/israel-day.ts'
 import { flPlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { sendOnceFor } from '../../rows/once.ts'
+import { settings } from '../../settings.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk } from '../people.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
@@ -43,12 +44,13 @@ export function deadline(since: string, total = 3): string {
 }
 
 function state(row: Freelancer): TemplateResult {
-  if (isActive(row)) return html`<span class="tone good">✅ פעיל</span>`
   if (isPending(row)) {
     const left = row.pending_since ? daysBetween(israelToday().ymd, deadline(row.pending_since)) : null
     if (left !== null && left < 0) return html`<span class="tone bad">⌛ פג — הבקשה מתבטלת</span>`
-    return html`<span class="tone warn">⏳ ממתין לאישור${left === null ? nothing : ` · ${left} ימי עסקים`}</span>`
+    const waits = isActive(row) ? 'מבקש לחדש' : 'ממתין לאישור'
+    return html`<span class="tone warn">⏳ ${waits}${left === null ? nothing : ` · ${left ? counted(left, 'יום עסקים אחד', 'ימי עסקים') : 'היום'}`}</span>`
   }
+  if (isActive(row)) return html`<span class="tone good">✅ פעיל</span>`
   return row.freelancer_status === 'expired'
     ? html`<span class="tone bad">⌛ פג</span>`
     : html`<span class="quiet">—</span>`
@@ -85,9 +87,21 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
     sb.rpc('approve_freelancer', { ...work, p_entry }),
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
-  if (data) toast(`הופעל · ${number((data as { balance: number }).balance)} טוקנים`)
-  else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
+  if (data) {
+    toast(`הופעל · ${number((data as { balance: number }).balance)} טוקנים`)
+    if (!renews || isPending(row)) void mailTheAnswer(row)
+  } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(desk)
+}
+
+const TOO_MANY_REQUESTS = 429
+
+/** The trainee has waited for it: a sign-in link says that they may come in. */
+async function mailTheAnswer(row: Freelancer): Promise<void> {
+  const { error } = await sb.auth.sendLink(row.email, `${settings.siteUrl || location.origin}/login/`)
+  // Known addresses get their link even when this network has asked for many.
+  if (error && error.status !== TOO_MANY_REQUESTS)
+    toast(`המייל אל ${nameOf(row)} לא נשלח. ספר לו שאפשר להיכנס.`, 'err', { seconds: 8 })
 }
 
 /** What was typed for somebody and did not reach him yet: the next press begins with it. */

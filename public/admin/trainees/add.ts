@@ -5,6 +5,7 @@ import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isPassing } from '../../rows/once.ts'
 import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
+import { TELL_THEM } from '../../shared/profile/way-in.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -43,7 +44,7 @@ export function openAddModal(coach?: Coach): void {
     changed()
     if (state.mistake) return
     await sheet.close()
-    toast(`${trainee.name} נוסף בהצלחה ✓`)
+    toast(`${trainee.name} נוסף בהצלחה ✓ · ${TELL_THEM}`, 'ok', { seconds: 8 })
   }
 
   const title = coach ? `הוסף מתאמן ל${nameOf(coach)}` : 'הוסף לקוח חדש'

@@ -5,7 +5,7 @@ import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
-import { wayIn } from '../../../shared/profile/way-in.ts'
+import { TELL_THEM, wayIn } from '../../../shared/profile/way-in.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -135,7 +135,8 @@ async function addClient(): Promise<void> {
   await closeAddModal()
   await loadClients()
   if (traineeOf(email))
-    toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''}`, 'ok', {
+    toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
+      seconds: 12,
       action: {
         label: 'פתח כרטיס',
         run: () => openTrainee(email),

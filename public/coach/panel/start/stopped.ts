@@ -1,7 +1,6 @@
 /** The screens on which the start ends when there is no panel to show. Each takes the whole page. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
-import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { errLine, isAuthErr } from '../../../rows/load-row.ts'
@@ -9,10 +8,9 @@ import { isPassing } from '../../../rows/once.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { zvTokenDiag } from '../../../session/session.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
-import { settings } from '../../../settings.ts'
+import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
-import { checkIcon } from '../../../ui/icons.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { logout } from '../chrome/leave.ts'
 import './stopped.css'
@@ -69,7 +67,7 @@ export const showProofNeeded = (email: string): void =>
   stop(
     '📬',
     'עוד צעד אחד לפאנל המאמן',
-    html`מינו אותך לסגן. כדי שרק אתה תיכנס לפאנל, פתח אותו בפעם הראשונה מקישור שנשלח אל <bdi dir="ltr">${email}</bdi>.`,
+    html`מינו אותך לסגן. כדי שרק אתה תיכנס לפאנל, פתח אותו בפעם הראשונה דרך קישור למייל <bdi dir="ltr">${email}</bdi>.`,
     html`
       <button class="button main tall" @click=${press(() => sendProof(email))}>שלח קישור כניסה</button>
       <a class="button bare small leave" href="/dashboard/">חזרה לאפליקציה שלי</a>`,
@@ -81,17 +79,6 @@ export const showPendingApproval = (name: string): void =>
     'ממתין לאישור',
     html`שלום <bdi>${name}</bdi>! הבקשה שלך התקבלה.`,
     html`
-      <ol class="steps">
-        ${step(checkIcon, 'הרשמה ויצירת חשבון', true)}
-        ${step(2, 'אישור מנהל והפעלת גישה', false)}
-      </ol>
-      ${
-        settings.supportPhone
-          ? html`<a class="button tall chat" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
-          : nothing
-      }
+      ${awaitsApproval('הרשמה ויצירת חשבון')}
       <button class="button bare small leave" @click=${press(logout)}>יציאה מהמערכת</button>`,
   )
-
-const step = (mark: unknown, text: string, done: boolean): TemplateResult => html`
-  <li class=${done ? 'done' : ''}><span class="mark">${mark}</span>${text}</li>`

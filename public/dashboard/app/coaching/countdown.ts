@@ -4,7 +4,8 @@ import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { daysInAll, daysLeft, isLastWeek, isRenewing } from './period.ts'
+import { buildsForHimself } from './coach.ts'
+import { daysInAll, daysLeft, hasPeriod, isLastWeek, isRenewing, periodWords } from './period.ts'
 import { RENEWING, renewLink } from './renew-card.ts'
 import './countdown.css'
 
@@ -12,17 +13,18 @@ export const countdown: Place = { id: 'timer-card', view }
 
 function view(): TemplateResult | null {
   const trainee = app.clientData
-  if (!trainee) return null
+  if (!trainee || !hasPeriod()) return null
+  const words = periodWords()
   const days = Math.max(0, daysLeft(trainee))
   const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'
   return html`
     <section id="timer-card" class="row wrap">
       ${ring({ label: days === 1 ? 'נותר יום אחד' : `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
-        <b>${days === 1 ? 'יום אחד נותר לליווי' : days ? 'ימים נותרו לליווי' : isRenewing() ? RENEWING : 'הליווי הסתיים'}</b><br>
+        <b>${days === 1 ? `יום אחד נותר ${words.forThe}` : days ? `ימים נותרו ${words.forThe}` : isRenewing() ? RENEWING : `${words.the} הסתיים`}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
-      <span class="chip">${trainee.plan_type || 'ליווי אישי'}</span>
-      ${days || isRenewing() ? nothing : renewLink('🔄 חדש ליווי', 'button small')}
+      <span class="chip">${trainee.plan_type || (buildsForHimself() ? 'מסלול עצמאי' : 'ליווי אישי')}</span>
+      ${days || isRenewing() ? nothing : renewLink(`🔄 ${words.renew}`, 'button small')}
     </section>`
 }

@@ -1,7 +1,7 @@
 /** The cover over his training plan once his coaching has ended. */
 import { html, type TemplateResult } from 'lit-html'
 import type { View } from '../../../ui/sections.ts'
-import { contentIsLocked } from './period.ts'
+import { contentIsLocked, periodWords } from './period.ts'
 import { renewLink } from './renew-card.ts'
 import './lock.css'
 
@@ -14,5 +14,5 @@ const cover = (): TemplateResult => html`
     <span class="num huge" aria-hidden="true">🔒</span>
     <h2>תוכנית נעולה</h2>
     <p class="quiet">חדש את המנוי כדי לגשת לתוכנית האימונים</p>
-    ${renewLink('🔄 לחידוש הליווי', 'button main')}
+    ${renewLink(`🔄 ${periodWords().toRenewal}`, 'button main')}
   </div>`

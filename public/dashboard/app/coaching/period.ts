@@ -3,7 +3,7 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
-import { coachRow } from './coach.ts'
+import { buildsForHimself, coachRow, hasCoach } from './coach.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 
@@ -22,8 +22,17 @@ export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
 
 export const isLastWeek = (days: number): boolean => days <= 7
 
+/** Trainees who only hold a studio's punch card pay for workouts, not for a period. Their row has dates all the same. */
+export const hasPeriod = (): boolean => !!app.clientData && app.clientData.client_type !== 'studio'
+
 /** Has the period run out? */
-const hasEnded = (): boolean => !!app.clientData?.coaching_end && daysLeft(app.clientData) <= 0
+const hasEnded = (): boolean => hasPeriod() && daysLeft(app.clientData!) <= 0
+
+/** What runs and is renewed. Trainees who build for themselves read of no coaching. */
+export const periodWords = () =>
+  buildsForHimself()
+    ? { the: 'המסלול', forThe: 'למסלול', renew: 'חדש מסלול', toRenewal: 'לחידוש המסלול' }
+    : { the: 'הליווי', forThe: 'לליווי', renew: 'חדש ליווי', toRenewal: 'לחידוש הליווי' }
 
 type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
 
@@ -36,6 +45,13 @@ export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | n
 
 /** The period has run out, and the next night begins another one. */
 export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
+
+/** Somebody offers what comes next: the trainee's coach, or the self-serve track. */
+export const mayRenew = (): boolean => hasCoach() || buildsForHimself()
+
+/** The platform's owner hasn't answered yet. */
+export const hasAskedToRenew = (): boolean =>
+  buildsForHimself() && app.clientData?.freelancer_status === 'pending'
 
 /** The plan and the nutrition tab stay closed until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

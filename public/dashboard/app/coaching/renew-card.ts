@@ -1,5 +1,5 @@
 /** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -7,9 +7,17 @@ import { counted } from '../../../ui/numbers.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { openChat } from '../../talk/chat/button.ts'
-import { coachFrozenReason } from './coach.ts'
-import { contentIsLocked, daysLeft, isLastWeek, isRenewing } from './period.ts'
+import { coachFrozenReason, noCoach } from './coach.ts'
+import {
+  contentIsLocked,
+  daysLeft,
+  hasAskedToRenew,
+  hasPeriod,
+  isLastWeek,
+  isRenewing,
+  mayRenew,
+  periodWords,
+} from './period.ts'
 import { clientUnfreeze } from './unfreeze.ts'
 
 export const renewCard: Place = { id: 'hl-renew', view }
@@ -18,7 +26,7 @@ export const renewCard: Place = { id: 'hl-renew', view }
 export const coachingRuns = (): boolean =>
   !coachFrozenReason() && !isFrozen(app.clientData?.frozen_until) && !contentIsLocked()
 
-function view(): TemplateResult {
+function view(): TemplateResult | null {
   const reason = coachFrozenReason()
   const until = app.clientData?.frozen_until
   if (reason) return frozen('הליווי מוקפא עד להודעה חדשה', reason)
@@ -26,7 +34,7 @@ function view(): TemplateResult {
     const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ליווי</button>`
     return frozen('הליווי שלך מוקפא', html`עד ${date(until!)}`, lift)
   }
-  return running()
+  return hasPeriod() ? running() : null
 }
 
 const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
@@ -40,19 +48,23 @@ const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
 export const RENEWING = 'הליווי מתחדש אוטומטית'
 
 function running(): TemplateResult {
+  if (!mayRenew()) return html`<section id="hl-renew" class="row wrap">${noCoach()}</section>`
   if (isRenewing())
     return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${RENEWING}</p></section>`
-  const days = app.clientData?.coaching_end ? Math.max(0, daysLeft(app.clientData)) : null
-  const tone = days !== null && isLastWeek(days) ? 'tone bad' : ''
+  const days = Math.max(0, daysLeft(app.clientData!))
+  const words = periodWords()
+  const left = html`
+    <span class="quiet">⏳ ${days === 1 ? 'נותר' : 'נותרו'} לסיום ${words.the}</span> <b class=${`num ${isLastWeek(days) ? 'tone bad' : ''}`}>${counted(days, 'יום אחד', 'ימים')}</b>`
   return html`
     <section id="hl-renew" class="row wrap">
-      <p class="grow">
-        <span class="quiet">⏳ ${days === 1 ? 'נותר' : 'נותרו'} לסיום הליווי</span> <b class=${`num ${tone}`}>${days === null ? '— ימים' : counted(days, 'יום אחד', 'ימים')}</b>
-      </p>
-      ${renewLink('🔄 חדש ליווי ←', days ? 'button' : 'button main')}
+      <p class="grow">${days ? left : `⏳ ${words.the} הסתיים`}</p>
+      ${renewLink(`🔄 ${words.renew} ←`, days ? 'button' : 'button main')}
     </section>`
 }
 
-/** Leads to what his coach offers; without a coach, to whoever answers him. */
-export const renewLink = (text: string, look = 'button'): TemplateResult =>
-  html`<button class=${look} @click=${press(() => (app.clientData?.coach_email ? showRenewal() : openChat()))}>${text}</button>`
+/** Leads to what there is to choose from. */
+export function renewLink(text: string, look = 'button'): unknown {
+  if (!mayRenew()) return nothing
+  if (hasAskedToRenew()) return html`<p class="quiet">בקשת החידוש ממתינה לאישור</p>`
+  return html`<button class=${look} @click=${press(showRenewal)}>${text}</button>`
+}

@@ -4,8 +4,8 @@ import { mark, markOf } from '../../../brand/mark.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
-import { goHome } from '../../go.ts'
-import { app, ownName } from '../../state.ts'
+import { goHome, type where } from '../../go.ts'
+import { app } from '../../state.ts'
 import { chatButton } from '../../talk/chat/button.ts'
 import { branding } from '../brand/brand.ts'
 import { ownCoachRow } from '../coaching/coach.ts'
@@ -14,18 +14,23 @@ import './top-bar.css'
 
 const logo = mark()
 
-/** `inTabs`: on the home screen, the house would lead nowhere. */
-export const topBar = (inTabs: boolean): TemplateResult => html`
+interface Bar {
+  name: string
+  /** Null: the app hasn't opened, and there is nobody to write to. */
+  screen: typeof where.screen | null
+}
+
+export const topBar = ({ name, screen }: Bar): TemplateResult => html`
   <header class="top-bar" id="trainee-bar">
     <div class="mark">
       ${branding.logo ? pictureOf(branding.logo) : logo}
       ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
     </div>
-    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${ownName()}</bdi></b></p>
+    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${name}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${ownCoachRow.of(app) ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
-    ${chatButton()}
-    ${inTabs ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
+    ${screen ? chatButton() : nothing}
+    ${screen === 'detail' ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`

@@ -4,6 +4,7 @@ import { changes, type Profile } from './fields.ts'
 const painted: Profile = {
   name: 'אורי "הגבוה" כהן',
   phone: null,
+  gender: null,
   age: 29,
   height: 178,
   current_weight: 81.5,

@@ -7,6 +7,7 @@ type Choices = readonly (readonly [value: string, label: string])[]
 const FIELDS = [
   'name',
   'phone',
+  'gender',
   'age',
   'height',
   'current_weight',
@@ -35,6 +36,11 @@ const stored = (profile: Profile): Profile =>
 /** Only what he changed. His coach may have set new targets since the app opened. */
 export const changes = (painted: Profile, typed: Profile): Partial<Profile> =>
   changedFields(FIELDS, stored(painted), stored(typed))
+
+export const GENDERS: Choices = [
+  ['male', 'גבר'],
+  ['female', 'אישה'],
+]
 
 export const ACT_LEVELS: Choices = [
   ['sedentary', 'יושבני — כמעט בלי פעילות'],

@@ -11,7 +11,8 @@ import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
-import { ACT_LEVELS, changes, ENHANCE, goalsFor, type Profile, profileOf } from './fields.ts'
+import { buildsForHimself } from '../coaching/coach.ts'
+import { ACT_LEVELS, changes, ENHANCE, GENDERS, goalsFor, type Profile, profileOf } from './fields.ts'
 import './profile.css'
 
 interface Form {
@@ -54,7 +55,7 @@ function view(form: Form): TemplateResult {
   const number = (field: Numbers, label: string, whole = true) =>
     numberField({ label, whole, min: 0, value: typed[field], input: (value) => type({ [field]: value }) })
   const choice = (
-    field: 'goal' | 'activity_level' | 'enhancement_status',
+    field: 'gender' | 'goal' | 'activity_level' | 'enhancement_status',
     label: string,
     choices: ReturnType<typeof goalsFor>,
   ) =>
@@ -78,6 +79,7 @@ function view(form: Form): TemplateResult {
         input: (text) => show(form, { password: text, status: [''] }),
       })}</div>
       <h3>גוף</h3>
+      ${buildsForHimself() ? html`<div class="wide">${choice('gender', 'מין', GENDERS)}</div>` : nothing}
       ${number('age', 'גיל')} ${number('height', 'גובה (ס״מ)')}
       ${number('current_weight', 'משקל (ק״ג)', false)} ${number('body_fat', 'אחוז שומן (אם ידוע)', false)}
       <h3>אימון</h3>

@@ -1,31 +1,40 @@
 /** What the page shows as a whole: one of the start's four ends. */
 import { html, nothing } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
+import { changed } from '../../../ui/draw.ts'
 import { shownSections, viewsOf } from '../../../ui/sections.ts'
 import { where } from '../../go.ts'
 import { offers } from '../../places.ts'
 import { arrived } from '../../soon.ts'
-import { app, type Today } from '../../state.ts'
+import { app, ownName, type Today, type Trainee } from '../../state.ts'
 import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
-import { type LoadError, loadError, unproved, waiting } from './stopped.ts'
+import { asked, type LoadError, loadError, unproved, waiting } from './stopped.ts'
 
 export const stage = {
-  now: 'starting' as 'starting' | 'app' | 'waiting' | 'unproved' | 'failed',
+  now: 'starting' as 'starting' | 'app' | 'waiting' | 'asked' | 'unproved' | 'failed',
   error: null as LoadError | null,
+  /** The row of somebody who has only asked for the self-serve track. */
+  request: null as Trainee | null,
   today: { date: todayStr() } as Today,
 }
 
 export const page = () => html`
   ${cover()}
-  ${stage.now === 'starting' ? nothing : html`${topBar(stage.now === 'app' && where.screen === 'detail')}${screen()}`}
+  ${stage.now === 'starting' ? nothing : html`${topBar({ name: stage.request?.name || ownName(), screen: stage.now === 'app' ? where.screen : null })}${screen()}`}
   ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
 
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return waiting()
+  if (stage.now === 'asked') return asked(stage.request!, showRequest)
   if (stage.now === 'unproved') return unproved()
   return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
+}
+
+function showRequest(request: Trainee): void {
+  stage.request = request
+  changed()
 }

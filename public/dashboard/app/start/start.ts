@@ -16,7 +16,7 @@ import { bring, bringAll } from '../../soon.ts'
 import { app, asHim, ownTrainee, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
-import { ownCoachRow } from '../coaching/coach.ts'
+import { isOpenRequest, ownCoachRow } from '../coaching/coach.ts'
 import { settleRoom } from '../home/launcher.ts'
 import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, know } from './session.ts'
@@ -59,28 +59,35 @@ function show(): void {
 }
 
 /**
- * While his row can't be read, or isn't there, the page says so. It looks again when the line is back, and whenever he
- * does: his coach may have added him.
+ * While the row can't be read, isn't there, or only asks for the self-serve track, the page says so. It reads again when
+ * the connection is back, when the trainee looks at the page again, and every half minute: somebody may have let them in.
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
     const { data, error } = await asHim((email) => loadRow(() => ownRow(email), sb.auth.renew))
+    stage.request = data && isOpenRequest(data) ? data : null
     // A coach becomes somebody's trainee by this visit, if the device came in by the coach's mail.
-    if (data && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)) return data
+    const isLetIn =
+      data && !stage.request && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)
+    if (isLetIn) return data
     stage.error = error && { failure: error, token: await zvTokenDiag() }
-    stage.now = error ? 'failed' : data ? 'unproved' : 'waiting'
+    stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
     show()
     await (error && isPassing(error) ? lineIsBack() : looksAgain())
   }
 }
+
+const OFTEN = 30_000
 
 const looksAgain = (): Promise<void> =>
   new Promise((done) => {
     const look = () => {
       if (document.hidden) return
       document.removeEventListener('visibilitychange', look)
+      clearInterval(timer)
       done()
     }
+    const timer = setInterval(look, OFTEN)
     document.addEventListener('visibilitychange', look)
   })
 

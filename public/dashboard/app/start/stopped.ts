@@ -7,8 +7,10 @@ import { errLine, isAuthErr } from '../../../rows/load-row.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { zvRelogin } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
+import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
-import { app } from '../../state.ts'
+import { later } from '../../../ui/later.ts'
+import { app, type Trainee } from '../../state.ts'
 import { invitation } from '../../team/deputy/invitation.ts'
 import './stopped.css'
 
@@ -49,6 +51,25 @@ export const waiting = (): TemplateResult =>
     }
     ${invitation()}`,
   )
+
+const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
+
+/** Somebody who has asked for the self-serve track, and isn't let in yet. `took`: the row after another request. */
+export const asked = (request: Trainee, took: (request: Trainee) => void): TemplateResult =>
+  request.freelancer_status === 'pending'
+    ? stopped(
+        '⏳',
+        'ממתין לאישור',
+        html`
+        <p class="quiet">הבקשה שלך למסלול העצמאי התקבלה.</p>
+        ${awaitsApproval('שליחת בקשה')}
+        <p class="quiet">אחרי האישור תקבל מייל עם קישור כניסה.</p>`,
+      )
+    : stopped(
+        '⌛',
+        'הבקשה פגה',
+        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, took)}`,
+      )
 
 /** The senior whose deputy the coach is may know the password, and would read what the new coach gives. */
 export const unproved = (): TemplateResult =>

@@ -4,6 +4,7 @@ import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import { stayWith } from '../../../ui/stay-with.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -64,7 +65,8 @@ function workout(hasTrained: boolean): Tile {
   if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
-  return plan.of(app) ? [label, 'אין תוכנית', 'פנה למאמן', 'accent'] : [label, '—', '', 'calm']
+  if (!plan.of(app)) return [label, '—', '', 'calm']
+  return [label, 'אין תוכנית', buildsForHimself() ? 'בנה לעצמך' : 'פנה למאמן', 'accent']
 }
 
 function food(left: number | null): Tile {

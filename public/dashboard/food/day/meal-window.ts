@@ -5,6 +5,7 @@ import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
 import { alternativesPanel } from './alternatives.ts'
@@ -34,7 +35,7 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
   return html`
     <div class="meal-options">
       ${options.map((option, place) => optionView(today, tile, option, place))}
-      ${meal.variants ? nothing : invitation()}
+      ${meal.variants || buildsForHimself() ? nothing : invitation()}
       <ul class="list">${items.map((item, place) => itemView(today, tile, item, place))}</ul>
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>

@@ -61,7 +61,7 @@ function body(today: Today, meals: readonly Meal[]): unknown {
 
 const question = (): TemplateResult => html`
   <div class="modes">
-    ${way('plan', '📋', 'תפריט מוצע', 'הארוחות שהמאמן בנה לך')}
+    ${way('plan', '📋', 'תפריט מוצע', buildsForHimself() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
     ${way('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
   </div>`
 

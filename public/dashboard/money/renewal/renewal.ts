@@ -1,7 +1,6 @@
 /** When the offers to renew are in sight: once his coaching has ended, and whenever he asks for them. */
-import { contentIsLocked } from '../../app/coaching/period.ts'
+import { contentIsLocked, mayRenew } from '../../app/coaching/period.ts'
 import { goDetail } from '../../go.ts'
-import { app } from '../../state.ts'
 
 /** Each showing reads the offers anew. */
 let asked: object | null = null
@@ -9,7 +8,7 @@ const ended = {}
 
 export const renewal = {
   showing(): object | null {
-    if (!app.clientData?.coach_email) return null
+    if (!mayRenew()) return null
     return asked ?? (contentIsLocked() ? ended : null)
   },
 }

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
+import { flPlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -10,10 +11,12 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { contentIsLocked } from '../../app/coaching/period.ts'
+import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
-import { app, ownName } from '../../state.ts'
+import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { renewal } from './renewal.ts'
+import { tracks } from './tracks.ts'
 import './renewal.css'
 
 const coach = reading((_showing: object) =>
@@ -34,6 +37,7 @@ export const renewalSection: Place = {
   view() {
     const showing = renewal.showing()
     if (!showing) return null
+    if (buildsForHimself()) return ownTrack()
     coach.begin(showing)
     return html`
       <section id="renewal-section" class="card stack">
@@ -43,6 +47,20 @@ export const renewalSection: Place = {
         ${sent.size ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>`
   },
+}
+
+/** Nobody coaches those who build for themselves: the platform's owner answers their choice. */
+function ownTrack(): TemplateResult {
+  const trainee = app.clientData!
+  return html`
+    <section id="renewal-section" class="card stack">
+      <h2>🔄 חידוש המסלול</h2>
+      ${
+        hasAskedToRenew()
+          ? html`<p role="status">⏳ ביקשת מסלול של ${flPlan(trainee.freelancer_plan).label}. הבקשה ממתינה לאישור.</p>`
+          : tracks(trainee, changeOwnTrainee)
+      }
+    </section>`
 }
 
 const offers = (plans: readonly SalePlan[], phone: string | null | undefined): unknown =>

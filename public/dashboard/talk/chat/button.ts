@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { countMark } from '../../../ui/nav.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { opens } from '../../soon.ts'
 import { unreadMessages } from './threads.ts'
 
@@ -12,13 +13,13 @@ export const openGroup = opens(async () => {
   return () => openChat('group')
 })
 
-const WORDS = 'הודעה למאמן'
+const words = () => `הודעה ${whoAnswers().to}`
 
 export const chatButton = (): TemplateResult => html`
-  <button class="button icon" id="chat-button" title=${WORDS} @click=${press(openChat)}>
-    <span class="unseen">${WORDS}</span><span aria-hidden="true">💬</span>${countMark(unreadMessages())}
+  <button class="button icon" id="chat-button" title=${words()} @click=${press(openChat)}>
+    <span class="unseen">${words()}</span><span aria-hidden="true">💬</span>${countMark(unreadMessages())}
   </button>`
 
 /** On the home screen, in words, where the tiles would leave a hole. */
 export const chatTile = (): TemplateResult => html`
-  <button class="door" @click=${press(openChat)}><span class="emblem" aria-hidden="true">💬</span>${WORDS}</button>`
+  <button class="door" @click=${press(openChat)}><span class="emblem" aria-hidden="true">💬</span>${words()}</button>`

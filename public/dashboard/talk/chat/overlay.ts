@@ -1,5 +1,5 @@
 /** The trainee talks with his coach, and with all who train with him. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -13,23 +13,26 @@ import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
+import { hasCoach, noCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 
-const looks = {
-  private: {
-    title: 'המאמן שלי',
-    note: "צ'אט פרטי",
-    hint: 'הודעה פרטית למאמן...',
-    empty: ['אין הודעות עדיין', 'שלח הודעה ראשונה 👋'],
-  },
-  group: {
-    title: 'הקבוצה',
-    note: 'כל מתאמני המאמן',
-    hint: 'הודעה לקבוצה...',
-    empty: ['הקבוצה ריקה עדיין', 'היה הראשון לכתוב! 👋'],
-  },
-} as const
+function lookOf(tab: ChatTab) {
+  const { name, to, group } = whoAnswers()
+  return tab === 'private'
+    ? {
+        title: name,
+        note: "צ'אט פרטי",
+        hint: `הודעה פרטית ${to}...`,
+        empty: ['אין הודעות עדיין', 'שלח הודעה ראשונה 👋'],
+      }
+    : {
+        title: 'הקבוצה',
+        note: group,
+        hint: 'הודעה לקבוצה...',
+        empty: ['הקבוצה ריקה עדיין', 'היה הראשון לכתוב! 👋'],
+      }
+}
 
 let activeChatTab: ChatTab = 'private'
 
@@ -43,7 +46,7 @@ export function openChat(tab: ChatTab = 'private'): void {
 }
 
 const head = () => {
-  const { title, note } = looks[activeChatTab]
+  const { title, note } = lookOf(activeChatTab)
   const isGroup = activeChatTab === 'group'
   return {
     title,
@@ -55,7 +58,7 @@ const head = () => {
 
 function body(): unknown {
   const tab = activeChatTab
-  const { title, hint, empty } = looks[tab]
+  const { title, hint, empty } = lookOf(tab)
   const thread = chats()?.[tab]
   const words = html`<p><b>${empty[0]}</b><small class="quiet">${empty[1]}</small></p>`
   return [
@@ -63,24 +66,24 @@ function body(): unknown {
       label: 'שיחות',
       chosen: tab,
       choices: [
-        ['private', html`👤 המאמן שלי ${countMark(unreadMessages('private'))}`],
+        ['private', html`👤 ${whoAnswers().name} ${countMark(unreadMessages('private'))}`],
         ['group', html`👥 הקבוצה ${countMark(unreadMessages('group'))}`],
         ['league', '🏆 ליגה'],
       ],
       choose: switchChatTab,
     }),
     thread
-      ? [
-          messageList(thread, {
-            label: title,
-            empty: words,
-            line: (row) => line(row, thread, tab),
-            days: true,
-            seen: () => seeAll(thread),
-          }),
-          composer(thread, { hint, send: '↑' }),
-        ]
-      : html`<div class="state">${words}</div>`,
+      ? messageList(thread, {
+          label: title,
+          empty: hasCoach() ? words : nothing,
+          line: (row) => line(row, thread, tab),
+          days: true,
+          seen: () => seeAll(thread),
+        })
+      : nothing,
+    thread && hasCoach()
+      ? composer(thread, { hint, send: '↑' })
+      : html`<div class="row wrap">${noCoach()}</div>`,
   ]
 }
 

@@ -19,6 +19,7 @@ import { status } from '../../../ui/loading.ts'
 import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
+import { openProfile } from '../../app/profile/open.ts'
 import { goTrainingPlan } from '../../go.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 import { type Bench, GOALS, type Goal, isGoal, newBench, profileGoal, tell } from './bench.ts'
@@ -49,10 +50,12 @@ function builderCard(bench: Bench): TemplateResult {
   const { request, goal, hasPlan } = bench
   const build = planBuild(email)
   const builds = isBuilding(build)
+  const missing = BUILT_FOR.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
   return html`
     <div class="stack">
       <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${number(balance())} טוקנים</b></header>
       ${waiver_version ? nothing : terms(bench)}
+      ${missing.length ? detailsFirst(missing) : nothing}
       ${planPickers(request, gender, FOCUSES)}
       ${choice<Goal>({
         label: '🎯 מטרה לתפריט',
@@ -76,7 +79,7 @@ function builderCard(bench: Bench): TemplateResult {
       })}
       <div class="buttons">
         <button class="button" @click=${press(() => flBuildNutrition(bench))}>🥗 בנה תפריט</button>
-        <button class="button main" ?disabled=${builds} @click=${press(() => flBuildPlan(bench))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => flBuildPlan(bench))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.told ? status(request.told.text, request.told.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
@@ -88,6 +91,20 @@ function builderCard(bench: Bench): TemplateResult {
       </div>
     </div>`
 }
+
+/** What a plan and a menu are made to measure by. */
+const BUILT_FOR = [
+  ['gender', 'מין'],
+  ['age', 'גיל'],
+  ['height', 'גובה'],
+  ['current_weight', 'משקל'],
+] as const
+
+const detailsFirst = (missing: readonly string[]): TemplateResult => html`
+  <div class="row wrap">
+    <p class="grow tone warn">כדי שהתוכנית והתפריט יתאימו לך, מלא קודם: ${missing.join(', ')}.</p>
+    <button class="button main" @click=${press(openProfile)}>👤 הפרטים שלי</button>
+  </div>`
 
 function goalHint(goal: Goal | null): TemplateResult {
   const inProfile = profileGoal()

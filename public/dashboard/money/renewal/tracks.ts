@@ -1,0 +1,40 @@
+/** A track without a coach, for those who had one or whose request lapsed. The choice waits among the owner's requests. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { flPlan, flTermsVersion } from '../../../../domain/self-serve.ts'
+import { sb } from '../../../backend.ts'
+import { whyNot } from '../../../rows/answers.ts'
+import { type ChosenTrack, MUST_AGREE, termsField, trackField } from '../../../shared/self-serve/track.ts'
+import { press } from '../../../ui/button.ts'
+import { changed } from '../../../ui/draw.ts'
+import type { Trainee } from '../../state.ts'
+
+/** Kept apart from the row, which is read again while the trainee chooses. */
+const draft = { chosen: null as ChosenTrack | null, mistake: null as string | null }
+
+/** `took`: the trainee's row once the choice is stored. */
+export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): TemplateResult {
+  const chosen = draft.chosen ?? { plan: flPlan(trainee.freelancer_plan).key, agrees: false }
+  const type = (change: Partial<ChosenTrack>) => {
+    Object.assign(draft, { chosen: { ...chosen, ...change }, mistake: null })
+    changed()
+  }
+  return html`
+    <form class="stack" novalidate @submit=${press(() => ask(chosen, took))}>
+      ${trackField(chosen, type)}${termsField(chosen, type)}
+      ${draft.mistake ? html`<p class="tone bad" role="alert">${draft.mistake}</p>` : nothing}
+      <button class="button main tall">שליחת בקשה</button>
+    </form>`
+}
+
+async function ask({ plan, agrees }: ChosenTrack, took: (trainee: Trainee) => void): Promise<void> {
+  if (!agrees) return refuse(MUST_AGREE)
+  const answer = await sb.rpc('ask_for_track', { p_plan: plan, p_waiver_version: flTermsVersion(plan) })
+  if (answer.error) return refuse(whyNot(answer.error))
+  draft.chosen = null
+  took(answer.data!)
+}
+
+function refuse(why: string): void {
+  draft.mistake = why
+  changed()
+}

@@ -1,0 +1,30 @@
+/** Choosing a track without a coach, and agreeing to its terms: on the public page, and by those who renew. */
+import { html, type TemplateResult } from 'lit-html'
+import { FL_PLANS, flBlurb, flTermsVersion } from '../../../domain/self-serve.ts'
+import { checkField } from '../../ui/field.ts'
+import { choice } from '../../ui/tabs.ts'
+
+export interface ChosenTrack {
+  plan: string
+  /** To the terms of this plan: each has its own. */
+  agrees: boolean
+}
+
+export const MUST_AGREE = 'כדי להצטרף צריך לאשר את התקנון'
+
+type Choose = (change: Partial<ChosenTrack>) => unknown
+
+export const trackField = ({ plan }: ChosenTrack, type: Choose): TemplateResult => html`
+  ${choice({
+    label: 'מסלול',
+    chosen: plan,
+    choices: FL_PLANS.map(({ key, label }) => [key as string, label] as const),
+    choose: (plan) => type({ plan, agrees: false }),
+  })}
+  <small class="quiet">${flBlurb(plan)}</small>`
+
+export const termsField = ({ plan, agrees }: ChosenTrack, type: Choose): TemplateResult => html`
+  ${checkField({ label: 'קראתי את התקנון ואני מאשר אותו', value: agrees, change: (agrees) => type({ agrees }) })}
+  <small class="quiet">
+    <a href=${`/freelancer-terms/?plan=${plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${flTermsVersion(plan)}</bdi>
+  </small>`
