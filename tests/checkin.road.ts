@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { todayStr } from '../domain/calendar.ts'
+import { addDays, todayStr } from '../domain/calendar.ts'
 import { mondayOf } from '../domain/week.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
@@ -71,6 +71,33 @@ const count = async (sql: Sql) => {
   const { rows, told } = await stored(sql)
   return [rows.length, told.length]
 }
+
+test('a check-in that was begun in the last week counts for that one, and this week has its own', async ({
+  pageOf,
+  sql,
+}) => {
+  const lastWeek = mondayOf(addDays(todayStr(), -7))
+  await sql`delete from checkins where client_email = ${hila} and week_date >= ${lastWeek}`
+  const page = await pageOf('peak-week')
+  const begun = { week: lastWeek, day: addDays(todayStr(), -1), notes: 'נכתב לפני חצות' }
+  await page.addInitScript(
+    ([key, draft]) =>
+      localStorage.getItem('begun') ?? Object.assign(localStorage, { begun: '1', [key!]: draft }),
+    [`zv_checkin_${hila}`, JSON.stringify(begun)],
+  )
+  await openForm(page)
+  await send(page).click()
+  await notice(page, '✓ העדכון נשלח למאמן!')
+  await expect(section(page).getByLabel('💬 הערות')).toHaveValue('')
+  await send(page).click()
+  await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
+  const rows = await sql`select week_date::text, notes from checkins
+    where client_email = ${hila} and week_date >= ${lastWeek} order by week_date`
+  expect([...rows]).toEqual([
+    { week_date: lastWeek, notes: 'נכתב לפני חצות' },
+    { week_date: mondayOf(), notes: null },
+  ])
+})
 
 test('two devices that send at once, by both buttons: one check-in, told once', async ({ pageOf, sql }) => {
   const devices = [await pageOf('peak-week'), await pageOf('peak-week')]

@@ -18,6 +18,7 @@ interface Filled {
 }
 
 interface Kept extends Partial<Filled> {
+  week?: string | null
   /** When he last filled something in. */
   day?: string
   /** On its way: its row may have been stored, and what follows a row not. */
@@ -35,22 +36,29 @@ const empty: Filled = {
 
 export interface Draft extends Filled {
   photos: readonly File[]
-  /** He has begun: something of it was typed before. */
-  isBegun: boolean
+  /** The Monday of the week in which the trainee began it. Null: nothing was filled in yet. */
+  week: string | null
 }
 
 export const draftOf = recordOf((_today: Today): Draft => {
-  const { day, isUnfinished: _, ...filled } = kept()
-  const isBegun = !!day && isOfThisWeek(day)
-  return { ...empty, ...(isBegun && filled), photos: [], isBegun }
+  const { day, week, isUnfinished: _, ...filled } = kept()
+  if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
+  return { ...empty, ...filled, photos: [], week: week ?? mondayOf(day) }
 })
+
+/** The week that it counts for. One that was begun on Sunday night may be sent after midnight. */
+export const weekOf = ({ week }: Draft): string => week ?? mondayOf()
+
+/** Last week's was sent, and this week's is still to come. */
+export const beginAgain = (today: Today): unknown =>
+  Object.assign(draftOf(today), empty, { photos: [], week: null })
 
 /** What was typed late on Sunday is still good on Monday; last week's weight is not. */
 const isOfThisWeek = (day: string): boolean => day >= addDays(todayStr(), -1) || mondayOf(day) === mondayOf()
 
 export function fill(draft: Draft, change: Partial<Filled>): void {
-  Object.assign(draft, change)
-  const { photos: _, isBegun: __, ...filled } = draft
+  Object.assign(draft, change, { week: weekOf(draft) })
+  const { photos: _, ...filled } = draft
   keep({ ...filled, day: todayStr(), isUnfinished: isUnfinished() })
 }
 

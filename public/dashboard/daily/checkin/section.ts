@@ -16,7 +16,7 @@ import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { Place } from '../../place.ts'
 import type { Today } from '../../state.ts'
 import './checkin.css'
-import { type Draft, draftOf, fill } from './draft.ts'
+import { type Draft, draftOf, fill, weekOf } from './draft.ts'
 import { checkinIsSending, submitCheckin } from './send.ts'
 import { type Checkin, checkin, checkinIsDue } from './week.ts'
 
@@ -34,7 +34,7 @@ export const checkinSection: Place = {
 
 function view(today: Today): TemplateResult {
   const isSent = !!checkin.of(today)
-  const monday = date(mondayOf(today.date))
+  const monday = date(isSent ? mondayOf(today.date) : weekOf(draftOf(today)))
   return html`
     <div class="surface">
       ${fold({
@@ -42,7 +42,7 @@ function view(today: Today): TemplateResult {
         icon: isSent ? '✅' : '📋',
         title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
         summary: isSent ? `שבוע ${monday}` : nothing,
-        asks: !isSent && (checkinIsDue(today) || draftOf(today).isBegun),
+        asks: !isSent && (checkinIsDue(today) || !!draftOf(today).week),
         body: () =>
           checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(sent) : form(today))),
       })}

@@ -16,7 +16,7 @@ import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
-import { type Draft, draftOf, forgetDraft, isUnfinished, markUnfinished } from './draft.ts'
+import { beginAgain, type Draft, draftOf, forgetDraft, isUnfinished, markUnfinished } from './draft.ts'
 import { type Checkin, readCheckin, checkin as sentOf } from './week.ts'
 import { chatNotice, noticeTitle, sharedText } from './words.ts'
 
@@ -45,11 +45,11 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
   }
 }
 
-const rowOf = ({ photos: _, isBegun: __, ...filled }: Draft, photoCount: number) => ({
+const rowOf = ({ photos: _, week, ...filled }: Draft, photoCount: number) => ({
   ...filled,
   client_email: app.currentEmail,
   coach_email: app.clientData!.coach_email,
-  week_date: mondayOf(),
+  week_date: week ?? mondayOf(),
   weight: filled.weight && filled.weight > 0 ? filled.weight : null,
   notes: filled.notes.trim() || null,
   photo_count: photoCount || null,
@@ -105,7 +105,8 @@ async function showStanding(today: Today, monday: string, isFromHere: boolean): 
 }
 
 function show(today: Today, sent: Checkin): void {
-  sentOf.change(today, () => sent)
+  if (sent.week_date === mondayOf(today.date)) sentOf.change(today, () => sent)
+  else beginAgain(today)
 }
 
 /** What an ended page left undone. */
