@@ -1,21 +1,31 @@
 import { expect, test } from 'vitest'
-import { isDue } from './scheduled-message.ts'
+import { dueDay } from './scheduled-message.ts'
 
 const once = { recurring: false, scheduled_time: null, time_of_day: null, sent: false, last_sent_date: null }
 const daily = { ...once, recurring: true, scheduled_time: '2026-03-01T05:00:00Z', time_of_day: '08:00' }
+const late = { ...daily, time_of_day: '23:58' }
 const at = (time: string) => new Date(`2026-03-10T${time}`)
 
 test.each([
-  ['once, before its time', { ...once, scheduled_time: at('10:00:01').toISOString() }, '10:00', false],
-  ['once, at its time', { ...once, scheduled_time: at('10:00').toISOString() }, '10:00', true],
-  ['once, missed a week ago', { ...once, scheduled_time: '2026-03-03T10:00:00+00:00' }, '10:00', true],
-  ['once, and it went out', { ...once, scheduled_time: '2026-03-03T10:00:00Z', sent: true }, '10:00', false],
-  ['daily, before its time', { ...daily, last_sent_date: '2026-03-09' }, '07:59', false],
-  ['daily, at its time', { ...daily, last_sent_date: '2026-03-09' }, '08:00', true],
-  ['daily, when the panel opens late', daily, '21:00', true],
-  ['daily, and it went out today', { ...daily, last_sent_date: '2026-03-10' }, '21:00', false],
-  ['daily, just after midnight', { ...daily, last_sent_date: '2026-03-09' }, '00:05', false],
-  ['daily, without a time', { ...daily, time_of_day: null }, '21:00', false],
-])('%s', (_, message, now, due) => {
-  expect(isDue(message, at(now))).toBe(due)
+  ['once, before its time', { ...once, scheduled_time: at('10:00:01').toISOString() }, '10:00', null],
+  ['once, at its time', { ...once, scheduled_time: at('10:00').toISOString() }, '10:00', '2026-03-10'],
+  [
+    'once, missed a week ago',
+    { ...once, scheduled_time: '2026-03-03T10:00:00+00:00' },
+    '10:00',
+    '2026-03-10',
+  ],
+  ['once, and it went out', { ...once, scheduled_time: '2026-03-03T10:00:00Z', sent: true }, '10:00', null],
+  ['daily, before its time', { ...daily, last_sent_date: '2026-03-09' }, '07:59', null],
+  ['daily, at its time', { ...daily, last_sent_date: '2026-03-09' }, '08:00', '2026-03-10'],
+  ['daily, when the panel opens late', daily, '21:00', '2026-03-10'],
+  ['daily, and it went out today', { ...daily, last_sent_date: '2026-03-10' }, '21:00', null],
+  ['daily, just after midnight', { ...daily, last_sent_date: '2026-03-09' }, '00:05', null],
+  ['daily, late in the evening', { ...late, last_sent_date: '2026-03-08' }, '00:03', '2026-03-09'],
+  ['daily, late in the evening, and it went out', { ...late, last_sent_date: '2026-03-09' }, '00:03', null],
+  ['daily, late in the evening, long after midnight', late, '00:09', null],
+  ['daily, written after midnight', { ...late, scheduled_time: at('00:01').toISOString() }, '00:03', null],
+  ['daily, without a time', { ...daily, time_of_day: null }, '21:00', null],
+])('%s', (_, message, now, day) => {
+  expect(dueDay(message, at(now))).toBe(day)
 })

@@ -33,8 +33,10 @@ interface Shown {
   showsYear: boolean
 }
 
-/** Stays when another trainee is opened. */
-let year = new Date().getFullYear()
+/** How many years the coach has leafed away from this one. Stays when another trainee is opened. */
+let leafed = 0
+/** Asked each time: a panel may stay open over New Year. */
+const shownYear = (): number => new Date().getFullYear() + leafed
 
 const shownOf = recordOf((_card: Card): Shown => ({ day: null, showsYear: false }))
 
@@ -77,10 +79,16 @@ const logs = reading(async (of: CardYear): Promise<Answer<Logs> | Incomplete<Log
   })
 })
 
+const yearShownOn = (card: Card): CardYear => yearsOf(card)(shownYear())
+
 /** What is known of the shown year. A clock that runs counts here as on the trainee's own dial. */
 function yearOf(card: Card): Pick<Logs, 'workouts'> & { isRead: boolean; cardio: CardioRow[] | null } {
-  const read = logs.of(yearsOf(card)(year))
-  if (!read) return { isRead: false, cardio: [], workouts: [] }
+  const shown = yearShownOn(card)
+  const read = logs.of(shown)
+  if (!read) {
+    logs.begin(shown) // a new year has begun since the card was opened
+    return { isRead: false, cardio: [], workouts: [] }
+  }
   const cardio = read.cardio?.map((day) => ({
     date: day.date,
     minutes: cardioMinutes(day, todayStr(), Date.now()),
@@ -95,12 +103,12 @@ export const cardioSection: Section<Card> = {
   view(card) {
     const { isRead, cardio } = yearOf(card)
     const target = card.trainee.cardio_daily_min
-    const isThisYear = isRead && year === new Date().getFullYear()
+    const isThisYear = isRead && !leafed
     return fold({
       id: 'cardio',
       icon: '🏃',
       title: 'אירובי ויומן שנה',
-      summary: logs.gist(yearsOf(card)(year), () =>
+      summary: logs.gist(yearShownOn(card), () =>
         isThisYear
           ? html`<b class="num">${cardio ? minutesToday(cardio) : '—'}</b>${target ? ` / ${target}` : ''} דק`
           : nothing,
@@ -110,21 +118,24 @@ export const cardioSection: Section<Card> = {
       body: () => view(card),
     })
   },
-  load: (card) => logs.load(yearsOf(card)(year)),
+  load(card) {
+    const shown = yearShownOn(card)
+    return logs.of(shown) ? logs.load(shown) : logs.answer(shown)
+  },
   follows: true,
 }
 
 function view(card: Card): unknown {
   const { isRead, cardio, workouts } = yearOf(card)
-  const shownYear = yearsOf(card)(year)
+  const shown = yearShownOn(card)
   const target = card.trainee.cardio_daily_min ?? 0
-  const log = yearLog(year, target, cardio, workouts)
-  const shown = () => html`
+  const log = yearLog(shown.year, target, cardio, workouts)
+  const days = () => html`
     <div class="stack log" aria-busy=${!isRead}>
       ${figures(log, cardio && minutesToday(cardio), target)}
       <div class="row year-switch">
         <button class="button icon" aria-label="השנה הקודמת" @click=${() => changeCardioYear(-1, card)}>‹</button>
-        <b class="num big">${year}</b>
+        <b class="num big">${shown.year}</b>
         <button class="button icon" aria-label="השנה הבאה" @click=${() => changeCardioYear(1, card)}>›</button>
       </div>
       ${yearView(log, shownOf(card))}
@@ -132,7 +143,7 @@ function view(card: Card): unknown {
   return [
     mayChange(card.email) ? targetForm(card) : nothing,
     // While a year is on its way, its empty one stands in its place.
-    isRead || logs.failure(shownYear) ? logs.view(shownYear, 'הטעינה נכשלה', shown) : shown(),
+    isRead || logs.failure(shown) ? logs.view(shown, 'הטעינה נכשלה', days) : days(),
   ]
 }
 
@@ -179,9 +190,9 @@ function figures(log: YearLog, today: number | null, target: number): TemplateRe
 }
 
 function changeCardioYear(delta: number, card: Card): void {
-  year += delta
+  leafed += delta
   shownOf(card).day = null
-  void logs.load(yearsOf(card)(year))
+  void logs.load(yearShownOn(card))
   changed()
 }
 

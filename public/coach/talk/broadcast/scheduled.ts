@@ -3,8 +3,7 @@
  * and when the coach looks at them. Each goes out once, however many panels are open.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
-import { isDue } from '../../../../domain/scheduled-message.ts'
+import { dueDay } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { everybody } from '../../list/trainees/trainees.ts'
@@ -37,10 +36,13 @@ export function watchScheduled(): void {
 export const senderTitle = (): string => `המאמן ${panel.coachName}`.trim()
 
 async function sendDue(messages: readonly Scheduled[]): Promise<void> {
-  const due = messages.filter((message) => isDue(message))
+  const due = messages.flatMap((message) => {
+    const day = dueDay(message)
+    return day ? [{ message, day }] : []
+  })
   if (!due.length || !(await knowsEverybody())) return
-  for (const message of due) {
-    const { data } = await claim(message)
+  for (const { message, day } of due) {
+    const { data } = await claim(message, day)
     if (!data?.length) {
       await scheduled.load(mine) // another panel was quicker, and this one shows it
       continue
@@ -54,15 +56,14 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
 /** A list that was not read, or lacks those whom a senior shows him, would mark as sent what nobody heard. */
 export const knowsEverybody = async (): Promise<boolean> => !(await everybody()).error
 
-/** The row comes back to one panel alone. */
-const claim = ({ id, recurring }: Scheduled) => {
-  const today = todayStr()
+/** The row comes back to one panel alone. `day`: whose message it is. */
+const claim = ({ id, recurring }: Scheduled, day: string) => {
   const rows = sb.from('scheduled_messages')
   const own = recurring
     ? rows
-        .update({ last_sent_date: today })
+        .update({ last_sent_date: day })
         .eq('id', id)
-        .any(['last_sent_date', 'is', null], ['last_sent_date', 'neq', today])
+        .any(['last_sent_date', 'is', null], ['last_sent_date', 'neq', day])
     : rows.update({ sent: true }).eq('id', id).eq('sent', false)
   return own.returning()
 }
