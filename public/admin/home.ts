@@ -1,5 +1,6 @@
 /** The first screen: what waits for the owner, each with its number and a way in. */
 import { html, type TemplateResult } from 'lit-html'
+import { settings } from '../settings.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
 import { noCoachYet, openAddCoachModal } from './coaches/add.ts'
@@ -81,7 +82,7 @@ export function home(): TemplateResult {
           some.length
             ? html`<ul class="list">${some.map(row)}</ul>`
             : isKnown
-              ? coachList().length
+              ? coachList().some(({ email }) => email !== settings.adminEmail)
                 ? html`<p>✅ שום דבר לא ממתין</p>`
                 : html`${noCoachYet}<button class="button" @click=${openAddCoachModal}>+ הוסף מאמן</button>`
               : html`<p class="quiet" role="status">טוען...</p>`

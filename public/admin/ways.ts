@@ -2,9 +2,14 @@
  * Where the console leads, in its groups. Whoever brings a feature adds its line: a `view` takes the main area, and comes
  * when it is first opened; `run` does something else.
  */
+
+import { sb } from '../backend.ts'
+import { isThereAlready } from '../rows/answers.ts'
 import { signOut } from '../session/sign-out.ts'
+import { settings } from '../settings.ts'
 import { changed } from '../ui/draw.ts'
 import { later } from '../ui/later.ts'
+import { toast } from '../ui/toast.ts'
 import { coachList, desk } from './people.ts'
 import { reportedPosts, waitingRequests } from './requests/waiting.ts'
 import { show } from './screen.ts'
@@ -106,7 +111,7 @@ export const ways: readonly (readonly Way[])[] = [
     },
   ],
   [
-    { id: 'coach', icon: '🎓', label: 'מאמן', run: () => location.assign('/coach/') },
+    { id: 'coach', icon: '🎓', label: 'מאמן', run: openOwnPanel },
     { id: 'trainee', icon: '👤', label: 'מתאמן', run: () => location.assign('/dashboard/') },
     {
       id: 'database',
@@ -118,6 +123,16 @@ export const ways: readonly (readonly Way[])[] = [
     { id: 'out', icon: '🚪', label: 'יציאה', run: () => signOut() },
   ],
 ]
+
+/** The panel admits coaches alone: the owner's first visit makes him one. His bell and his trainees' chats are there. */
+async function openOwnPanel(): Promise<void> {
+  const email = settings.adminEmail
+  const known = await sb.from('coaches').select('email').eq('email', email).maybeOne()
+  const { error } =
+    known.data || known.error ? known : await sb.from('coaches').insert({ email, role: 'admin' })
+  if (error && !isThereAlready(error)) toast(`שגיאה: ${error.message}`, 'err')
+  else location.assign('/coach/')
+}
 
 /** A coach's card, wherever the press was. */
 export async function openCoach(email: string): Promise<boolean> {

@@ -6,6 +6,7 @@ import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { adminCall } from '../../session/session.ts'
+import { settings } from '../../settings.ts'
 import { type Notice, wordsOf } from '../../shared/bell/notice.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -118,7 +119,11 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
         })}
         ${fold({ id: 'coach-notices', level: 3, icon: '🔔', title: 'התראות אחרונות', body: () => noticeRows(opening) })}
       </div>
-      <button class="button bare danger" @click=${press(() => deleteCoach(coach))}>מחק מאמן</button>
+      ${
+        coach.email === settings.adminEmail
+          ? nothing
+          : html`<button class="button bare danger" @click=${press(() => deleteCoach(coach))}>מחק מאמן</button>`
+      }
     </div>`
 }
 
