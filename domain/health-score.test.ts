@@ -31,4 +31,5 @@ test('each reason tells what it took', () => {
     '💤 לא נכנס 8 ימים (−10)',
   ])
   expect(computeHealth({}, {}, now).reasons).toEqual(['✅ הכל נראה מצוין'])
+  expect(computeHealth({}, { hasEnded: true }, now).reasons).toEqual([])
 })

@@ -25,6 +25,8 @@ export interface HealthFacts {
   debt?: number | null
   /** `status` of the newest package. */
   packageStatus?: string | null
+  /** The coaching is over: then nothing looks perfect. */
+  hasEnded?: boolean
 }
 
 const DAY = 86_400_000
@@ -46,7 +48,8 @@ export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new
     found.reduce((rest, { points }) => rest - points, 100),
   )
   const reasons = found.map(({ points, reason }) => `${reason} (−${points})`)
-  return { score, ...band(score), reasons: reasons.length ? reasons : ['✅ הכל נראה מצוין'] }
+  if (!reasons.length && !facts.hasEnded) reasons.push('✅ הכל נראה מצוין')
+  return { score, ...band(score), reasons }
 }
 
 function band(score: number): Pick<Health, 'tone' | 'label'> {

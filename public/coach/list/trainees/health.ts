@@ -1,5 +1,6 @@
 /** A trainee's health score, from what the panel knows of him. */
 import { isFrozen } from '../../../../domain/calendar.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
@@ -12,6 +13,7 @@ export function healthOf(trainee: Trainee): Health | null {
   return computeHealth(trainee, {
     risk: churnAlertOf(trainee.email)?.risk_score,
     debt: known?.clientDebtMap.get(trainee.email),
+    hasEnded: (daysToEnd(trainee) ?? 0) < 0,
     packageStatus: known?.clientPackageMap.get(trainee.email)?.status,
   })
 }

@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../../domain/address.ts'
-import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -93,8 +93,10 @@ const studioPackage = ({ email }: Trainee): TemplateResult => html`
   >🎟️<span class="only-desk">חבילה / חידוש</span></button>`
 
 /** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)"; how many are left in the last week wants something. */
-function period({ plan_type, coaching_end }: Trainee): TemplateResult {
-  const left = daysBetween(todayStr(), coaching_end)
+function period(trainee: Trainee): unknown {
+  const { plan_type, coaching_end } = trainee
+  const left = daysToEnd(trainee)
+  if (left === null) return nothing
   const rest =
     left < 0 ? 'הליווי הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
   const isSoon = left < 7

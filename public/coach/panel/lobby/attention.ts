@@ -1,6 +1,9 @@
-/** Trainees that need attention now: packages that end, wait for payment or ended, then large debts. */
+/** Trainees that need attention now: packages and coachings that end or have ended, what waits for payment, large debts. */
 import { html, nothing } from 'lit-html'
+import { isFrozen } from '../../../../domain/calendar.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { owed } from '../../../../domain/packages.ts'
+import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -51,7 +54,30 @@ function needAttention(): Attention[] {
     ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > 500)
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${money(balance)}` })),
+    ...coachings(packages),
   ]
+}
+
+/** In days. */
+const SOON = 7
+
+/** Whose coaching ends soon or has ended, and doesn't renew itself. Who is listed by a package that ends is listed already. */
+function coachings(packages: readonly Package[]): Attention[] {
+  const listed = new Set(
+    packages
+      .filter(({ status }) => status === 'expiring' || status === 'expired')
+      .map(({ client_email }) => client_email),
+  )
+  return panel.clients.flatMap((trainee) => {
+    const { email, coaching_end, auto_renew, plan_type, frozen_until, client_type, _deputy } = trainee
+    const left = daysToEnd(trainee)
+    const isHisToRenew = !_deputy && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
+    if (left === null || left > SOON || !isHisToRenew || isFrozen(frozen_until) || listed.has(email))
+      return []
+    return left < 0
+      ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]
+      : [{ email, tone: 'warn', line: `הליווי מסתיים ב-${date(coaching_end)}` }]
+  })
 }
 
 const day = (end: string | null): string => (end ? date(end) : '—')

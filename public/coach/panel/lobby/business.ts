@@ -8,7 +8,7 @@ import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
-import { knowsTrainees, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 
 /** With the income that he typed in himself. What was read last stays until it is read anew. */
 export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
@@ -38,11 +38,9 @@ function view(): TemplateResult {
   const account = accounts.of(panel)
   const statuses = [...(account?.clientPackageMap.values() ?? [])].map(({ status }) => status)
   const known = (value: number, shown: unknown = value) => (account ? shown : '—')
-  const hasNobody = knowsTrainees() && !panel.clients.length
-  // Who has sold no package yet: "0 active" beside one who trains would be wrong.
   const packages = (label: string, status: string, tone = '') => {
     const count = statuses.filter((other) => other === status).length
-    return figure(label, statuses.length || hasNobody ? known(count) : '—', count ? tone : 'zero')
+    return figure(label, known(count), count ? tone : 'zero')
   }
   const debts = [...(account?.clientDebtMap.values() ?? [])].filter((balance) => balance > 0)
   const hasFailed = factsFailed() || soldThisMonth.failure(panel)
@@ -50,8 +48,16 @@ function view(): TemplateResult {
     <section id="business" aria-label="מצב העסק">
       <p class="of quiet">📦 מתאמנים לפי חבילה</p>
       <div class="counts">
-        ${packages('פעילים', 'active')} ${packages('מסיימים בקרוב', 'expiring', 'warn')}
-        ${packages('פג תוקף', 'expired', 'bad')} ${packages('ממתינים לתשלום', 'pending', 'accent')}
+        ${
+          account && !statuses.length
+            ? html`<small>עוד אין חבילות. חבילה מוסיפים בכרטיס המתאמן.</small>`
+            : [
+                packages('פעילים', 'active'),
+                packages('מסיימים בקרוב', 'expiring', 'warn'),
+                packages('פג תוקף', 'expired', 'bad'),
+                packages('ממתינים לתשלום', 'pending', 'accent'),
+              ]
+        }
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
         <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש ממכירות</small>${onIcon}

@@ -5,15 +5,16 @@ import { ring } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
 import { buildsForHimself } from './coach.ts'
-import { daysInAll, daysLeft, hasPeriod, isLastWeek, isRenewing, periodWords } from './period.ts'
+import { daysInAll, daysLeft, isLastWeek, isRenewing, periodWords } from './period.ts'
 import { RENEWING, renewLink } from './renew-card.ts'
 import './countdown.css'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 
 export const countdown: Place = { id: 'timer-card', view }
 
 function view(): TemplateResult | null {
   const trainee = app.clientData
-  if (!trainee || !hasPeriod()) return null
+  if (!trainee || !hasPeriod(trainee)) return null
   const words = periodWords()
   const days = Math.max(0, daysLeft(trainee))
   const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'

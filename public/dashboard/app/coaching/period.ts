@@ -1,5 +1,6 @@
 /** How long his coaching runs, and what its end closes. */
 import { isFrozen } from '../../../../domain/calendar.ts'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
@@ -22,11 +23,11 @@ export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
 
 export const isLastWeek = (days: number): boolean => days <= 7
 
-/** Trainees who only hold a studio's punch card pay for workouts, not for a period. Their row has dates all the same. */
-export const hasPeriod = (): boolean => !!app.clientData && app.clientData.client_type !== 'studio'
-
 /** Has the period run out? */
-const hasEnded = (): boolean => hasPeriod() && daysLeft(app.clientData!) <= 0
+function hasEnded(): boolean {
+  const trainee = app.clientData
+  return !!trainee && hasPeriod(trainee) && daysLeft(trainee) <= 0
+}
 
 /** What runs and is renewed. Trainees who build for themselves read of no coaching. */
 export const periodWords = () =>

@@ -1,6 +1,7 @@
 /** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { counted } from '../../../ui/numbers.ts'
@@ -12,7 +13,6 @@ import {
   contentIsLocked,
   daysLeft,
   hasAskedToRenew,
-  hasPeriod,
   isLastWeek,
   isRenewing,
   mayRenew,
@@ -34,7 +34,7 @@ function view(): TemplateResult | null {
     const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ליווי</button>`
     return frozen('הליווי שלך מוקפא', html`עד ${date(until!)}`, lift)
   }
-  return hasPeriod() ? running() : null
+  return hasPeriod(app.clientData!) ? running() : null
 }
 
 const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
