@@ -61,8 +61,7 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await page.getByLabel('סיסמה', { exact: true }).fill('yoga-2027')
   await page.keyboard.press('Enter')
   await page.waitForURL('**/coach/**')
-  await page.getByRole('button', { name: 'יומן הסטודיו' }).first().click()
-  const schedule = page.locator('#studio-schedule')
+  const schedule = page.locator('#studio-schedule') // without trainees, it is what a studio's coach comes for
   await schedule.getByRole('button', { name: 'שבץ אותי' }).dblclick()
   await notice(page, 'נשלח לאישור בעל הסטודיו ⏳')
   await expect(schedule.getByText('⏳ ממתין לאישור')).toBeVisible()

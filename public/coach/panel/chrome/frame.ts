@@ -20,7 +20,7 @@ export const cardView = later(async () => (await import('../card/view.ts')).card
 
 export const frame = (): TemplateResult => html`
   <a class="skip button" href="#main-area">דלג לתוכן</a>
-  <div id="page-head">${panel.isViewOnly ? viewOnly : nothing}<header class="top-bar">${topBar()}</header>${proposals()}</div>
+  <div id="page-head">${panel.isViewOnly && !panel.place ? viewOnly : nothing}<header class="top-bar">${topBar()}</header>${proposals()}</div>
   <div class="desk">
     ${sidebar()}
     <main id="main-area" class="page" tabindex="-1">${mainArea()}</main>

@@ -23,7 +23,7 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { listIsOld, loadClients } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
-import { checkStudioMembership } from '../../studio/coaches/membership.ts'
+import { checkStudioMembership, myStudioOwner } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
@@ -84,12 +84,14 @@ export async function init(): Promise<void> {
   const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])
   // The trainee he was with is found in the list. The lobby stands before it, once nothing can come above it any more.
   await (rememberedClient() ? within(LONGEST, list) : within(SOON, deputies))
-  if (!ownTrainees.of(panel) || !reopenLastTrainee()) panel.lobby = {}
+  const studio = panel.canEdit ? null : beginStudio()
+  if (studio) await within(SOON, Promise.all([studio, list]))
+  if (!(ownTrainees.of(panel) && (reopenLastTrainee() || (await openTimetable())))) panel.lobby = {}
   redraw()
   hideLoader()
   await painted()
   void queueLoad(loadTokens)
-  void beginStudio()
+  if (!studio) void beginStudio()
   void initOneSignal({ asks: true })
   await within(LONGEST, list)
 
@@ -197,6 +199,14 @@ async function withoutCoachRow(email: string): Promise<void> {
   if (error) await showLoadError(error)
   else if (data.length) showDeputyNotActivated()
   else location.replace('/login/')
+}
+
+/** Somebody who teaches in a studio, and has no trainees in the panel, comes for its timetable. False: anybody else. */
+async function openTimetable(): Promise<boolean> {
+  if (panel.clients.length || !myStudioOwner()) return false
+  const timetable = await within(SOON, import('../../studio/coaches/schedule.ts')).catch(() => null)
+  await timetable?.openCoachStudioSchedule()
+  return !!timetable
 }
 
 function reopenLastTrainee(): boolean {
