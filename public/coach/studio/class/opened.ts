@@ -159,13 +159,15 @@ const changedBooking = (id: number, values: { attended: boolean | null } | { wor
 const markOf = async (id: number): Promise<boolean | null | undefined> =>
   (await sb.from('studio_bookings').select('attended').eq('id', id).maybeOne()).data?.attended
 
-/** A studio's coach asked to teach it. */
+/** A studio's coach asked to teach it. A class has one: approving a request settles the others. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {
   const answer = await sb.from('studio_coach_bookings').update({ status }).eq('id', id).returning('id')
   if (!succeeded(answer, 'המאמן ביטל את הבקשה')) return readClass(of)
   change(of, (one) => ({
     ...one,
-    requests: one.requests.map((row) => (row.id === id ? { ...row, status } : row)),
+    requests: one.requests.map((row) =>
+      row.id === id ? { ...row, status } : status === 'approved' ? { ...row, status: 'rejected' } : row,
+    ),
   }))
   toast(status === 'approved' ? 'המאמן אושר ✓' : 'נדחה')
 }

@@ -51,6 +51,10 @@ export const toBePunched = ({ mine }: Classes): number =>
   mine.filter(({ punched, slot }) => !punched && Date.parse(slot.slot_start) > Date.now() - PUNCHED_LATE)
     .length
 
+/** Without a workout to spare, nobody is moved up from a waiting list. */
+export const hasFreeWorkout = (read: Classes): boolean =>
+  (app.clientData?.sessions_remaining ?? 0) > toBePunched(read)
+
 async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<Classes>> {
   const { part, gathered } = parts()
   const studio = app.clientData?.studio_owner_email ?? ''

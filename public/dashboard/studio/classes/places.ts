@@ -11,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { inPlace } from '../../../ui/under-thumb.ts'
 import { app, type Today } from '../../state.ts'
 import { syncCalendar } from '../../talk/meetings/sync.ts'
-import { type Booking, classes, type Slot } from './classes.ts'
+import { type Booking, classes, hasFreeWorkout, type Slot } from './classes.ts'
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const { error } = await sb
@@ -33,7 +33,10 @@ export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void
   const waits = () => classes.of(today)?.waiting.includes(slot.id)
   if (error && !(isPassing(error) && waits()))
     return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
-  toast('נרשמת לרשימת המתנה 📋 · נשבץ אותך אוטומטית אם יתפנה מקום', 'ok', { seconds: 4 })
+  const read = classes.of(today)
+  if (!read || hasFreeWorkout(read))
+    return toast('נרשמת לרשימת המתנה 📋 · נשבץ אותך אוטומטית אם יתפנה מקום', 'ok', { seconds: 4 })
+  toast('נרשמת לרשימת המתנה 📋 · כדי שנשבץ אותך חסר אימון פנוי בכרטיסייה', 'info', { seconds: 6 })
 }
 
 export async function studioLeaveWaitlist(today: Today, slot: Slot): Promise<void> {

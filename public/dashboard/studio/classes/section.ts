@@ -19,7 +19,7 @@ import { opens } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
 import { openPkgCatalog } from '../packages/catalog.ts'
-import { type Booking, type Classes, classes, type Slot, toBePunched } from './classes.ts'
+import { type Booking, type Classes, classes, hasFreeWorkout, type Slot, toBePunched } from './classes.ts'
 import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
 import { openStudioTerms } from './terms.ts'
 import './classes.css'
@@ -179,10 +179,11 @@ function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 
 function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
   const { booked_count: taken, max_trainees: places } = slot
   const isFull = taken >= places
+  const waitsInVain = isFull && read.waiting.includes(slot.id) && !hasFreeWorkout(read)
   return row({
     time: studioTime(slot.slot_start),
     ...lookOf(read.types, slot),
-    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${places}</bdi></b>`,
+    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${places}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
     end: hasBegun(slot.slot_start) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
     look: hasBegun(slot.slot_start) ? 'faded' : undefined,
   })
