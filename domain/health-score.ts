@@ -64,7 +64,9 @@ const churnRisk = (risk: number): Deduction =>
   risk > 0 ? { points: Math.round(risk * 0.4), reason: `🚨 סיכון נטישה ${risk}%` } : null
 
 const noShows = (count: number): Deduction =>
-  count > 0 ? { points: Math.min(24, 8 * count), reason: `🚫 ${count} היעדרויות` } : null
+  count > 0
+    ? { points: Math.min(24, 8 * count), reason: `🚫 ${count === 1 ? 'היעדרות אחת' : `${count} היעדרויות`}` }
+    : null
 
 function debt(balance: number): Deduction {
   if (balance <= 0) return null

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { FL_PLANS, flBlurb, flBuilds, flPlan, flTerms, flTermsVersion } from './self-serve.ts'
 
 test.each([
-  ['m6', 'm6', 'fl-2026-09-25-m6'],
-  ['', 'm3', 'fl-2026-09-25-m3'],
-  [null, 'm3', 'fl-2026-09-25-m3'],
-  ['constructor', 'm3', 'fl-2026-09-25-m3'],
+  ['m6', 'm6', 'fl-2026-12-26-m6'],
+  ['', 'm3', 'fl-2026-12-26-m3'],
+  [null, 'm3', 'fl-2026-12-26-m3'],
+  ['constructor', 'm3', 'fl-2026-12-26-m3'],
 ])('the key %j means the plan %s, signed as %s', (key, plan, version) =>
   expect([flPlan(key).key, flTermsVersion(key)]).toEqual([plan, version]),
 )

@@ -88,7 +88,7 @@ export async function coaches(sql: Sql, settings: Settings) {
     biz_phone: '052-5550101',
     referral_code: 'CO7RLV2',
     referral_enabled: true,
-    referral_reward: 'שבועיים מתנה לשניכם',
+    referral_reward: 'שבועיים מתנה',
   })} where email = ${roni}`
 
   await sql`update coaches set ${sql({

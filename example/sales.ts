@@ -108,7 +108,7 @@ async function friends(sql: Sql) {
   await sql`insert into referrals ${sql({
     ...brought('karin', 'shira'),
     status: 'rewarded',
-    reward_note: 'שבועיים מתנה לשניכם',
+    reward_note: 'שבועיים מתנה',
     created_at: at(-212, '10:00'),
     rewarded_at: at(-205, '10:00'),
   })}`

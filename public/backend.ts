@@ -8,7 +8,7 @@ export const sb = connect({ url: settings.backendUrl || location.origin, key: se
 async function mayReplace(here: string, coming: string): Promise<boolean> {
   const { ask } = await import('./ui/ask.ts')
   const text = `להחליף חשבון במכשיר הזה?
-מחובר כאן \u2068${here}\u2069, והקישור נכנס לחשבון של \u2068${coming}\u2069.
-לא ביקשת אותו? כדאי להישאר: מה שתרשום בחשבון אחר, בעליו יראה.`
-  return ask(text, { yes: 'להחליף חשבון', no: 'להישאר', danger: true })
+המכשיר מחובר לחשבון \u2068${here}\u2069, והקישור פותח את החשבון \u2068${coming}\u2069.
+לא ביקשת את הקישור? כדאי להישאר: מה שתכתוב בחשבון של מישהו אחר, הוא יוכל לקרוא.`
+  return ask(text, { yes: 'החלף חשבון', no: 'הישאר', danger: true })
 }

@@ -49,7 +49,7 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   await card.getByRole('button', { name: 'ביטול' }).click()
   const question = has.getByRole('dialog')
   await expect(question).toContainText('האימון כבר נוקב (בתוך 24 שעות) ולא יוחזר')
-  await question.getByRole('button', { name: 'ביטול השיבוץ' }).click()
+  await question.getByRole('button', { name: 'בטל שיבוץ' }).click()
   await notice(has, 'בוטל · האימון נשרף')
   // Late in the evening the class is tomorrow's.
   const isTomorrow = studioDay(new Date(Date.now() + 2 * 3_600_000)) !== studioDay()

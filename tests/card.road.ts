@@ -64,7 +64,7 @@ test('a free password opens the app for the trainee, and is stored nowhere to be
   const field = panel.getByLabel('טלפון (סיסמה)')
   await field.fill('gym-2024!')
   await save(panel)
-  await notice(panel, 'לא מספר טלפון')
+  await notice(panel, 'מספר הטלפון לא תקין')
   await panel.getByRole('button', { name: '🔑 הגדר סיסמה' }).click()
   await notice(panel, '✓ סיסמה הוגדרה')
   await expect(field).toHaveValue(phone)

@@ -73,7 +73,7 @@ test('a film that the coach uploads is kept under the exercise’s name and show
 
   const tooLarge = { name: 'long.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(12 * 1024 * 1024) }
   await upload(tooLarge)
-  await notice(panel, 'שגיאה בהעלאה: הקובץ גדול מדי — עד 5 מגה-בייט')
+  await notice(panel, 'שגיאה בהעלאה: הקובץ גדול מדי — עד 5MB')
   expect(await sql`select from coach_exercises where name = ${pulldown}`).toHaveLength(0)
 
   await upload(FILM)

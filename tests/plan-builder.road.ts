@@ -131,7 +131,7 @@ test('nothing is sent while it is not known what it costs', async ({ panel, town
   await (await chooser).setFiles(photo(1))
   await panel.getByRole('button', { name: 'סיימתי' }).click()
   await panel.getByRole('button', { name: 'דלג' }).click()
-  await expect(panel.getByRole('dialog')).toContainText('המחיר והיתרה לא נקראו, ולכן לא נשלח דבר')
+  await expect(panel.getByRole('dialog')).toContainText('לא הצלחנו לבדוק את המחיר והיתרה. לא חויבת')
   expect([ai(town).sent.length, await balanceOf(sql)]).toEqual([0, before])
 })
 

@@ -48,7 +48,7 @@ test('who types no number or no day over one does not send the former one with t
   await notice(panel, 'זה לא סכום: 3o0')
   await window.getByLabel('תאריך').fill('31.2.2026')
   await window.getByRole('button', { name: 'הנפק והדפס' }).click()
-  await notice(panel, 'התאריך לא מתאים: 31.2.2026')
+  await notice(panel, 'אי אפשר לבחור את התאריך הזה: 31.2.2026')
   await amount.fill('3000000000000')
   await panel.keyboard.press('Enter')
   await expect(window.getByText('המספר גדול מדי')).toBeVisible()

@@ -45,13 +45,13 @@ test('each trainee sees the podium of his team and of all, and his place on both
     /🥇.*רותם אזולאי.*105 ק"ג × 5 חזרות · 2\.3\.2026.*122\.5/s,
     /🥈.*אורי כהן.*116\.7/s,
   ])
-  await expect(mine(first)).toContainText('100 ק"ג × 5 חזרות — 1RM: 116.7 ק"ג · מקום #2 בהנבחרת שלנו')
+  await expect(mine(first)).toContainText('100 ק"ג × 5 חזרות — 1RM: 116.7 ק"ג · מקום #2 בנבחרת שלנו')
   await everybody(first)
   await expect(podium(first)).toContainText([/ירדן אזרד.*\(noa\).*128\.3/s, /רותם/, /אורי/])
   await expect(mine(first)).toContainText('מקום #3 בשיאים כלליים')
 
   await openBoard(second)
-  await expect(mine(second)).toContainText('מקום #1 בהנבחרת שלנו')
+  await expect(mine(second)).toContainText('מקום #1 בנבחרת שלנו')
   await openBoard(stranger)
   await expect(podium(stranger)).toHaveCount(1)
   await everybody(stranger)

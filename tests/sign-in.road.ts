@@ -119,7 +119,7 @@ test('a link that leads into somebody else’s account asks first, on whatever p
   expect(await me()).toBe(town.account('trainee').email)
 
   question = await open()
-  await question.getByRole('button', { name: 'להחליף חשבון' }).click()
+  await question.getByRole('button', { name: 'החלף חשבון' }).click()
   await expect.poll(me).toBe(stranger)
 })
 

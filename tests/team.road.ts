@@ -27,7 +27,7 @@ test('two panels approve one proposal at once: it is decided once, and one older
   await lists[0]!.getByRole('button', { name: '👁 הצג' }).click()
   const preview = panel.getByRole('dialog', { name: '👁 תצוגה מקדימה' })
   await expect(preview.getByText('חדש')).toBeVisible()
-  await expect(preview.getByText('יורד')).toBeVisible()
+  await expect(preview.getByText('יוסר')).toBeVisible()
   await preview.getByRole('button', { name: '← חזרה' }).click()
 
   await Promise.all(lists.map((list) => list.getByRole('button', { name: '✓ אשר והחל' }).click()))

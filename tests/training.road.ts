@@ -183,7 +183,7 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
   expect(await days()).toEqual([...before, 'מהטלפון'])
 
   // What was written here is not lost by that, and goes over the other one only now.
-  await panel.getByRole('button', { name: 'החזר את שלי' }).click()
+  await panel.getByRole('button', { name: 'החזר את הגרסה שלי' }).click()
   await press(plan, 'שמור תוכנית')
   await isSaved(plan)
   expect(await days()).toEqual([...before, 'מהמחשב'])

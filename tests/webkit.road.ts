@@ -54,7 +54,7 @@ test.describe('on an iPhone', () => {
     for (const name of ['תוכנית האימונים שלי', '▶ החל אימון', 'סט 1 בוצע', 'יציאה מהאימון'])
       await page.press(name)
     expect(await heightOf(page, 'dialog.ask')).toBeLessThan(400)
-    await page.press('לצאת')
+    await page.press('יציאה')
     await page.press('המשך ▶')
   })
 

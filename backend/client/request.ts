@@ -39,6 +39,10 @@ export interface Connection {
 /** Each browser has words of its own for this. Pages know it by `status: 0`. */
 const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
 
+const NOT_DONE = 'השרת לא ענה. נסה שוב בעוד רגע.'
+const NOT_TAKEN = 'הבקשה לא התקבלה. רענן את הדף ונסה שוב.'
+const UNFIT = 'אחד הפרטים לא תקין. בדוק ונסה שוב.'
+
 /**
  * What the database says of a value in words of its own, for programmers: they read them in the log of a server
  * function, people on a page read these. Those of a procedure are meant for people.
@@ -47,9 +51,13 @@ const wordsOf: Readonly<Record<string, string>> = {
   '22003': 'המספר גדול מדי',
   '22007': 'אין תאריך כזה',
   '22008': 'אין תאריך כזה',
-  '22P02': 'ערך שאי אפשר לשמור',
-  '23505': 'כבר יש רשומה כזאת',
-  '23514': 'ערך שאי אפשר לשמור',
+  '22P02': UNFIT,
+  '23502': 'חסר פרט שחובה למלא',
+  '23503': 'הפריט הזה כבר נמחק. רענן את הדף.',
+  '23505': 'זה כבר קיים במערכת',
+  '23514': UNFIT,
+  '55P03': NOT_DONE, // waited too long for a lock
+  '57014': NOT_DONE, // took too long
 }
 
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
@@ -100,9 +108,10 @@ export async function send<T>(
     const content = parsed(reading(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
-    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(message ?? '')
-    const words = staysAsItIs ? message : (wordsOf[code ?? ''] ?? message)
-    return failure(code ?? '', words ?? error ?? `HTTP ${response.status}`, response.status)
+    const told = message ?? error
+    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(told ?? '')
+    const words = staysAsItIs ? told : (wordsOf[code ?? ''] ?? (response.status >= 500 ? NOT_DONE : told))
+    return failure(code ?? '', words ?? NOT_TAKEN, response.status)
   } catch {
     return failure('', NO_ANSWER)
   } finally {

@@ -6,13 +6,9 @@ export const badName = () => new Refusal(400, 'bad_name', 'שם הקובץ אי�
 export const notHere = () => new Refusal(403, '42501', 'אין הרשאה לשמור קובץ כאן')
 export const serverOnly = () => new Refusal(403, '42501', 'permission denied for files')
 export const tooLarge = (limit: number) =>
-  new Refusal(413, 'too_large', `הקובץ גדול מדי — עד ${Math.floor(limit / 1024 / 1024)} מגה-בייט`)
+  new Refusal(413, 'too_large', `הקובץ גדול מדי — עד ${Math.floor(limit / 1024 / 1024)}MB`)
 export const full = (limit: number) =>
-  new Refusal(
-    413,
-    'full',
-    `נגמר המקום לקבצים בחשבון הזה — עד ${limit / 1024 ** 3} ג׳יגה-בייט. פנה למנהל המערכת`,
-  )
+  new Refusal(413, 'full', `נגמר המקום לקבצים בחשבון הזה — עד ${limit / 1024 ** 3}GB. פנה למנהל המערכת`)
 
 /** What the database said about a file's row. */
 export function refusedRow(error: unknown): unknown {

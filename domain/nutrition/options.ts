@@ -137,5 +137,9 @@ export function autoMergeOptions(menu: readonly Meal[], choice: string): Outcome
     const merged = group.meals.reduce(joined)
     return [{ ...merged, meal: mealBaseName(merged.meal) }]
   })
-  return { changed, text: `${groups.length} ארוחות אוחדו — אפשר לבטל בכפתור ↩`, kind: 'ok' }
+  return {
+    changed,
+    text: `${groups.length === 1 ? 'ארוחה אחת אוחדה' : `${groups.length} ארוחות אוחדו`} — אפשר לבטל בכפתור ↩`,
+    kind: 'ok',
+  }
 }

@@ -89,10 +89,12 @@ function pieceOf(set: SetRecord): string {
  */
 export function formatSetsDisplay(sets: unknown): string {
   if (typeof sets === 'string') return sets.trim()
-  if (typeof sets === 'number') return sets ? `${sets} סטים` : ''
+  if (typeof sets === 'number') return sets ? countOf(sets) : ''
   if (!Array.isArray(sets)) return ''
   const first: SetRecord & { reps?: number | string | null } = sets[0] ?? {}
   if (setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
   const reps = first.reps_min || first.reps_max || first.reps
-  return reps ? `${sets.length}×${reps}` : `${sets.length} סטים`
+  return reps ? `${sets.length}×${reps}` : countOf(sets.length)
 }
+
+const countOf = (sets: number): string => (sets === 1 ? 'סט אחד' : `${sets} סטים`)

@@ -34,7 +34,7 @@ export function teamRecords(
     const previous = standing.get(normalizeRecEx(exercise, TRAINEE_EXERCISES))
     if (!best || (previous && orm <= previous.orm)) return []
     const { weight, reps } = best.set
-    const lifted = `${weight} ק"ג × ${reps} חזרות • 1RM: ${orm} ק"ג 💪`
+    const lifted = `${weight} ק"ג × ${Number(reps) === 1 ? 'חזרה אחת' : `${reps} חזרות`} • 1RM: ${orm} ק"ג 💪`
     return [[...headline(name, exercise, previous), lifted].join('\n')]
   })
 }

@@ -24,7 +24,11 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
     read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
   const [person, coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
     read(
-      sb.from('clients').select('email,name,goal,target_calories,target_protein').eq('email', trainee).one(),
+      sb
+        .from('clients')
+        .select('email,name,gender,goal,target_calories,target_protein')
+        .eq('email', trainee)
+        .one(),
     ),
     read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
     planOf('training_plans'),
@@ -53,6 +57,7 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
   const system = buildSystemPrompt({
     coach: coachName(coachRow),
     trainee: traineeName(person),
+    gender: person.gender,
     goal: person.goal,
     plan: documentText(plan?.plan, ['active', 'day', 'name', 'exercises']),
     menu: documentText(menu?.plan, ['meal', 'items', 'food', 'quantity']),

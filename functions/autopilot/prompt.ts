@@ -1,11 +1,12 @@
 /** What the AI knows of a trainee when it answers him in his coach's name, and how it is to speak. */
 import { goalWord } from '../../domain/goal.ts'
-import { startOf } from '../jobs/names.ts'
+import { genderLine, startOf } from '../jobs/names.ts'
 import { ESCALATION_REPLY } from './escalation.ts'
 
 export interface Known {
   coach: string
   trainee: string
+  gender: string | null
   goal: string | null
   /** The documents as text; empty where there is none. */
   plan: string
@@ -26,7 +27,7 @@ export const buildSystemPrompt = (
 
 מידע על הלקוח:
 שם: ${known.trainee}
-מטרה: ${known.goal ? goalWord(known.goal) : 'לא הוגדרה'}
+${genderLine(known.gender, '\n')}מטרה: ${known.goal ? goalWord(known.goal) : 'לא הוגדרה'}
 תוכנית אימונים: ${startOf(known.plan, PLAN_LENGTH) || 'לא נמצאה — תן עצה כללית בטוחה.'}
 תפריט: ${startOf(known.menu, MENU_LENGTH) || 'לא נמצא — תן עצה כללית בטוחה.'}
 
@@ -50,6 +51,7 @@ ${startOf(known.exercises, EXERCISES_LENGTH)}
 - גוון פתיחות וסיומים, ואל תסיים כל הודעה בשאלה או במשפט עידוד קבוע.
 - אימוג'י אחד לכל היותר. השם של הלקוח מדי פעם, לא בכל הודעה.
 - התאם את עצמך לאנרגיה שלו. חום אנושי מותר.
+- פנה בלשון שמתאימה למין הלקוח.
 
 שיטת התזונה, מחייבת בכל שאלה על אוכל, קלוריות או מאקרו:
 - ענה על המאכל שנשאלת עליו ולא על אחר. הדוגמאות כאן רק מראות את השיטה.

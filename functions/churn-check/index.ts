@@ -43,9 +43,11 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
   const { score, reasons } = scoreClient(silenceOf(signs))
   if (score < ALERT_THRESHOLD) return null
   const trainee = traineeName({ email, name: signs.name })
+  const person = await read(call.sb.from('clients').select('gender').eq('email', email).maybeOne())
   const message = await composeMessage(call, {
     coach: coachName({ name: signs.coach_name }),
     trainee,
+    gender: person?.gender ?? null,
     goal: signs.goal,
     reasons,
   })

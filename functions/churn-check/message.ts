@@ -2,16 +2,19 @@
 import { goalWord } from '../../domain/goal.ts'
 import type { Call } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
+import { genderLine } from '../jobs/names.ts'
 
 const SYSTEM = `אתה כותב הודעות צ'אט קצרות בשם מאמן כושר ללקוח שנעלם.
 - עברית תקנית, מדוברת וטבעית בלבד, רק מילים אמיתיות, בלי מילים מומצאות או משובשות. כותבים "בוא נחזור" ולא "בואנו נחזור", "שמתי לב" ולא "שמנתי לב", "סשן" ולא "סטש".
 - 2 עד 3 משפטים, בחום ובגובה העיניים, בלי האשמה ובלי לחץ, עם הצעה אחת קונקרטית לחזרה.
 - בלי פתיחה כללית כמו "אני מקווה שהכל בסדר".
+- פנה בלשון שמתאימה למין הלקוח.
 - החזר רק את ההודעה עצמה.`
 
 interface Away {
   coach: string
   trainee: string
+  gender: string | null
   goal: string | null
   reasons: readonly string[]
 }
@@ -19,7 +22,7 @@ interface Away {
 /** Never fails. */
 export async function composeMessage(
   call: Pick<Call, 'outside'>,
-  { coach, trainee, goal, reasons }: Away,
+  { coach, trainee, gender, goal, reasons }: Away,
 ): Promise<string> {
   const aim = goal ? ` (מטרה: ${goalWord(goal)})` : ''
   const answer = await askAi(call, {
@@ -29,7 +32,7 @@ export async function composeMessage(
     messages: [
       {
         role: 'user',
-        content: `המאמן: ${coach}. הלקוח: ${trainee}${aim}. מה שקרה: ${reasons.join('; ')}. נסח את ההודעה.`,
+        content: `המאמן: ${coach}. הלקוח: ${trainee}${aim}. ${genderLine(gender, '. ')}מה שקרה: ${reasons.join('; ')}. נסח את ההודעה.`,
       },
     ],
   }).catch(() => null)

@@ -72,7 +72,7 @@ export function drawnNotice(form: Questionnaire): string {
   ${
     pdf
       ? `<a href="${escaped(pdf)}" style="display:inline-block;padding:14px 24px;background:#FF6B00;color:#111111;font-size:16px;font-weight:bold;text-decoration:none">📄 השאלון כ-PDF</a>`
-      : 'ה-PDF לא נוצר אצל הממלא — אפשר להפיק אותו מהפאנל בכפתור &quot;הצג והדפס&quot;.'
+      : 'לא צורף PDF — אפשר להפיק אותו מהפאנל בכפתור &quot;הצג והדפס&quot;.'
   }
 </td></tr>
 <tr><td style="padding:16px 24px;border-top:1px solid #e5e2de;font-size:12px;color:#6b6b6b">הודעה אוטומטית ממערכת Zorvane</td></tr>

@@ -5,7 +5,7 @@ import { read } from './read.ts'
 const refusals: Record<string, [status: number, message: string]> = {
   stranger: [403, 'אין לחשבון הזה גישה ל-AI'],
   ended: [403, 'הליווי הסתיים. אחרי חידוש אפשר שוב להיעזר ב-AI'],
-  enough: [429, 'הגעת למספר הבקשות ל-AI ליום אחד. אפשר להמשיך מחר'],
+  enough: [429, 'ניצלת את כל בקשות ה-AI של היום. אפשר להמשיך מחר'],
 }
 
 export async function countAiRequest({

@@ -7,6 +7,10 @@ export const traineeName = ({ name, email }: { name: string | null; email: strin
 
 export const coachName = (coach: { name: string | null } | null): string => coach?.name || 'המאמן'
 
+/** "מין: אישה", so that the AI writes to her as one. Empty while the trainee hasn't said it. */
+export const genderLine = (gender: string | null, end: string): string =>
+  gender === 'female' ? `מין: אישה${end}` : gender === 'male' ? `מין: גבר${end}` : ''
+
 /** "2026-03-01" as 1.3.2026 */
 export const heDate = (day: string): string => _dnoon(day).toLocaleDateString('he-IL')
 

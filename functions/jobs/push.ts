@@ -45,7 +45,7 @@ export async function reach(
 ): Promise<'push' | 'chat'> {
   const devices = await push(tools, [email], notice).catch(() => 0)
   if (devices) return 'push'
-  if (!coach) throw new Error('אין לו התראות, ואין מאמן שבשמו אפשר לכתוב לו')
+  if (!coach) throw new Error('התראות כבויות אצלו, ואין לו מאמן שאפשר לכתוב לו בשמו')
   await read(
     tools.sb
       .from('messages')

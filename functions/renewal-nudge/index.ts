@@ -82,7 +82,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
   return each(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     const daysLeft = Math.max(0, daysBetween(ymd, end))
-    const content = `⏳ הליווי שלך מסתיים בעוד ${daysLeft} ימים (${heDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+    const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${heDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
     run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
     return once(run, trainee, 'renewal_nudge_end', end, async () => {
       await write(run, trainee, content)
@@ -111,7 +111,7 @@ async function tellLowCard(run: Run): Promise<number> {
         trainee,
         rem <= 0
           ? '🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌'
-          : `🎫 נשארו לך רק ${rem} אימונים בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
+          : `🎫 ${rem === 1 ? 'נשאר לך רק אימון אחד' : `נשארו לך רק ${rem} אימונים`} בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
       )
       await ring(run, trainee, { reason: 'low_card', sessions_remaining: rem })
     })

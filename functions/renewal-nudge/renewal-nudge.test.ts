@@ -78,14 +78,14 @@ test('whose period or card runs out, or is over, is told once, however many runs
   expect(await told()).toEqual([])
 
   await Promise.all([run(), run()])
-  const ending = (days: number, day: string) =>
-    `⏳ הליווי שלך מסתיים בעוד ${days} ימים (${heDate(day)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+  const ending = (when: string, day: string) =>
+    `⏳ הליווי שלך מסתיים ${when} (${heDate(day)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
   expect(await told()).toEqual([
     'empty-card: 🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌',
-    `in-7: ${ending(7, end)}`,
+    `in-7: ${ending('בעוד 7 ימים', end)}`,
     'studio: 🎫 נשארו לך רק 2 אימונים בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌',
-    `today: ${ending(0, ymd)}`,
-    `told-of-another-end: ${ending(7, end)}`,
+    `today: ${ending('היום', ymd)}`,
+    `told-of-another-end: ${ending('בעוד 7 ימים', end)}`,
     'yesterday: ⏳ תקופת הליווי הסתיימה. כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.',
   ])
   const bell = await db.sql`select data from coach_notifications where client_email = ${address('in-7')}`

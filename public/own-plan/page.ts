@@ -162,7 +162,7 @@ let leaves = false
 async function selfBack(): Promise<void> {
   const self = itsMe()!
   const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
-  if (runsBuilds() && !(await ask(stops, { yes: 'צא', no: 'הישאר', danger: true }))) return
+  if (runsBuilds() && !(await ask(stops, { yes: 'יציאה', no: 'הישאר', danger: true }))) return
   const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
   if (!(await flushEditors()) && stayedWith !== self.menu.now) {
     stayedWith = self.menu.now

@@ -34,7 +34,7 @@ const unanswered = new Map<string, object[]>()
 /** Presses that lie no further apart count as made at once, in milliseconds: the one that arrives last stays. */
 const AT_ONCE = 1000
 
-const NEWER = 'בינתיים נשמר כאן משהו חדש יותר'
+const NEWER = 'בינתיים נשמרה כאן גרסה חדשה יותר. בדוק אותה ונסה שוב.'
 
 /**
  * The one row that `key` names: a person's day, a product. Only the columns in `change` are touched. No row comes back

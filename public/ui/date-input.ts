@@ -47,7 +47,7 @@ const day: Kind = {
   picker: 'לוח שנה',
   icon: calendarIcon,
   wrong: 'תאריך לא תקין',
-  refused: 'התאריך לא מתאים',
+  refused: 'אי אפשר לבחור את התאריך הזה',
 }
 
 const timeOfDay: Kind = {
@@ -59,7 +59,7 @@ const timeOfDay: Kind = {
   picker: 'שעון',
   icon: clockIcon,
   wrong: 'שעה לא תקינה',
-  refused: 'השעה לא מתאימה',
+  refused: 'אי אפשר לבחור את השעה הזו',
 }
 
 export const dateInput = (field: DateField): TemplateResult => input(field, day)

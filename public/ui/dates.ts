@@ -88,7 +88,7 @@ export function ago(when: When, now = Date.now()): string {
   const days = Math.floor(hours / 24)
   if (minutes < 2) return 'עכשיו'
   if (minutes < 60) return `לפני ${minutes} דק׳`
-  if (hours < 24) return `לפני ${hours} שע׳`
+  if (hours < 24) return hours === 1 ? 'לפני שעה' : `לפני ${hours} שע׳`
   if (days === 1) return 'אתמול'
   return days < 14 ? `לפני ${days} ימים` : date(when)
 }

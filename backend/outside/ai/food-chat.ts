@@ -37,7 +37,7 @@ export const foodChat: Kind = {
       }),
     )
     const meal = mealOf(foods, asked, left, earlier)
-    if (!meal.length) return 'נשאר לך מעט מאוד להיום. מלפפון או כוס תה ייסגרו את הפינה בלי לחרוג מהיעד.'
+    if (!meal.length) return 'נשאר לך מעט מאוד להיום. מלפפון או כוס תה יסגרו את הפינה בלי לחרוג מהיעד.'
     return told(meal, left[0]! < SNACK)
   },
 }

@@ -22,7 +22,7 @@ export const foodPhoto: Kind = {
       `🔥 סה"כ משוער: ${around - 50}-${around + 50} קק"ל | חלבון ~${protein}g | פחמימה ~${carbs}g | שומן ~${fat}g`,
       after > 0
         ? `💡 אחרי הארוחה הזו יישארו לך כ-${after} קק"ל ו-${Math.max(0, (missing ?? 0) - protein!)}g חלבון להיום.`
-        : `💡 נשארו לך ${Math.max(0, left ?? 0)} קק"ל להיום — חצי מהמנה תתאים יותר.`,
+        : `💡 נשארו לך ${Math.max(0, left ?? 0)} קק"ל להיום — חצי מנה תתאים יותר.`,
     ].join('\n')
   },
 }

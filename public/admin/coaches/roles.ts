@@ -32,7 +32,7 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   regular: 'צפייה בלבד',
   senior: 'עריכה, וסגנים משלו',
   studio_owner: 'סטודיו, ולפחות 2,500 טוקנים',
-  admin: 'עריכה, וגישה לרשימות של בעל הפלטפורמה',
+  admin: 'עריכה, וגישה לרשימות של מנהל המערכת',
 }
 
 const APPROVED = 'המאמן אושר כמאמן רגיל (צפייה) ✓'
@@ -41,7 +41,7 @@ const APPROVED = 'המאמן אושר כמאמן רגיל (צפייה) ✓'
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
   const answer = await change.returning('email')
-  const why = refusal(answer, 'הוא כבר לא ממתין לאישור')
+  const why = refusal(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')
   if (why !== null) {
     toast(`שגיאה באישור: ${why}`, 'err')
     void coaches.load(desk).then((all) => {
@@ -101,7 +101,7 @@ export async function rejectCoach(coach: Coach): Promise<void> {
   const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
-  if (succeeded(await gone.returning('email'), 'הוא כבר לא ממתין לאישור')) toast('נמחק')
+  if (succeeded(await gone.returning('email'), 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')) toast('נמחק')
   await coaches.load(desk)
 }
 

@@ -7,6 +7,7 @@ import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { nutriGoalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
+import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
@@ -66,12 +67,16 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude בונה תפריט...')
     const { buildMenu } = await import('./answer.ts').catch(() => {
-      throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
+      throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
     if (!foodRows.of(desk)) await foodRows.load(desk)
     return buildMenu(question, foodLibrary().foods)
   })
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')
-  builtMenus.bring(card, built.result, `✓ ${built.result.length} ארוחות נבנו — בדוק ושמור`)
+  builtMenus.bring(
+    card,
+    built.result,
+    `✓ ${counted(built.result.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
+  )
 }

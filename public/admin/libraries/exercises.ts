@@ -129,8 +129,7 @@ const exercises: Library<Exercise, Draft> = {
     examples: 'למשל: "6 תרגילי ישבן בכבל"\nאו: "חתירה עם רצועות, פשיטת מרפקים בכבל"',
     prompt: exercisesPrompt,
     read: exercisesFrom,
-    readers:
-      'מהמאגר הזה לקוחים שיאי הנבחרת, ההצעות בעורך האימונים, והתרגילים שה-AI מכיר. מאגר הסרטונים נשאר.',
+    readers: 'שיאי הנבחרת, ההצעות בעורך האימונים וה-AI עובדים עם המאגר הזה. מאגר הסרטונים לא יימחק.',
   },
   beside: films,
 }

@@ -125,6 +125,6 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
 async function expireStaleFreelancers(): Promise<void> {
   const { data, error } = await sb.rpc('expire_freelancer_requests')
   if (error) return toast(`נכשל: ${error.message}`, 'err')
-  toast(data ? `${data} בקשות סומנו כפגות` : 'אין בקשות שפג תוקפן')
+  toast(data ? counted(data, 'בקשה אחת סומנה כפגה', 'בקשות סומנו כפגות') : 'אין בקשות שפג תוקפן')
   await freelancers.load(desk)
 }

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { money } from '../../ui/numbers.ts'
+import { counted, money } from '../../ui/numbers.ts'
 import { again } from '../again.ts'
 import { desk } from '../people.ts'
 
@@ -31,7 +31,7 @@ export const commissionsCard = (): TemplateResult => html`
                 </tr>
                 ${
                   (row.pending_commission ?? 0) > 0
-                    ? html`<tr class="pending"><td colspan="4"><small>⏳ ${row.pending_orders} ממתינות לאישור תשלום · ${money(row.pending_commission!)} נוספים</small></td></tr>`
+                    ? html`<tr class="pending"><td colspan="4"><small>⏳ ${counted(row.pending_orders!, 'אחת ממתינה', 'ממתינות')} לאישור תשלום · ${money(row.pending_commission!)} נוספים</small></td></tr>`
                     : nothing
                 }
               </tbody>`,

@@ -102,10 +102,10 @@ export function editProduct(product?: Product): void {
         </div>
         ${text('name', 'שם *', 80, { autofocus: !product })}
         <div class="halves">
-          ${amount('price', 'מחיר', 'ריק: נמסר בפנייה')}
-          ${amount('was_price', 'מחיר קודם', 'מוצג מחוק')}
+          ${amount('price', 'מחיר', 'ריק = המחיר יימסר בפנייה')}
+          ${amount('was_price', 'מחיר קודם', 'יוצג עם קו עליו')}
           ${amount('cost', 'עלות לחנות', 'לא מוצגת לקונים')}
-          ${numberField({ label: 'מקום בקטלוג', hint: 'הקטן ראשון', whole: true, value: valueIn(draft, 'sort_order') ?? 0, input: (place) => type(draft, { sort_order: place ?? 0 }) })}
+          ${numberField({ label: 'מקום בקטלוג', hint: 'המספר הקטן מופיע ראשון', whole: true, value: valueIn(draft, 'sort_order') ?? 0, input: (place) => type(draft, { sort_order: place ?? 0 }) })}
           ${checkField({ label: 'במלאי', value: valueIn(draft, 'in_stock'), change: (in_stock) => type(draft, { in_stock }) })}
           ${checkField({ label: 'מוצג בחנות', value: valueIn(draft, 'visible'), change: (visible) => type(draft, { visible }) })}
         </div>

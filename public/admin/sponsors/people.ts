@@ -135,7 +135,7 @@ async function deletePresenterReferral({ id }: Person): Promise<void> {
   if (!(await ask('להסיר את איש הקשר וכל התשלומים שלו?', { yes: 'הסר', no: 'השאר', danger: true }))) return
   const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === null) toast('הוא כבר הוסר', 'info')
+  if (data === null) toast('איש הקשר כבר הוסר', 'info')
   await Promise.all([brought.load(desk), payments.load(desk)])
 }
 

@@ -14,7 +14,7 @@ export async function deleteClient(card: Card): Promise<void> {
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const why = refusal(
     await sb.from('clients').delete().eq('email', email).returning('email'),
-    'הוא כבר לא ברשימה',
+    'המתאמן כבר נמחק',
   )
   if (why !== null) {
     toast(`שגיאה במחיקה: ${why}`, 'err')

@@ -42,11 +42,14 @@ function mayMove(row: Row, to: string | null): Promise<boolean> {
       : null,
   ].filter(Boolean)
   if (!lost.length) return Promise.resolve(true)
-  return ask(`להעביר את ${nameOf(row)} — ${coachName(to)}?\n${lost.join('\n')}`, {
-    yes: 'העבר',
-    no: 'השאר',
-    danger: true,
-  })
+  return ask(
+    `${to ? `להעביר את ${nameOf(row)} אל ${coachName(to)}?` : `להשאיר את ${nameOf(row)} בלי מאמן?`}\n${lost.join('\n')}`,
+    {
+      yes: 'העבר',
+      no: 'השאר',
+      danger: true,
+    },
+  )
 }
 
 async function saveColumns(

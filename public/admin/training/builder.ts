@@ -8,6 +8,7 @@ import { planBuilder } from '../../shared/plan-builder/box.ts'
 import { newPlanRequest } from '../../shared/plan-builder/build.ts'
 import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../shared/plan-builder/template.ts'
 import { changePlan } from '../../shared/training-editor/plan.ts'
+import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
@@ -70,5 +71,9 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) return builtPlans.tell(card, `שגיאה: ${built.error}`, 'err')
-  builtPlans.bring(card, built.result, `✓ ${built.result.length} ימי אימון נבנו — בדוק ושמור`)
+  builtPlans.bring(
+    card,
+    built.result,
+    `✓ ${counted(built.result.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — בדוק ושמור`,
+  )
 }

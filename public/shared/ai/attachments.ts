@@ -65,7 +65,7 @@ async function choose({ accept, several, checks }: Wanted, attach: Row['attach']
   const refusal = checks.find(([passes]) => !passes(files))?.[1]
   const read = refusal ? null : await Promise.all(files.map(attachmentOf)).catch(() => null)
   attach(read ?? [])
-  if (!read) await tell(refusal ?? 'הקובץ לא נקרא')
+  if (!read) await tell(refusal ?? 'הקובץ לא נפתח. נסה קובץ אחר.')
 }
 
 /** The service refuses photos as large as phones take them, and reads them no better for it. */

@@ -23,7 +23,7 @@ beforeEach(() => {
 const build = (amount: number, email = 'dana@example.test') => ({
   email,
   kind: 'plan',
-  cost: { amount, label: 'תוכנית אימון', kind: 'plan', name: 'התוכנית' },
+  cost: { amount, label: 'תוכנית אימון', kind: 'plan', name: 'התוכנית' as const },
 })
 const fail = async () => {
   throw new Error('תוכנית ריקה')

@@ -4,6 +4,7 @@
  */
 import { changed } from '../../ui/draw.ts'
 import {
+  type BuiltName,
   type Charge,
   type Cost,
   deductTokens,
@@ -17,8 +18,8 @@ export interface Build {
   email: string
   /** Two of one kind never run for one trainee at once. */
   kind: string
-  /** Paid in advance; `name` is what is missing when it fails, as in "התוכנית". */
-  cost?: Cost & { name: string }
+  /** Paid in advance; `name` is what the person misses when it fails. */
+  cost?: Cost & { name: BuiltName }
 }
 
 type Name = Pick<Build, 'email' | 'kind'>
@@ -60,9 +61,9 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
     try {
       return { result: await work((how) => say(build, how), charge), error: null }
     } catch (failure) {
-      const name = build.cost?.name ?? ''
-      const credits = charge ? await refundTokens(charge, name) : null
-      const why = credits === 'stored' ? isStoredAfterAll(name) : (failure as Error).message
+      const { name } = build.cost ?? {}
+      const credits = charge && name ? await refundTokens(charge, name) : null
+      const why = credits === 'stored' ? isStoredAfterAll(name!) : (failure as Error).message
       return { result: null, error: credits === 'back' ? `${why} — הטוקנים הוחזרו` : why, why, credits }
     }
   } finally {

@@ -136,21 +136,25 @@ export async function refundOpenCharges(): Promise<void> {
 /** What became of a charge: `stored` is the result that it paid for, though its page heard no answer. */
 export type Refund = 'back' | 'stored' | 'later'
 
-export const isStoredAfterAll = (name: string): string => `${name} — השמירה הצליחה בכל זאת. רענן את הדף`
+export const isStoredAfterAll = (name: BuiltName): string => `${name} — השמירה הצליחה בכל זאת. רענן את הדף`
+
+const NOT_BUILT = { התוכנית: 'התוכנית לא נוצרה', התפריט: 'התפריט לא נוצר' }
+/** What the AI builds for credits, by its name in a sentence. */
+export type BuiltName = keyof typeof NOT_BUILT
 
 /**
- * Gives a charge back. `name`: what was not built, as in "התוכנית". Without a line it is given back later, at the latest
+ * Gives a charge back. Without a line it is given back later, at the latest
  * when the page begins anew.
  */
-export async function refundTokens(charge: Charge, name: string): Promise<Refund> {
+export async function refundTokens(charge: Charge, name: BuiltName): Promise<Refund> {
   const booked = await refund(charge, name)
   if (booked?.reason === 'stored') return 'stored'
-  if (booked?.ok) toast(`${charge.amount} טוקנים הוחזרו — ${name} לא נוצר`)
-  else toast(`${name} לא נוצר — הטוקנים יוחזרו אוטומטית בהמשך`, 'err', { seconds: 8 })
+  if (booked?.ok) toast(`${charge.amount} טוקנים הוחזרו — ${NOT_BUILT[name]}`)
+  else toast(`${NOT_BUILT[name]} — הטוקנים יוחזרו אוטומטית בהמשך`, 'err', { seconds: 8 })
   return booked?.ok ? 'back' : 'later'
 }
 
-async function refund(charge: Charge, name: string): Promise<Booked | null> {
+async function refund(charge: Charge, name: BuiltName): Promise<Booked | null> {
   const { data, error } = await sb.rpc('refund_own_tokens', { p_spend_id: charge.spendId })
   if (error && !error.status)
     whenLineIsBack(async () => {

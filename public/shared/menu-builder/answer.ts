@@ -22,6 +22,7 @@ import {
   type Targets,
 } from '../../../domain/nutrition/menu-prompt.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
+import { counted } from '../../ui/numbers.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
@@ -63,10 +64,10 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
     plan: whole,
     isOff: off.length > 0,
     summary: [
-      `✓ ${whole.length} ארוחות · ${served.added} חלופות`,
-      kept ? ` · ${kept} אופציות` : '',
+      `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.added, 'חלופה אחת', 'חלופות')}`,
+      kept ? ` · ${counted(kept, 'אופציה אחת', 'אופציות')}` : '',
       note,
-      dropped ? ` · ${dropped} שורות ריקות הוסרו` : '',
+      dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',
       off.length ? ` — שים לב: ${off.join(', ')}` : '',
     ].join(''),
   }

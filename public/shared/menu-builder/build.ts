@@ -64,7 +64,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   const question = { request, files, wantVariants, targets, weight, goal: nutriGoalForBuild(menu) || goal }
   const built = await buildFrom(asked.request, build, async (say, charge) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
-      throw new Error('קובץ בניית התפריט לא נטען — רענן את הדף')
+      throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
     const answer = await buildMenu(question, await foods(), say)
     return { answer, delivered: await deliver(answer.plan, charge) }

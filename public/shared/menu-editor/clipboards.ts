@@ -33,7 +33,7 @@ export function copyNutriDay({ now }: EditedMenu): void {
   if (now.plan.length) {
     nutritionDayClipboard = now.plan
     changed()
-    toast(`יום הועתק ✓ (${now.plan.length} ארוחות)`)
+    toast(`יום הועתק ✓ (${counted(now.plan.length, 'ארוחה אחת', 'ארוחות')})`)
   } else {
     toast('אין תפריט להעתקה', 'err')
   }

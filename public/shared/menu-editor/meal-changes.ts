@@ -33,7 +33,7 @@ export function removeMeal(menu: EditedMenu, meal: Meal): void {
   const removed = menu.now.plan[index]
   if (!removed) return
   changePlan(menu, (plan) => plan.toSpliced(index, 1))
-  offerUndo(menu, removed.meal.trim() || 'הארוחה', () =>
+  offerUndo(menu, `${removed.meal.trim() || 'הארוחה'}: הוסרה`, () =>
     changePlan(menu, (plan) => plan.toSpliced(index, 0, removed)),
   )
 }
@@ -61,13 +61,13 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
   const removed = items[index]
   if (!removed) return
   changeMeal(menu, meal, (now) => ({ ...now, items: now.items.toSpliced(index, 1) }))
-  offerUndo(menu, removed.food.trim() || 'המזון', () =>
+  offerUndo(menu, `${removed.food.trim() || 'המזון'}: הוסר`, () =>
     changeMeal(menu, meal, (now) => ({ ...now, items: now.items.toSpliced(index, 0, removed) })),
   )
 }
 
-const offerUndo = ({ page }: EditedMenu, what: string, undo: () => void): void =>
-  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
+const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
+  toast(notice, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
 /** Puts the caret into the first field of something new, and the whole of it on the screen. */
 function fillInAtOnce(record: Meal | MealItem): void {

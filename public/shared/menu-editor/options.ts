@@ -20,6 +20,7 @@ import { press } from '../../ui/button.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { checkField, selectInput } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
+import { counted } from '../../ui/numbers.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
@@ -81,7 +82,7 @@ async function mergeKind(menu: EditedMenu, choice: string): Promise<void> {
   const groups = mergeGroups(menu.now.plan, choice)
   const rows = groups.reduce((sum, { meals }) => sum + meals.length, 0)
   const outcome = menu.page.isOwn ? 'תראה ארוחה אחת ותבחר אופציה.' : 'המתאמן יראה ארוחה אחת ויבחר אופציה.'
-  const question = `${groups.length} ארוחות ימוזגו מ-${rows} שורות.\n\n${outcome} להמשיך?`
+  const question = `${counted(groups.length, 'ארוחה אחת תמוזג', 'ארוחות ימוזגו')} מ-${rows} שורות.\n\n${outcome} להמשיך?`
   if (groups.length && !(await ask(question, { yes: 'אחד' }))) return
   if (!menu.page.isOpen()) return
   const before = menu.now.plan
@@ -242,5 +243,5 @@ function remove(menu: EditedMenu, meal: Meal, place: number): void {
   setOpen(menu, { option: 0 })
   const undo = () =>
     changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(place, 0, option) }))
-  toast(`${option.label}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: menu.page.isOpen } })
+  toast(`${option.label}: הוסרה`, 'info', { action: { label: 'בטל', run: undo, stands: menu.page.isOpen } })
 }

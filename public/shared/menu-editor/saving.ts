@@ -172,7 +172,7 @@ function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
 const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
   toast('נפתח התפריט השמור', 'info', {
     action: {
-      label: 'החזר את שלי',
+      label: 'החזר את הגרסה שלי',
       run: () => changeMenu(menu, ({ archive }) => ({ ...mine, archive })),
       stands: menu.page.isOpen,
     },

@@ -9,6 +9,7 @@ import {
   planPickerLine,
   recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
+import { counted } from '../../ui/numbers.ts'
 import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
@@ -101,7 +102,8 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
 const NAMED = 3
 
 function toldOf({ days, unknown }: AnsweredPlan): [text: string, kind: Told['kind']] {
-  if (!unknown.length) return [`✓ ${days.length} ימי אימון נבנו — כל התרגילים זוהו ✓`, 'ok']
+  if (!unknown.length)
+    return [`✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — כל התרגילים זוהו ✓`, 'ok']
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
   const some = unknown.slice(0, NAMED).join(', ') + more
   const missing = `${unknown.length} תרגיל/ים לא זוהו במאגר (${some})`

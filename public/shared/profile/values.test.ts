@@ -63,6 +63,6 @@ test('a free password never gets into the phone column, and a period has both it
   expect(mistakes({ phone: '+972 (50) 123-4567' })).toEqual({})
   expect(mistakes({ phone: null, email: 'a@b', coaching_end: '' })).toEqual({
     email: 'מייל לא תקין',
-    coaching_end: 'צריך תאריך',
+    coaching_end: 'בחר תאריך',
   })
 })

@@ -77,11 +77,11 @@ export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile
   const { phone, email, coaching_start, coaching_end, subscription_price, sessions_remaining } = change
   const found: Partial<Record<keyof Profile, string>> = {}
   // This field also takes a new password, which must never be stored where everybody can read it.
-  if (phone && !isPhone(phone)) found.phone = 'לא מספר טלפון. סיסמה חופשית מגדירים בכפתור 🔑'
+  if (phone && !isPhone(phone)) found.phone = 'מספר הטלפון לא תקין. לסיסמה חופשית לחץ על 🔑'
   if (email !== undefined && !isAddress(email)) found.email = 'מייל לא תקין'
-  if (coaching_start === '') found.coaching_start = 'צריך תאריך'
-  if (coaching_end === '') found.coaching_end = 'צריך תאריך'
-  if (subscription_price && subscription_price < 0) found.subscription_price = 'מחיר מתחיל מ-0'
+  if (coaching_start === '') found.coaching_start = 'בחר תאריך'
+  if (coaching_end === '') found.coaching_end = 'בחר תאריך'
+  if (subscription_price && subscription_price < 0) found.subscription_price = 'המחיר לא יכול להיות שלילי'
   if (sessions_remaining && sessions_remaining < 0) found.sessions_remaining = 'לפחות 0'
   return found
 }

@@ -64,11 +64,11 @@ const PATIENCE = 20
  */
 export async function turnOn(): Promise<boolean> {
   const push = inAppShell() ? devicePush() : browserPush()
-  if (!push) throw new Error('אין התראות במכשיר הזה')
+  if (!push) throw new Error('המכשיר הזה לא תומך בהתראות')
   const isAllowed = inAppShell() ? await push.requestPermission() : await asked()
   const done = isAllowed && (await within(PATIENCE, subscribe(push)))
   notices.isOn = !!done
-  if (isAllowed && !done) throw new Error('אין תשובה משירות ההתראות')
+  if (isAllowed && !done) throw new Error('ההתראות לא הופעלו. נסה שוב בעוד רגע.')
   return isAllowed
 }
 

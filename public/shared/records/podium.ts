@@ -4,7 +4,7 @@ import { kilosOf, repsOf } from '../../../domain/training/logged-set.ts'
 import type { BestSet, HeldSet } from '../../../domain/training/record-boards.ts'
 import { date } from '../../ui/dates.ts'
 import { empty } from '../../ui/loading.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import './records.css'
 
 const MEDALS = ['🥇', '🥈', '🥉']
@@ -22,7 +22,7 @@ export const strengthPodium = (holders: readonly HeldSet[], none: string): Templ
 
 /** "100 ק"ג × 5 חזרות": a set as numbers, whatever else was typed. */
 export const setText = ({ weight, reps }: Pick<BestSet, 'weight' | 'reps'>): string =>
-  `${kilosOf(weight)} ק"ג × ${repsOf(reps)} חזרות`
+  `${kilosOf(weight)} ק"ג × ${counted(repsOf(reps), 'חזרה אחת', 'חזרות')}`
 
 export const stepsPodium = (
   walkers: readonly { name: string; steps: number }[],

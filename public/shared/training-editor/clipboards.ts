@@ -46,7 +46,7 @@ function copyPlan({ now }: EditedPlan): void {
   if (active.length) {
     trainingPlanClipboard = structuredClone(active)
     changed()
-    toast(`תוכנית הועתקה ✓ (${active.length} ימים)`)
+    toast(`תוכנית הועתקה ✓ (${counted(active.length, 'יום אחד', 'ימים')})`)
   } else {
     toast('אין תוכנית להעתקה', 'err')
   }

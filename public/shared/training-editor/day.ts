@@ -11,6 +11,7 @@ import { numberInput } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { editIcon, plusIcon } from '../../ui/icons.ts'
 import { menuButton } from '../../ui/menu.ts'
+import { counted } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { copyDay } from './clipboards.ts'
@@ -44,7 +45,7 @@ export const dayBlock = (
     id: idOf(day),
     level: 3,
     title: day.day || `יום ${index + 1}`,
-    summary: aboutInShort(day, `${day.exercises.length} תרגילים`),
+    summary: aboutInShort(day, counted(day.exercises.length, 'תרגיל אחד', 'תרגילים')),
     held: { isOpen, toggle: () => toggleDayCollapse(index) },
     tools: isOpen ? dayTools(plan, day) : nothing,
     body: () => (showsExercises ? dayBody(plan, day) : nothing),

@@ -25,7 +25,7 @@ function view(card: Card): View {
   if (!sent) return html`<span class="chip warn">📊 טרם נשלח דוח</span>`
   const days = Math.max(0, Math.floor((Date.now() - new Date(sent).getTime()) / DAY))
   return days < 7
-    ? html`<span>📊 דוח נשלח לפני ${days} ימים ✓</span>`
+    ? html`<span>📊 דוח נשלח ${['היום', 'אתמול'][days] ?? `לפני ${days} ימים`} ✓</span>`
     : html`<span class="chip warn">📊 דוח אחרון לפני ${days} ימים · מומלץ דוח שבועי</span>`
 }
 

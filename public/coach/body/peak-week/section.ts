@@ -73,7 +73,7 @@ function peakWeekCard(card: Card): TemplateResult {
     id: 'peak-week',
     icon: '🏆',
     title: 'פייק וויק — 7 ימים',
-    summary: stage ? `במה ${date(stage)}` : start && date(start),
+    summary: stage ? `עולים לבמה ב-${date(stage)}` : start && date(start),
     editor: true,
     asks: card.trainee.goal !== 'peak_week', // just chosen: it is written next
     tools:

@@ -6,6 +6,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -154,5 +155,5 @@ async function saveGirths(card: Card, date: string, girths: Girths) {
   const why = refusal(answer)
   if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
   holdMeasurement(card, answer.data![0]!)
-  return { words: ` · ${taken.length} היקפים`, isSaved: true }
+  return { words: ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}`, isSaved: true }
 }

@@ -88,7 +88,7 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const stored = churnSetStatus(alert, 'dismissed')
   await close()
-  if (succeeded(await stored, 'ההתראה תחזור בטעינה הבאה')) toast('ההתראה נסגרה')
+  if (succeeded(await stored, 'ההתראה לא נסגרה. נסה שוב.')) toast('ההתראה נסגרה')
 }
 
 /** Gone from this page at once. Should it not be stored, it is back when the panel opens again. */

@@ -9,6 +9,7 @@ import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 import { intake, intakeForms, loadIntakeForms } from './forms.ts'
@@ -36,7 +37,7 @@ function view(): View {
   return html`
     <section id="intake">
       <header>
-        <h2>📋 שאלוני קליטה${waiting.length ? ` · ${waiting.length} ממתינים לאימות` : ''}</h2>
+        <h2>📋 שאלוני קליטה${waiting.length ? ` · ${counted(waiting.length, 'אחד ממתין', 'ממתינים')} לאימות` : ''}</h2>
         <button class="button small bare" @click=${press(toggleAll)}>${intake.showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
       </header>
       <ul class="list">${repeat(

@@ -5,7 +5,7 @@ import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { leads } from '../../../ui/leads.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { everybody } from '../../list/trainees/trainees.ts'
@@ -71,7 +71,7 @@ function report(
       ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}
       ${tile('שימור נוכחי (פעילים)', `${stay}%`, count ? (stay >= 60 ? 'good' : 'bad') : undefined)}
     </div>
-    <p class="quiet">מבוסס על ${count} לקוחות · הכנסה כוללת ${shekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
+    <p class="quiet">מבוסס על ${counted(count, 'לקוח אחד', 'לקוחות')} · הכנסה כוללת ${shekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
     <h3>📅 שימור לפי קוהורט (חודש הצטרפות)</h3>
     <div class="table">
       <table class="cohorts">

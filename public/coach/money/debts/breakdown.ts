@@ -7,7 +7,7 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { checkIcon, closeIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
 import { empty } from '../../../ui/loading.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { counted, money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -26,7 +26,12 @@ const IN_SIGHT = 30
 function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
   const { balance, charged, paid } = getDebtInfo(ledger)
-  const { shown, more } = firstFew(opening, ledger, IN_SIGHT, (left) => `עוד ${left} תנועות`)
+  const { shown, more } = firstFew(
+    opening,
+    ledger,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
+  )
   return html`
     ${leads({ value: shekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
       { value: shekels(charged), label: 'סה"כ חיובים' },

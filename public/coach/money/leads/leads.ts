@@ -40,7 +40,7 @@ export const leadsTab = (opening: object): unknown =>
     const paid = rows.filter(({ status }) => status === 'paid')
     const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
-      ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות' }, [
+      ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
         { value: rows.length, label: 'סה"כ לידים' },
         { value: paid.length, label: 'נסגרו' },
       ])}

@@ -6,7 +6,7 @@ import { press } from '../../../ui/button.ts'
 import { date, dayMonth } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { number, money as shekels } from '../../../ui/numbers.ts'
+import { counted, number, money as shekels } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -54,7 +54,12 @@ function schedule(card: Card, read: Money): TemplateResult {
     Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
   )!.period_start
   const earlier = months.filter(({ period_start }) => period_start < from.day!)
-  const whole = firstFew(from, earlier, 0, (left) => `עוד ${left} תשלומים קודמים`)
+  const whole = firstFew(
+    from,
+    earlier,
+    0,
+    (left) => `עוד ${counted(left, 'תשלום קודם אחד', 'תשלומים קודמים')}`,
+  )
   return html`
     <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${shekels(total)}</small></span></p>
     <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>

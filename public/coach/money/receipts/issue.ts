@@ -10,7 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { dateField, moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { counted, money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -130,7 +130,12 @@ function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>
     return withoutReceipt(card, draft, 'pending').length
       ? status('דיווח על תשלום בסכום הזה מחכה לאישור. אשר אותו קודם, ואז הנפק עליו קבלה.', 'warn')
       : nothing
-  const { shown, more } = firstFew(draft, payments, IN_SIGHT, (left) => `עוד ${left} תשלומים`)
+  const { shown, more } = firstFew(
+    draft,
+    payments,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'תשלום אחד', 'תשלומים')}`,
+  )
   return html`
     ${choice<number | null>({
       label: `${shekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,

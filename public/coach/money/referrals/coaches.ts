@@ -10,6 +10,7 @@ import { ownCode } from '../../../shared/referral/own-code.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
 import { fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
@@ -65,7 +66,7 @@ const view = ({ code, coaches }: Brought): TemplateResult => html`
     ${
       coaches.length
         ? html`
-          <h3>מאמנים שהבאת (${coaches.filter(({ is_active }) => is_active).length} פעילים):</h3>
+          <h3>מאמנים שהבאת (${counted(coaches.filter(({ is_active }) => is_active).length, 'אחד פעיל', 'פעילים')}):</h3>
           <ul class="list">${coaches.map(
             (coach) => html`<li class="item"><bdi class="grow">${coach.name}</bdi>${state(coach)}</li>`,
           )}</ul>`

@@ -9,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { counted, money as shekels } from '../../../ui/numbers.ts'
 import type { View } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -107,7 +107,7 @@ function packageFacts(bought: Package): TemplateResult {
         <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
         <dt>שולם:</dt><dd>${shekels(bought.amount_paid ?? 0)}</dd>
         <dt>נותר:</dt><dd>${shekels(owed(bought))}</dd>
-        <dt>פגישות:</dt><dd>${total ? `${meetingsLeft(bought)} נותרות מתוך ${total}` : 'ללא הגבלה'}</dd>
+        <dt>פגישות:</dt><dd>${total ? `${counted(meetingsLeft(bought), 'נותרה אחת', 'נותרות')} מתוך ${total}` : 'ללא הגבלה'}</dd>
       </dl>
     </section>`
 }

@@ -10,6 +10,7 @@ import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -65,7 +66,7 @@ export const reasonsSection: Section<Card> = {
       ${healthOf(trainee)?.reasons.map(reason) ?? (factsFailed() ? missing : nothing)}
       ${
         absences >= MANY_ABSENCES
-          ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${absences} היעדרויות</span>`
+          ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${counted(absences, 'היעדרות אחת', 'היעדרויות')}</span>`
           : nothing
       }`
   },

@@ -85,13 +85,13 @@ function notes(): unknown {
       ? html`
         <p class="note">
           <span class="grow">🔒 השבוע הבא עוד לא פתוח להרשמה</span>
-          <button class="button small" @click=${() => shiftWeek(1)}>פתח אותו</button>
+          <button class="button small" @click=${() => shiftWeek(1)}>פתח להרשמה</button>
         </p>`
       : nothing,
     read?.lacking
       ? html`
         <p class="note" role="alert">
-          <span class="grow">⚠️ ${read.lacking} שיעורים מהתבנית השבועית לא נוצרו בשבוע הזה.</span>
+          <span class="grow">⚠️ ${read.lacking === 1 ? 'שיעור אחד מהתבנית השבועית לא נוצר' : `${read.lacking} שיעורים מהתבנית השבועית לא נוצרו`} בשבוע הזה.</span>
           <button class="button small" @click=${openWeek}>נסה שוב</button>
         </p>`
       : nothing,
@@ -180,7 +180,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
       isNext ? html` · <b class="tone accent next">הבא</b>` : nothing,
     ],
     end: html`
-      ${visible ? nothing : html`<span title="מוסתר מלקוחות">🙈</span>`}
+      ${visible ? nothing : html`<span title="מוסתר מהמתאמנים">🙈</span>`}
       ${asking ? html`<small title="מאמנים שמבקשים ללמד">🙋 ${asking}</small>` : nothing}
       ${waiting.length ? html`<small title="ברשימת המתנה">📋 ${waiting.length}</small>` : nothing}
       <b class=${`num tone ${isFull ? 'bad' : isBare ? 'quiet' : 'good'}`}><bdi dir="ltr">${isBare ? '—' : bookings.length}/${max_trainees}</bdi></b>`,

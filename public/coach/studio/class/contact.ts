@@ -11,6 +11,7 @@ import { sendOnceFor } from '../../../rows/once.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
@@ -149,7 +150,7 @@ async function correct(email: string, holds: number): Promise<void> {
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   knowPeople([{ ...personOf(email), email, sessions_remaining: data }])
   changeTrainee(email, { sessions_remaining: data })
-  toast(`הכרטיסייה עודכנה: נשארו ${data} אימונים`)
+  toast(`הכרטיסייה עודכנה: ${counted(data ?? 0, 'נשאר אימון אחד', 'אימונים נשארו')}`)
 }
 
 async function openCard({ email, leave }: Contact, close: () => Promise<void>): Promise<void> {

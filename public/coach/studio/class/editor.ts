@@ -51,7 +51,7 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
       place: 'side',
       mayClose: () =>
         !isTyped(here) ||
-        ask('לסגור בלי לשמור?\nמה שהקלדת לא נשמר.', { yes: 'סגור', no: 'חזור', danger: true }),
+        ask('לסגור בלי לשמור?\nמה שהקלדת לא יישמר.', { yes: 'סגור', no: 'חזור', danger: true }),
     },
     () => editor(here),
   )
@@ -228,7 +228,7 @@ async function deleteStudioSlot(of: Opened): Promise<void> {
   const question = [
     'למחוק את השיעור לשבוע הזה? השיבוצים יבוטלו. (התבנית השבועית נשארת)',
     one.bookings.length ? `משובצים: ${names(one.bookings)}. לא נשלחת הודעה.` : '',
-    paid.length ? `כבר נוקב להם אימון, והוא לא חוזר לכרטיסייה: ${names(paid)}.` : '',
+    paid.length ? `האימון כבר ירד מהכרטיסייה ולא יוחזר: ${names(paid)}.` : '',
   ]
   if (!(await ask(question.filter(Boolean).join('\n'), { yes: 'מחק', no: 'השאר', danger: true }))) return
   const { data, error } = await sb.rpc('delete_class', { p_slot: of.id })

@@ -92,7 +92,7 @@ export async function setStudioCoachPassword(email: string): Promise<void> {
 
 export async function removeStudioCoach(email: string): Promise<void> {
   if (!requireEdit()) return
-  const question = `להסיר את ${email} מהסטודיו?\nאי אפשר ליצור אותו שוב. השיעורים שלו נשארים על שמו.`
+  const question = `להסיר את ${email} מהסטודיו?\nאי אפשר יהיה להוסיף אותו שוב. השיעורים שלו נשארים על שמו.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
   const { error } = await studioCoachCall({ action: 'remove', email })
   if (error) tellWhy(error)

@@ -15,6 +15,7 @@ import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { takePlace } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
@@ -175,7 +176,7 @@ function one(read: Read, slot: Slot): TemplateResult {
         time: studioTime(slot.slot_start),
         ...lookOf(read.types, slot),
         note: html`
-          ${asked ? STATES[asked.status] : nothing}${people?.length ?? '—'}&nbsp;משובצים
+          ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}
           · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,
         end: asked
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`

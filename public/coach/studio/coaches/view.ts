@@ -6,6 +6,7 @@ import { entry } from '../../../ui/entry.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { studio, studioCoaches } from '../studio.ts'
 import {
   adding,
@@ -40,7 +41,7 @@ function row(email: string): TemplateResult {
   const read = work.of(studio)
   return entry({
     title: html`<bdi>${read?.names.get(email)?.trim() || localPart(email)}</bdi>`,
-    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? (read.hours.get(email) ?? 0) : '—'} שעות שובצו החודש`,
+    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? counted(read.hours.get(email) ?? 0, 'שעה אחת שובצה', 'שעות שובצו') : '— שעות שובצו'} החודש`,
     actions: html`
       <button class="button" @click=${press(() => setStudioCoachPassword(email))}>🔑 סיסמה</button>
       <button class="button bare" @click=${press(() => removeStudioCoach(email))}>הסר</button>`,

@@ -8,6 +8,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { entry } from '../../../ui/entry.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
@@ -27,7 +28,7 @@ export async function openAssignPackage(email: string): Promise<void> {
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
   const { sessions_remaining, coaching_end } = personOf(email)
-  const holds = `כרטיסייה: ${sessions_remaining ?? 0} אימונים · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
+  const holds = `כרטיסייה: ${counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
   const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}`, note: holds }, () => [
     html`<p class="quiet">חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.</p>`,
     html`<ul class="list">${packages.map((one) => row(email, one, () => assignPkg(sheet, email, one)))}</ul>`,
@@ -39,7 +40,7 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   const isForOwn = one.kind === 'period' && !isMine(email)
   return entry({
     title: html`<bdi>${one.name}</bdi>`,
-    note: `${packageSize(one)} · ₪${one.price ?? 0}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
+    note: `${packageSize(one)} · ₪${number(one.price ?? 0)}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
     actions: html`<button class="button" ?disabled=${isForOwn} @click=${press(give)}>החל</button>`,
   })
 }

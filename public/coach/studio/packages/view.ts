@@ -7,6 +7,7 @@ import { moneyField, numberField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
+import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { studioPersonName } from '../people.ts'
 import { studio } from '../studio.ts'
@@ -65,7 +66,7 @@ const offer = (one: Package): TemplateResult =>
     title: html`<bdi>${one.name}</bdi>`,
     note: html`
       <span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span>${one.active === false ? ' (לא פעיל)' : nothing}`,
-    value: `₪${one.price ?? 0}`,
+    value: `₪${number(one.price ?? 0)}`,
     actions: html`<button class="button bare icon" aria-label=${`מחק: ${one.name}`} @click=${press(() => deleteStudioPackage(one))}>${closeIcon}</button>`,
   })
 

@@ -147,7 +147,7 @@ async function deleteRecurring(of: Opening, { id }: Template): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isRemoved = succeeded(answer, 'הוא כבר הוסר')
+  const isRemoved = succeeded(answer, 'השיעור כבר הוסר מהתבנית')
   await timetable.load(of)
   if (isRemoved) toast('הוסר')
 }

@@ -89,7 +89,7 @@ function addForm(of: Opening, coaches: readonly { coach_email: string }[]): Temp
   }
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addClassType(of))}>
-      <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'שם השיעור', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>
+      <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>
       <div class="whole">${selectField({
         label: 'מאמן',
         value: form.coach,
@@ -157,7 +157,7 @@ async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isDeleted = succeeded(answer, 'הוא כבר נמחק')
+  const isDeleted = succeeded(answer, 'סוג השיעור כבר נמחק')
   await classTypes.load(of)
   if (isDeleted) toast('נמחק')
 }

@@ -84,7 +84,7 @@ const answers: Record<Question, () => Said> = {
       html`💰 הכנסה החודש: ${
         revenueNow() === undefined
           ? '—'
-          : html`<b class="tone good">${earned()}</b> (${soldThisMonth.of(panel)?.length} מכירות)`
+          : html`<b class="tone good">${earned()}</b> (${counted(soldThisMonth.of(panel)?.length ?? 0, 'מכירה אחת', 'מכירות')})`
       }`,
     ),
     answer: `הכנסה: ${earned()}`,
@@ -109,7 +109,7 @@ const answers: Record<Question, () => Said> = {
     if (!found.length) return { markup: success('אין לקוחות בסיכון גבוה כרגע 💪'), answer: 'אין בסיכון' }
     return {
       markup: list(
-        html`<b>${found.length} לקוחות בסיכון:</b>`,
+        html`<b>${counted(found.length, 'לקוח אחד', 'לקוחות')} בסיכון:</b>`,
         found.map(({ trainee, score, tone, reasons }) => [
           trainee,
           html`<b class=${`tone ${tone}`}>${score}</b> (${reasons[0]})`,
@@ -132,7 +132,7 @@ const answers: Record<Question, () => Said> = {
     if (!found.length) return { markup: success('אף אחד לא מסיים בשבועיים הקרובים'), answer: 'אין מסיימים' }
     return {
       markup: list(
-        html`<b>${found.length} מסיימים בקרוב:</b>`,
+        html`<b>${counted(found.length, 'אחד מסיים', 'מסיימים')} בקרוב:</b>`,
         found.map(({ trainee, days }) => [trainee, whenEnds(days)]),
       ),
       answer: `מסיימים: ${found.length}`,
@@ -165,7 +165,7 @@ const answers: Record<Question, () => Said> = {
     if (!found.length) return { markup: success('אין היעדרויות רשומות ✓'), answer: 'אין היעדרויות' }
     return {
       markup: list(
-        html`<b>${found.length} עם היעדרויות:</b>`,
+        html`<b>${found.length === 1 ? 'אחד' : found.length} עם היעדרויות:</b>`,
         found.map((trainee) => [trainee, html`<span class="tone bad">${count(trainee)}</span>`]),
         12,
       ),
@@ -225,8 +225,8 @@ export function detailsOf(trainee: Trainee): Said {
           : nothing
       }</p>
       ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
-      ${no_show_count ? html`<p>🚫 ${no_show_count} היעדרויות</p>` : nothing}
-      <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס לפני ${away} ימים`}</p>
+      ${no_show_count ? html`<p>🚫 ${counted(no_show_count, 'היעדרות אחת', 'היעדרויות')}</p>` : nothing}
+      <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס ${['היום', 'אתמול'][away] ?? `לפני ${away} ימים`}`}</p>
       <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
     answer: `פרטי ${shownName(trainee)}`,
   }
@@ -274,6 +274,7 @@ const earned = (): string => {
 }
 
 function whenEnds(days: number): TemplateResult {
-  if (days < 0) return html`<span class="tone bad">פג לפני ${-days} ימים</span>`
+  if (days < 0) return html`<span class="tone bad">פג ${days === -1 ? 'אתמול' : `לפני ${-days} ימים`}</span>`
+  if (days === 1) return html`מחר`
   return days ? html`בעוד ${days} ימים` : html`<span class="tone warn">היום</span>`
 }

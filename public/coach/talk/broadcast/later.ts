@@ -69,7 +69,7 @@ function line(message: Scheduled): TemplateResult {
   return html`
     <li class=${`item ${isOut && !recurring ? 'over' : ''}`}>
       <div class="text">
-        <b class="clip" dir="auto" title=${text ?? ''}>${text}</b>
+        <b class="lines" dir="auto">${text}</b>
         <small>${recurring ? `🔁 כל יום ב-${time_of_day}` : scheduled_time && dateTime(scheduled_time)}</small>
       </div>
       <span class=${`chip ${isOut ? 'good' : ''}`}>${isOut ? sentWord : 'ממתין'}</span>

@@ -83,7 +83,7 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
         disabled: !isOn,
         change: (typed) => setPercent(picker, trainee, typed ?? 0),
       })}</span>
-      ${isBehind ? html`<small class="tone warn">הקבלה הבאה נושאת את החלק של <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
+      ${isBehind ? html`<small class="tone warn">החלק מהקבלה הבאה הולך אל <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
     </li>`
 }
 

@@ -14,6 +14,7 @@ import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
@@ -51,7 +52,7 @@ const view = (draft: NewDeputy, close: () => unknown): unknown => {
   return html`
     <button class="item deputy-proposals" @click=${openApprovals}>
       <span class="grow">📝 שינויים שהסגן הציע</span>
-      <span class=${`chip ${pendingForMe.length ? 'accent' : ''}`}>${pendingForMe.length ? `${pendingForMe.length} ממתינים` : 'אין ממתינים'}</span>
+      <span class=${`chip ${pendingForMe.length ? 'accent' : ''}`}>${pendingForMe.length ? counted(pendingForMe.length, 'אחד ממתין', 'ממתינים') : 'אין ממתינים'}</span>
     </button>
     ${
       myDeputies.length

@@ -43,7 +43,7 @@ const partsView = (parts: readonly ProposedPart[]): unknown =>
       )
     : html`<p class="quiet">ריק</p>`
 
-const words = { new: 'חדש', changed: 'השתנה', gone: 'יורד' }
+const words = { new: 'חדש', changed: 'השתנה', gone: 'יוסר' }
 const tones = { new: 'good', changed: 'warn', gone: 'bad' }
 
 const mark = (is: keyof typeof words): TemplateResult =>

@@ -9,6 +9,7 @@ import { selectInput, textInput } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
@@ -96,7 +97,12 @@ function writeNote(card: Card): TemplateResult {
 
 function noteList(card: Card, rows: readonly Note[]): TemplateResult {
   if (!rows.length) return html`<p class="quiet">אין הערות עדיין</p>`
-  const { shown, more } = firstFew(draftOf(card), rows, IN_SIGHT, (left) => `עוד ${left} הערות`)
+  const { shown, more } = firstFew(
+    draftOf(card),
+    rows,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'הערה אחת', 'הערות')}`,
+  )
   return html`
     <ul class="list">${shown.map((note) => noteRow(card, note))}</ul>
     ${more}`

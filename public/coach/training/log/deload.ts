@@ -2,6 +2,7 @@
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, requireEdit, succeeded } from '../../edit-rights.ts'
@@ -28,7 +29,7 @@ export async function startDeload(card: Card): Promise<void> {
     exercises?: number
   }
   changeTrainee(email, { deload: { start_date, anchor: anchor ?? {} } })
-  if (exercises) toast(`דילאוד הופעל · ${exercises} תרגילים צולמו`)
+  if (exercises) toast(`דילאוד הופעל · ${counted(exercises, 'תרגיל אחד צולם', 'תרגילים צולמו')}`)
   else toast('דילאוד הופעל — אין עדיין היסטוריה לצילום', 'err')
   await workouts.load(card)
 }

@@ -6,6 +6,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { knownLogs, logOf, type WorkoutLog, workouts } from './log.ts'
@@ -75,6 +76,10 @@ function mergeQuestion(parts: readonly WorkoutLog[]): string {
 
 function partLine({ log_date, day_name, exercises, notes }: WorkoutLog): string {
   const minutes = notes?.match(/משך אימון:\s*(\d+)/)?.[1]
-  const words = [date(log_date), day_name || '—', `${readExercises(exercises).length} תרגילים`]
+  const words = [
+    date(log_date),
+    day_name || '—',
+    counted(readExercises(exercises).length, 'תרגיל אחד', 'תרגילים'),
+  ]
   return `· ${[...words, ...(minutes ? [`${minutes} דקות`] : [])].join(' · ')}`
 }

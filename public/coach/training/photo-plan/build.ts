@@ -49,7 +49,7 @@ export const photoPlanRuns = (): Card | null => running
 
 export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
   if (running || !requireEdit()) return { why: '' }
-  if (!mayTakeDays(card)) return { why: 'התוכנית של המתאמן לא נטענה, ולכן אין לאן להכניס חדשה' }
+  if (!mayTakeDays(card)) return { why: 'התוכנית של המתאמן לא נטענה. רענן את הדף ונסה שוב.' }
   const { photos, girths, skipsGirths, days } = asked
   const { gender, goal } = formOf(card).typed
   const isWoman = gender === 'female'
@@ -64,7 +64,7 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
   changed()
   try {
     const [price, isRead] = await Promise.all([readPhotoPlanCost(), loadBalance(panel.coachEmail)])
-    if (price === null || !isRead) return { why: 'המחיר והיתרה לא נקראו, ולכן לא נשלח דבר. נסה שוב.' }
+    if (price === null || !isRead) return { why: 'לא הצלחנו לבדוק את המחיר והיתרה. לא חויבת, נסה שוב.' }
     if (wallet.balance! < price)
       return { why: `אין מספיק טוקנים (נדרש ${number(price)})`, lacksCredits: true }
     const copies = await Promise.all(photos.map(async (photo) => (await smaller(photo, SIZE)) ?? photo))
@@ -80,7 +80,7 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
       images: await Promise.all(copies.map(imageOf)),
     })
     if (error) return { why: error.status ? error.message : `שגיאה: ${error.message}` }
-    if (!data?.plan?.length) return { why: 'שגיאה: התשובה מהשרת לא נקראה' }
+    if (!data?.plan?.length) return { why: 'התוכנית לא התקבלה. נסה שוב.' }
     await deliver(card, { ...data, price, copies, measurements })
     return null
   } catch (failure) {

@@ -24,6 +24,7 @@ import {
 import { watchPlan } from '../../../shared/training-editor/saving.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { chargesOf, resultIsStored } from '../../ai-paid.ts'
@@ -87,7 +88,11 @@ async function save(
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }
   if (card.isDeputy) {
-    const proposal = { kind: 'training_plan', payload: plan, summary: `${days.length} ימי אימון` } as const
+    const proposal = {
+      kind: 'training_plan',
+      payload: plan,
+      summary: counted(days.length, 'יום אימון אחד', 'ימי אימון'),
+    } as const
     const isSent = await proposeChange(card, { ...proposal, charges: chargesOf(card, 'plan'), silent })
     if (isSent) resultIsStored(card, 'plan')
     return { how: isSent ? 'saved' : 'failed' }

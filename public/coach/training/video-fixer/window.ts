@@ -13,6 +13,7 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { empty, loading } from '../../../ui/loading.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
@@ -77,7 +78,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
       others.length
         ? html`
           <section class="film-fixes">
-            <h3>⚠ ${others.length} דורשים בחירה שלך</h3>
+            <h3>⚠ ${counted(others.length, 'אחד דורש', 'דורשים')} בחירה שלך</h3>
             <ul class="list">${others.map(question)}</ul>
           </section>`
         : nothing
@@ -88,7 +89,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
           <footer class="buttons">
             <button type="button" class="button" @click=${() => fix.sheet!.close()}>ביטול</button>
             <button type="button" class="button main" @click=${press(() => applyVideoFix(fix, rows.filter(isChosen)))}>
-              💾 החל ${[automatic.length && `${automatic.length} אוטומטיות`, others.length && 'את הבחירות'].filter(Boolean).join(' + ')}
+              💾 החל ${[automatic.length && counted(automatic.length, 'אחת אוטומטית', 'אוטומטיות'), others.length && 'את הבחירות'].filter(Boolean).join(' + ')}
             </button>
           </footer>`
         : nothing
@@ -139,7 +140,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
     if (error && isPassing(error)) hasLine = false
   }
   await fix.sheet!.close()
-  const done = `${count} הפניות תוקנו`
+  const done = counted(count, 'הפניה אחת תוקנה', 'הפניות תוקנו')
   if (failed.length) toast(`${done}. לא נשמרו התוכניות של: ${failed.join(', ')}`, 'err', { seconds: 8 })
   else toast(`${done} ✓`)
   if (touchesOpen && fix.card.isOpen()) showTrainee(open)

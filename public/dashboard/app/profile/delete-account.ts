@@ -84,5 +84,5 @@ const REASONS: Readonly<Record<string, string>> = {
   'no auth': SIGNED_OUT,
   unauthorized: SIGNED_OUT,
   forbidden: 'אין הרשאה למחוק את החשבון הזה',
-  'bad input': 'הבקשה לא תקינה',
+  'bad input': 'החשבון לא נמחק. רענן את הדף ונסה שוב.',
 }

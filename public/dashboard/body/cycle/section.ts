@@ -83,7 +83,7 @@ function protocol(stored: unknown): TemplateResult | typeof nothing {
   return html`
     <div class="row wrap">
       <h3 class="grow">הפרוטוקול שלי</h3>
-      ${injections ? html`<span class="quiet">💉 ${injections} זריקות בשבוע</span>` : nothing}
+      ${injections ? html`<span class="quiet">💉 ${counted(injections, 'זריקה אחת', 'זריקות')} בשבוע</span>` : nothing}
     </div>
     ${table(stored)}`
 }

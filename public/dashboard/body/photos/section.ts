@@ -10,6 +10,7 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { date, shortDate } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import type { Place } from '../../place.ts'
@@ -98,6 +99,6 @@ async function uploadProgressPhotos(today: Today, photos: readonly File[]): Prom
   })
   if (!count) return toast('ההעלאה נכשלה', 'err')
   if (!isStored) return toast('שגיאה בהעלאה', 'err')
-  toast(`${count} תמונות נשלחו למאמן ✓`)
+  toast(`${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`)
   await album.load(today)
 }

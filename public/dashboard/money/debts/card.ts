@@ -5,7 +5,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
-import { money } from '../../../ui/numbers.ts'
+import { counted, money } from '../../../ui/numbers.ts'
 import type { Place } from '../../place.ts'
 import { debts } from './debts.ts'
 import { openPaidModal } from './report.ts'
@@ -41,7 +41,12 @@ const IN_SIGHT = 5
 /** What his coach rejected counts nowhere, and is not told here. */
 function account(rows: Rows, balance: number): TemplateResult {
   const told = rows.filter(({ status }) => status !== 'rejected')
-  const { shown, more } = firstFew(line, told, IN_SIGHT, (left) => `עוד ${left} תנועות`)
+  const { shown, more } = firstFew(
+    line,
+    told,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
+  )
   const sum = waiting(rows)
   return html`
     ${leads({ value: money(openDebt(balance)), label: 'יתרת חוב', tone: debtStatusColor(balance) }, [

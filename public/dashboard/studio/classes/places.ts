@@ -71,7 +71,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   if (now.data?.status !== 'booked') return gone(today)
   const { punched } = now.data
   const cost = punched ? PUNCHED : NOT_PUNCHED
-  if (!(await ask(cost.question, { yes: 'ביטול השיבוץ', no: 'להשאיר', danger: true }))) return
+  if (!(await ask(cost.question, { yes: 'בטל שיבוץ', no: 'השאר', danger: true }))) return
 
   const { data, error } = await sb
     .from('studio_bookings')

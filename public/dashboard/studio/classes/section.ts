@@ -13,6 +13,7 @@ import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
 import { changed, painted } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'
 import { opens } from '../../soon.ts'
@@ -70,7 +71,7 @@ function card(read: Classes | undefined): unknown {
             ? html`<span class="tickets" aria-hidden="true">${Array.from({ length: left }, (_, i) => html`<i class=${i < booked ? 'full' : ''}></i>`)}</span>`
             : nothing
         }
-        ${booked ? html`<small>${booked} משובצים</small>` : nothing}
+        ${booked ? html`<small>${counted(booked, 'אחד משובץ', 'משובצים')}</small>` : nothing}
       </p>
       <button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPkgCatalog}>🎟️ חדש חבילה</button>
     </div>

@@ -102,7 +102,7 @@ function inShort(name: string): string {
 function view(post: Post): TemplateResult {
   const { likedBy } = post
   const isLiked = likedBy.includes(app.currentEmail)
-  const likes = likedBy.length ? `${likedBy.length} לייקים` : 'אהבתי'
+  const likes = likedBy.length ? counted(likedBy.length, 'לייק אחד', 'לייקים') : 'אהבתי'
   return postView(post, {
     mark: post.author_email === post.coach_email && 'מאמן',
     actions: menuButton('עוד על הפוסט', () =>

@@ -6,6 +6,7 @@ import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type Bench, tell } from './bench.ts'
@@ -52,7 +53,7 @@ export async function flBuildPlan(bench: Bench): Promise<void> {
   const { plan: answered, delivered: isStored } = built.result
   if (!isStored) return tell(bench, 'נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => answered.days)
-  tell(bench, `${answered.days.length} ימי אימון נבנו ✓`, 'ok')
+  tell(bench, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
   bench.hasPlan = true
 }
 

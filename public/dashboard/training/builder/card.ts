@@ -68,7 +68,7 @@ function builderCard(bench: Bench): TemplateResult {
       })}
       ${goalHint(goal)}
       ${textArea({
-        label: 'משהו נוסף?',
+        label: 'מה עוד חשוב לדעת?',
         placeholder: 'משהו נוסף? פציעות, ציוד, העדפות מזון...',
         rows: 2,
         maxLength: 2000,

@@ -52,7 +52,7 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
   return html`
     <li class="stack">
       <div class="row">
-        <h4 class="grow">${name} ${linked_next ? html`<span title="סופרסט עם התרגיל הבא">🔗</span>` : nothing}</h4>
+        <h4 class="grow">${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
         <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
         ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
         ${name ? exNoteBtn(name) : nothing}

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { StoredDay } from '../../../../domain/training/plan.ts'
 import { fold } from '../../../ui/fold.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
@@ -28,7 +29,7 @@ export function weekLine(days: readonly StoredDay[]): TemplateResult | typeof no
           <li>
             <span>${group}</span>
             ${bar({ label: group, value: sets, max: groups[0]![1], tone: toneOf(sets) })}
-            <b class=${`num tone ${toneOf(sets)}`}>${sets} סטים</b>
+            <b class=${`num tone ${toneOf(sets)}`}>${counted(sets, 'סט אחד', 'סטים')}</b>
           </li>`,
       )}</ul>
       <small class="quiet">מתחת ל-10 נמוך · 10–20 טוב · מעל 20 גבוה</small>`,

@@ -82,7 +82,7 @@ const rank = reading((question: Question) => sb.rpc('record_rank', question))
 
 export const recordsSection: Place = { id: 'rec-body', view, load: openRecords }
 
-const LABELS: Record<Scope, string> = { mine: 'הנבחרת שלנו', all: 'שיאים כלליים' }
+const WHERE: Record<Scope, string> = { mine: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
 
 function view(today: Today): TemplateResult {
   return html`<div id="rec-body" class="stack">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${body(today)}</div>`
@@ -120,7 +120,7 @@ function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateR
   return html`
     ${strengthPodium(
       buildExBoard(holders, recExercise, nameOf),
-      `אין תוצאות עדיין ב${LABELS[recScope]} לתרגיל זה 💪`,
+      `אין תוצאות עדיין ${WHERE[recScope]} לתרגיל זה 💪`,
     )}
     ${myRecord(holders, own)}`
 }
@@ -132,7 +132,7 @@ function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): Templat
   const place = rank.of(rankQuestion(namesOf([...own, ...holders], recExercise, nameOf))) ?? '—'
   return html`
     <p class="own-record">
-      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ב${LABELS[recScope]}
+      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ${WHERE[recScope]}
     </p>`
 }
 

@@ -4,6 +4,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newEntry } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
@@ -50,7 +51,7 @@ export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
     why = error
   }
   const sent = films.length - failed.length
-  if (sent) say(`${sent} סרטוני תיעוד נשלחו למאמן ✓`)
+  if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} למאמן ✓`)
   if (failed.length)
     toast(`העלאת הסרטון נכשלה: ${why}`, 'err', {
       action: { label: 'נסה שוב', run: () => void uploadSetVideos(failed) },

@@ -58,7 +58,7 @@ function show(session: WorkoutSession): void {
 /** Back, Escape and ✕ leave it for later. What has ended goes out by itself. */
 async function confirmCloseSession(): Promise<boolean> {
   const { workout, screen } = live
-  const words = { yes: 'לצאת', no: 'להמשיך באימון' }
+  const words = { yes: 'יציאה', no: 'המשך באימון' }
   const may = !!workout?.session.endedAt || (await ask(LEAVE, { ...words, until: screen?.closed }))
   if (may) persistWorkout()
   if (workout?.waits) toast(WAITS, 'info', { seconds: 4 })
