@@ -101,7 +101,10 @@ test('a trainee’s switch turns his notices on, and off for good', async ({ pag
   await withSubscriptions(page)
   await page.goto('/dashboard/')
   const ring = page.getByRole('switch', { name: 'התראות' })
-  const openTab = () => page.getByRole('tab', { name: 'אימון' }).click()
+  const openTab = async () => {
+    await page.getByRole('tab', { name: 'אימון' }).click()
+    await page.getByRole('button', { name: 'התראות' }).click()
+  }
   await openTab()
   await expect(ring).not.toBeChecked()
   await ring.click()

@@ -5,6 +5,7 @@ import { jumpTo } from '../ui/fold.ts'
 import { stayWith } from '../ui/stay-with.ts'
 import { toast } from '../ui/toast.ts'
 import { contentIsLocked, periodWords } from './app/coaching/period.ts'
+import { openHeadCell } from './head-cell.ts'
 
 export type TabName = 'workouts' | 'records' | 'nutrition' | 'measurements' | 'history'
 
@@ -38,10 +39,15 @@ export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
   if (scrollId) void stayWith(scrollId)
 }
 
-/** What he owes is a line on top of every tab: it opens, as soon as it is there. */
-export async function goDebts(): Promise<void> {
+export function goDebts(): void {
+  openHeadCell('debt-card-client')
   enter('workouts')
-  const line = await untilShown(() => document.querySelector('#debt-card-client.fold'))
+}
+
+/** The friend's code is in a closed line: it opens as soon as it is there. */
+export async function goReferral(): Promise<void> {
+  enter('workouts')
+  const line = await untilShown(() => document.querySelector('#referral-card.fold'))
   if (line) jumpTo(line.id)
 }
 

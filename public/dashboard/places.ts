@@ -41,6 +41,7 @@ import {
   goCycle,
   goDebts,
   goDetail,
+  goReferral,
   goStudio,
   goTrainingPlan,
   where,
@@ -69,14 +70,18 @@ const studioAgain = async (today: Today) =>
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
-/** On top of every tab: countdown, package, peak week, money, notices. */
-export const heads: readonly Place[] = [
-  countdown,
+/** On top of every tab: how long his coaching runs. */
+export const heads: readonly Place[] = [countdown]
+
+/** Below it, in one row (`head-cell.ts`): package, money, notices. */
+export const headCells: readonly Place[] = [
   soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
-  peakWeekCard,
   soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
   noticesSwitch,
 ]
+
+/** The first section of every tab: what he eats in his peak week. */
+export const tabTops: readonly Place[] = [peakWeekCard]
 
 /** Home, above all else: deputy's invitation, self-serve builder. */
 export const homeSlots: readonly Place[] = [invitationCard, selfBuilder]
@@ -119,7 +124,7 @@ export const shortcuts: readonly Way[] = [
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
   { icon: '💳', label: 'תשלומים', go: goDebts, shown: debts.isThere },
-  { icon: '🎁', label: 'חבר מביא חבר', go: () => goDetail('workouts', 'referral-card'), shown: isReferring },
+  { icon: '🎁', label: 'חבר מביא חבר', go: goReferral, shown: isReferring },
 ]
 
 /** Home, in the small print: blocked people, deleting the account. */

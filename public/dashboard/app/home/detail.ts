@@ -1,10 +1,10 @@
 /** The tabs: a column of sections under what stands on top of all of them, and the bar at the foot. */
 import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../../ui/nav.ts'
-import { heldBack, type Shown, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
+import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { goDetail, goHomeScreen, where } from '../../go.ts'
 import type { Tab } from '../../place.ts'
-import { barWays, heads, tabs } from '../../places.ts'
+import { barWays, headCells, heads, tabs, tabTops } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { underLock } from '../coaching/lock.ts'
@@ -16,12 +16,13 @@ export function detail(today: Today): TemplateResult {
   const way = barWays.find(({ isHere }) => isHere?.())
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
-  const shown = [shownSections(arrived(heads), today), shownSections(arrived(inScope), today)]
-  const [above = [], below = []] = settled(shown, today)
+  const groups = [heads, headCells, [...tabTops, ...inScope]]
+  const shown = groups.map((places) => shownSections(arrived(places), today))
+  const [above = [], cells = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">
       <h1 class="unseen">${(way ?? tab)?.label}</h1>
-      ${viewsOf(above)}${viewsOf(below.map(locked))}
+      ${viewsOf(above)}${surfaces([cells])}${viewsOf(below.map(locked))}
       ${heldBack(shown.flat(), today)}
     </main>
     ${bottomBar('ניווט', [

@@ -18,7 +18,7 @@ import type { Today } from '../../state.ts'
 import './checkin.css'
 import { type Draft, draftOf, fill, weekOf } from './draft.ts'
 import { checkinIsSending, submitCheckin } from './send.ts'
-import { type Checkin, checkin, checkinIsDue } from './week.ts'
+import { type Checkin, checkin } from './week.ts'
 
 const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'אנרגיה'],
@@ -42,7 +42,7 @@ function view(today: Today): TemplateResult {
         icon: isSent ? '✅' : '📋',
         title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
         summary: isSent ? `שבוע ${monday}` : nothing,
-        asks: !isSent && (checkinIsDue(today) || !!draftOf(today).week),
+        asks: !isSent && !!draftOf(today).week,
         body: () =>
           checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(sent) : form(today))),
       })}

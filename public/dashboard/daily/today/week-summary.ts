@@ -57,11 +57,11 @@ const card = (measures: readonly Measure[], today: Today): TemplateResult => htm
       <small class="quiet">שיפור באחוזים מול השבוע שעבר (מתאפס ביום ראשון)</small>
     </header>
     ${logged.view(today, '', () => nothing)}
-    <ul class="list">
+    <ul>
       ${measures.map(
         ({ name, value, change, tone }) => html`
         <li>
-          <span>${name}</span>
+          <small class="quiet">${name}</small>
           <b class="num">${value}</b>
           ${tone ? html`<b class=${`tone ${tone}`} dir="ltr">${change}</b>` : html`<small class="quiet">${change}</small>`}
         </li>`,

@@ -3,38 +3,45 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
 import { counted, money } from '../../../ui/numbers.ts'
+import { headCell } from '../../head-cell.ts'
 import type { Place } from '../../place.ts'
 import { debts } from './debts.ts'
 import { openPaidModal } from './report.ts'
 
 type Rows = NonNullable<ReturnType<typeof debts.rows>>
 
-export const debtCard: Place = { id: 'debt-card-client', view }
+export const debtCard: Place = { id: 'debt-card-client', view, load: debts.known, grows: true }
 
-const line = { id: 'debt-card-client', icon: '💳', title: 'מצב כספי' }
+const cell = { id: 'debt-card-client', icon: '💳', title: 'מצב כספי' }
 
 function view(): TemplateResult | typeof nothing | null {
   const rows = debts.rows()
   if (!rows) {
     if (!debts.failure()) return nothing
-    return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: debts.missing })}</div>`
+    return headCell({ ...cell, value: 'לא נטען', details: debts.missing })
   }
   if (!rows.length) return null
   const { balance } = getDebtInfo(rows)
-  const waits = waiting(rows) > 0
-  return html`<div class="surface">${fold({
-    ...line,
-    summary: html`${waits ? '⏳ ' : nothing}${balance > 0 ? html`<b class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</b>` : debtStatusLabel(balance)}`,
-    action: html`<button type="button" class="button small" @click=${openPaidModal}>💰 שילמתי</button>`,
-    body: () => account(rows, balance),
-  })}</div>`
+  const reported = waiting(rows)
+  const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
+  const isAsked = balance > reported
+  return headCell({
+    ...cell,
+    value: html`${reported ? '⏳ ' : nothing}${balance > 0 ? sum : debtStatusLabel(balance)}`,
+    asks:
+      isAsked &&
+      html`<span class="grow">${sum} <small class="quiet">יתרת חוב</small></span>${paidButton('small')}`,
+    details: () => account(rows, balance),
+  })
 }
 
 const waiting = (rows: Rows): number =>
   rows.reduce((sum, { status, amount }) => sum + (status === 'pending' ? amount : 0), 0)
+
+const paidButton = (look = ''): TemplateResult =>
+  html`<button type="button" class=${`button ${look}`} @click=${openPaidModal}>💰 שילמתי</button>`
 
 const IN_SIGHT = 5
 
@@ -42,19 +49,19 @@ const IN_SIGHT = 5
 function account(rows: Rows, balance: number): TemplateResult {
   const told = rows.filter(({ status }) => status !== 'rejected')
   const { shown, more } = firstFew(
-    line,
+    cell,
     told,
     IN_SIGHT,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   const sum = waiting(rows)
   return html`
-    ${leads({ value: money(openDebt(balance)), label: 'יתרת חוב', tone: debtStatusColor(balance) }, [
-      {
-        value: html`<span class=${`tone ${debtStatusColor(balance)}`}>${debtStatusLabel(balance)}</span>`,
-        label: nothing,
-      },
-    ])}
+    <div class="row wrap">
+      <div class="grow">
+        ${leads({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
+      </div>
+      ${paidButton()}
+    </div>
     ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל המאמן</p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`

@@ -52,6 +52,8 @@ function tellApproved(rows: readonly Row[]): void {
 }
 
 export const debts = {
+  /** Ends once they are known, or could not be read. */
+  known: () => read.answer(app),
   rows: () => read.of(app),
   failure: () => read.failure(app),
   /** While there are none: they are on their way, or could not be read. */

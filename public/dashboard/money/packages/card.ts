@@ -1,38 +1,41 @@
 /** What he bought from his coach: what is paid, how many meetings are left, and when it ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, pkgStatusLabel } from '../../../../domain/packages.ts'
-import { fold } from '../../../ui/fold.ts'
 import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
+import { headCell } from '../../head-cell.ts'
 import type { Place } from '../../place.ts'
 import { clientPackage } from '../../read.ts'
 import { app } from '../../state.ts'
 
 export const packageCard: Place = { id: 'pkg-card', view }
 
-const line = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
+const cell = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
 
 function view(): TemplateResult | typeof nothing | null {
   const bought = clientPackage.of(app)
   if (!bought) {
     if (!clientPackage.failure(app)) return null
     const failed = () => clientPackage.view(app, 'החבילה לא נטענה', () => nothing)
-    return html`<div class="surface">${fold({ ...line, summary: 'לא נטען', body: failed })}</div>`
+    return headCell({ ...cell, value: 'לא נטען', details: failed })
   }
   const left = owed(bought)
   const paid = bought.amount_paid ?? 0
-  return html`<div class="surface">${fold({
-    ...line,
-    summary: pkgStatusLabel(bought.status, '⚪ לא ידוע'),
-    body: () => html`
+  return headCell({
+    ...cell,
+    value: pkgStatusLabel(bought.status, '⚪ לא ידוע'),
+    asks:
+      bought.status === 'pending' &&
+      html`<b class="num tone bad">${number(left)}</b> <small class="quiet">נותר לתשלום ₪</small>`,
+    details: () => html`
       ${leads({ value: number(left), label: 'נותר לתשלום ₪', tone: left ? 'bad' : 'good' }, [
         { value: number(paid), label: 'שולם ₪' },
         ...(bought.sessions_total ? [{ value: number(meetingsLeft(bought)), label: 'פגישות נותרות' }] : []),
         { value: bought.end_date ? endDay(bought.end_date) : '—', label: 'תאריך סיום' },
       ])}
       ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}`,
-  })}</div>`
+  })
 }
 
 /** 05.03.2026 */

@@ -7,6 +7,7 @@ import { reading } from '../../../rows/reading.ts'
 import { ownCode } from '../../../shared/referral/own-code.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
+import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { myCoach } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
@@ -36,10 +37,14 @@ export const referralCard: Place = {
     code.begin(app)
     if (code.of(app) === null) return nothing
     return html`
-      <section id="referral-card" class="card stack">
-        <h2>🎁 הזמן חבר — ושניכם מרוויחים</h2>
-        ${code.view(app, 'הקוד שלך לא נטען', (own) => own && view(own), 3)}
-      </section>`
+      <div class="surface">
+        ${fold({
+          id: 'referral-card',
+          icon: '🎁',
+          title: 'הזמן חבר — ושניכם מרוויחים',
+          body: () => code.view(app, 'הקוד שלך לא נטען', (own) => own && view(own), 3),
+        })}
+      </div>`
   },
 }
 

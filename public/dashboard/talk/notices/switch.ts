@@ -7,6 +7,7 @@ import { initOneSignal, notices, turnOff, turnOn } from '../../../shared/push/re
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
+import { headCell } from '../../head-cell.ts'
 import type { Place } from '../../place.ts'
 import { opens } from '../../soon.ts'
 import { app } from '../../state.ts'
@@ -30,22 +31,29 @@ export const noticesSwitch: Place = {
 
 function view(): TemplateResult {
   const on = isOn()
-  return html`
-    <section id="notif-banner" class="surface row">
-      <label class="tick switch grow">
-        <input
-          type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
-          @change=${(event: Event) => onNotifToggle((event.currentTarget as HTMLInputElement).checked)}
-        >
-        <b class=${on ? 'tone accent' : 'quiet'} aria-hidden="true">${on ? 'ON' : 'OFF'}</b>
-        <span class="grow">${on ? '🔔 התראות פעילות' : '🔔 הפעל התראות כדי לקבל עדכונים והודעות מהמאמן'}</span>
-      </label>
-      <button
-        type="button" class="button bare icon" title="בדיקת מצב התראות" aria-label="בדיקת מצב התראות"
-        @click=${press(diagnose)}
-      >ℹ️</button>
-    </section>`
+  return headCell({
+    id: 'notif-banner',
+    icon: '🔔',
+    title: 'התראות',
+    value: on ? 'ON' : 'OFF',
+    details: () => turning(on),
+  })
 }
+
+const turning = (on: boolean): TemplateResult => html`
+  <div class="row">
+    <label class="tick switch grow">
+      <input
+        type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
+        @change=${(event: Event) => onNotifToggle((event.currentTarget as HTMLInputElement).checked)}
+      >
+      <span class="grow">${on ? '🔔 התראות פעילות' : '🔔 הפעל התראות כדי לקבל עדכונים והודעות מהמאמן'}</span>
+    </label>
+    <button
+      type="button" class="button bare icon" title="בדיקת מצב התראות" aria-label="בדיקת מצב התראות"
+      @click=${press(diagnose)}
+    >ℹ️</button>
+  </div>`
 
 const diagnose = opens(async () => (await import('./diagnostics.ts')).runNotifDiagnostics)
 

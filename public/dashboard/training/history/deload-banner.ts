@@ -1,9 +1,11 @@
 /** Above his workouts: one of his days has grown weaker, and a lighter week may be due. In one he lifts less on purpose. */
 import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
+import { fold } from '../../../ui/fold.ts'
 import type { Place } from '../../place.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
+import './deload-banner.css'
 import { detectDeload } from './progress.ts'
 
 export const deloadBanner: Place = {
@@ -12,12 +14,17 @@ export const deloadBanner: Place = {
     const decline = detectDeload(workoutLogs())
     if (!decline || deloadState(app.clientData?.deload)) return nothing
     return html`
-      <section id="deload-banner" class="card alarm warn">
-        <h2>🔋 אולי הגיע הזמן לשבוע הקלה (Deload)</h2>
-        <p>
-          הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
-          שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר. כדאי להתייעץ עם המאמן.
-        </p>
-      </section>`
+      <div class="surface deload-hint">
+        ${fold({
+          id: 'deload-banner',
+          icon: '🔋',
+          title: html`<b>אולי הגיע הזמן לשבוע הקלה (Deload)</b>`,
+          body: () => html`
+            <p>
+              הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
+              שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר. כדאי להתייעץ עם המאמן.
+            </p>`,
+        })}
+      </div>`
   },
 }
