@@ -153,6 +153,33 @@ test('an answer that got lost is no second charge, receipt, payment or month, ho
   })
 })
 
+test('a receipt for a payment that is recorded already takes nothing more off the debt', async ({
+  panel,
+  sql,
+}) => {
+  await newMonth(sql)
+  await openTrainee(panel, 'עדי שלום')
+  const dialog = panel.getByRole('dialog')
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
+  await dialog.getByLabel('סכום ששולם (₪)').fill('130')
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await expect(balance(panel)).toContainText('350 ₪')
+
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  await dialog.getByLabel('סכום (₪) *').fill('130')
+  await dialog.getByLabel('תיאור השירות *').fill('ליווי')
+  const issue = dialog.getByRole('button', { name: 'הנפק והדפס' })
+  await issue.click()
+  await expect(dialog).toContainText('יש לבחור אם התשלום כבר רשום')
+  await dialog.getByRole('radio', { name: /^כן, התשלום מ-/ }).click()
+  await issue.click()
+  await expect(dialog).toBeHidden()
+  await expect(balance(panel)).toContainText('350 ₪')
+  expect((await sums(sql, adi)).owed).toBe(350)
+})
+
 test('a reported payment is answered where its notice leads, once, and told when its month is marked as well', async ({
   panelOf,
   pageOf,
