@@ -46,6 +46,10 @@ $$ select storage.folder_of(caller_email()) $$;
 
 grant execute on function storage.photo_folders(), storage.own_folders() to signed_in;
 
+-- Anybody with an address can sign in. Files are for coaches and trainees, whatever the rules below say.
+drop policy if exists belongs_here on storage.files;
+create policy belongs_here on storage.files as restrictive for insert to signed_in with check ((select belongs_here()));
+
 -- body-photos: <trainee's address>/<file>
 drop policy if exists bphotos_select on storage.files;
 create policy bphotos_select on storage.files for select to signed_in using (

@@ -74,6 +74,7 @@ test('everybody adds files in his own folders only, a deputy only in chats', asy
     [deputy, 'client-files', `feed/${deputy}/1_a.jpg`, false],
     [studioCoach, 'client-files', `messages/${studioCoach}/1_a.jpg`, false],
     ['new@example.test', 'coach-assets', 'new@example.test/logo.png', false],
+    ['new@example.test', 'body-photos', 'new@example.test/1_0.jpg', false],
   ]
   for (const [who, bucket, path, allowed] of cases) {
     const stored = await store(who, bucket, path).then(

@@ -96,10 +96,13 @@ language sql stable as $$
   select message.file_url is null and exists (
     select from clients c
     cross join regexp_match(message.content,
-      '^🏆 @([^\n]+) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @[^\n]+\n)?'
-      '([^\n]+) ק"ג × [^\n]{1,30} • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
-    join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[3]
-    where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email))
+      '^🏆 @([^\n]+) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n]+)\n)?'
+      '([^\n]+) ק"ג × ([^\n]+) חזרות • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
+    join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
+    where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email) and words[5] ~ '^[0-9.,+/ -]{1,12}$'
+      and (words[3] is null or exists (
+        select from clients mate
+        where mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3])))
 $$;
 
 /* The coach and records speak in the name of the board. Everybody else has his own. */
@@ -108,6 +111,12 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if new.sender_name is distinct from 'טבלת השיאים' or caller_email() <> new.coach_email and not private.is_record(new) then
     new.sender_name := private.name_among(new.coach_email);
+    -- People choose their own names. Spaces and invisible signs would only hide the likeness.
+    if caller_email() <> new.coach_email
+       and regexp_replace(new.sender_name, '[\s\u00a0\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g')
+         in ('טבלתהשיאים', 'SYSTEM') then
+      new.sender_name := split_part(caller_email(), '@', 1);
+    end if;
   end if;
   return new;
 end $$;

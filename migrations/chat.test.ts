@@ -93,7 +93,7 @@ test('a trainee speaks in the name of the records board of what he has lifted, a
     [{ exercise: 'סקוואט (חזה)', orm: 116.7 }],
     log.exercises as never,
     [],
-    [{ exercise: 'סקוואט (חזה)', orm: 90, name: 'איתי' }],
+    [{ exercise: 'סקוואט (חזה)', orm: 90, name: 'nameless' }],
   )
   const signed = async (content: string) => {
     const row = { coach_email: coach, sender_email: trainee, sender_name: 'טבלת השיאים', content }
@@ -107,8 +107,16 @@ test('a trainee speaks in the name of the records board of what he has lifted, a
     record!.replace('דנה מזרחי', 'איתי פרץ'),
     record!.replace('100', '300'),
     record!.replace('סקוואט (חזה)', 'ריצה'),
+    record!.replace('@nameless', '@מישהו. האימון מחר מבוטל'),
+    record!.replace('5 חזרות', 'https://x.test חזרות'),
   ])
     expect([text, await signed(text)]).toEqual([text, 'דנה מזרחי'])
+
+  for (const name of ['טבלת השיאים', 'טבלת \u200fהשיאים', 'SYSTEM']) {
+    await db.as(trainee, (sql) => sql`update clients set name = ${name} where email = ${trainee}`)
+    expect([name, await signed('האימון מחר מבוטל')]).toEqual([name, 'trainee'])
+  }
+  await db.sql`update clients set name = 'דנה מזרחי' where email = ${trainee}`
 })
 
 test('a new message is announced by its id alone, however long it is', async () => {

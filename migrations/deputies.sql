@@ -52,7 +52,7 @@ alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 
 /* Somebody new, whom his senior brings into the system, begins at once. Whoever has a coach, a panel or an account of
-   his own is asked. */
+   his own, or works for somebody else, is asked. */
 create or replace function private.ask_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -62,6 +62,8 @@ begin
     or exists (select from coaches where email = new.deputy_email and role is distinct from 'regular')
     or exists (select from clients c where email = new.deputy_email and private.trains(c))
     or exists (select from private.former_coaches where client_email = new.deputy_email)
+    or exists (select from coach_deputies where deputy_email = new.deputy_email and senior_email <> new.senior_email)
+    or exists (select from studio_coaches where coach_email = new.deputy_email and studio_owner_email <> new.senior_email)
   ) then
     new.agreed_at := null;
   end if;

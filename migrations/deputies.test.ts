@@ -234,6 +234,12 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     expect(await state(email)).toMatchObject({ asked: isAsked ? [coach] : [], isDeputy: !isAsked })
   })
 
+  test('who works for another senior is asked, though nobody has signed in under the address yet', async () => {
+    await appoint(otherCoach, 'shared@example.test')
+    await appoint(coach, 'shared@example.test')
+    expect((await state('shared@example.test')).asked).toEqual([coach])
+  })
+
   test('is not agreed for by the senior, nor put in the place of a deputy who has agreed', async () => {
     const change = (row: object) =>
       db.as(coach, (sql) => sql`update coach_deputies set ${sql(row)} where deputy_email = ${deputy}`)

@@ -22,6 +22,11 @@ create or replace function private.no_such_day() returns boolean
 language plpgsql as $$ begin raise exception using errcode = '22008', message = 'אין תאריך כזה'; end $$;
 grant execute on function private.no_such_day() to guest, signed_in, server;
 
+/* A number of a hundred thousand digits is as long as a text, and no page can reckon with it. */
+create or replace function private.no_such_number() returns boolean
+language plpgsql as $$ begin raise exception using errcode = '22003', message = 'מספר לא תקין'; end $$;
+grant execute on function private.no_such_number() to guest, signed_in, server;
+
 /* Gives every table its limits. The server calls this after the last file, so that tables of later files have them too. */
 create or replace procedure private.limit_columns()
 language plpgsql as $$
@@ -41,9 +46,11 @@ begin
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
           ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s', '%1$I = left(%1$I, %2$s)'),
-          ('{json,jsonb,text[]}', 'too_long', 'pg_column_size(%I) <= %s', '%1$I = %1$I'),
+          ('{json,jsonb,text[],bigint[],integer[]}', 'too_long', 'pg_column_size(%I) <= %s', '%1$I = %1$I'),
           ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01''',
-            '%1$I = least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'')')
+            '%1$I = least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'')'),
+          ('{numeric}', 'no_such_number', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30',
+            '%1$I = case when abs(%1$I) < 1e12 then round(%1$I, 30) else 0 end')
         ) as limited (types, refusal, fits, mended) on atttypid = any (types)
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
         group by attrelid, refusal) of_columns

@@ -52,6 +52,24 @@ test('documents have an end too, and a plan with its archive a late one', async 
   await expect(plan(1_100_000)).rejects.toThrow('הטקסט ארוך מדי')
 })
 
+test('numbers and lists of them have an end: a page would read a hundred thousand digits', async () => {
+  const weigh = (weight: string) =>
+    db.as(
+      trainee,
+      (sql) => sql`update clients set current_weight = ${weight}::numeric where email = ${trainee}`,
+    )
+  expect((await weigh('72.5')).count).toBe(1)
+  for (const weight of ['9'.repeat(100_000), `0.${'3'.repeat(10_000)}`, 'NaN'])
+    await expect(weigh(weight), weight.slice(0, 10)).rejects.toThrow('מספר לא תקין')
+  const charges = db.as(
+    coach,
+    (sql) => sql`insert into training_plans (client_email, plan, charges)
+      values (${trainee}, '[]', array(select generate_series(1, 100000)))
+      on conflict (client_email) do update set charges = excluded.charges`,
+  )
+  await expect(charges).rejects.toThrow('הטקסט ארוך מדי')
+})
+
 test('whoever has only signed in writes nothing but what joining needs; a trainee who was removed keeps on logging', async () => {
   const stranger = 'stranger@example.test'
   const write = (me: string, table: string, row: object) =>

@@ -216,6 +216,12 @@ describe('a new address', () => {
     expect(await db.sql`select from identity.accounts where email like '%nobody%'`).toHaveLength(0)
   })
 
+  test('is not for whoever waits to become a coach, though they train here', async () => {
+    await db.sql`insert into coaches (email, role) values (${otherTrainee}, 'pending')`
+    expect((await rename(otherTrainee, otherTrainee, fresh)).status).toBe(403)
+    expect(await opens(otherTrainee, OLD)).toBe(true)
+  })
+
   test('is never one that stands for somebody already', async () => {
     await db.sql`delete from identity.accounts where email <> ${otherCoach} and email <> ${otherTrainee}`
     await claimAsDeputy(coach, 'appointed@example.test')

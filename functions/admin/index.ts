@@ -57,7 +57,7 @@ async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, n
   if (oldEmail === newEmail) return { ok: true }
 
   // Somebody whom nobody has let in could move to an address before its owner comes, or learn whether it is registered.
-  if (isHimself && !(await dataOf(sb.rpc('is_member', { p_email: caller })))) throw new Refusal(403, NOT_YET)
+  if (isHimself && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
   if (!isHimself && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
   if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
   if (await isKnown(sb, newEmail)) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
@@ -101,6 +101,12 @@ const isHis = async (sb: Client, caller: string, email: string) =>
 
 /** Whoever moved to such an address would take that person's place. */
 const isKnown = (sb: Client, email: string) => dataOf(sb.rpc('is_known_address', { p_email: email }))
+
+/** Whoever waits to become a coach could be let in under a known coach's address. That holds for trainees, too. */
+async function isLetIn(sb: Client, caller: string): Promise<boolean> {
+  const coach = await dataOf(sb.from('coaches').select('role').eq('email', caller).maybeOne())
+  return coach?.role !== 'pending' && (await dataOf(sb.rpc('is_member', { p_email: caller }))) === true
+}
 
 const isCoach = async (sb: Client, email: string) =>
   (await dataOf(sb.from('coaches').select('email').eq('email', email).maybeOne())) !== null
