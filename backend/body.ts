@@ -28,21 +28,22 @@ export async function recordIn(request: Request, longest = LONGEST): Promise<Rec
 
 /** Far more than a plan or a menu holds. A text or a file is one value, however long. */
 const MOST_VALUES = 200_000
+/** A questionnaire has some hundred. With as many as a plan may have, each one would stop the server for half a second. */
+export const MOST_VALUES_OF_VISITORS = 10_000
 const SHORT = 256 * KB
 
 /** Millions of tiny values, such as `[[],[],…`, take seconds to parse, and twenty times the text's length in memory. */
-export function refuseManyValues(json: string) {
-  if (json.length > SHORT && valuesIn(json) > MOST_VALUES) {
+export function refuseManyValues(json: string, most = MOST_VALUES) {
+  if (json.length > SHORT && valuesIn(json, most) > most) {
     throw malformed('The body holds too many values')
   }
 }
 
 /** Counts what begins a value. In a text of files and words there is little of it. */
-function valuesIn(json: string): number {
+function valuesIn(json: string, most: number): number {
   let count = 0
   for (const mark of [',', '[', '{']) {
-    for (let at = json.indexOf(mark); at >= 0 && count <= MOST_VALUES; at = json.indexOf(mark, at + 1))
-      count++
+    for (let at = json.indexOf(mark); at >= 0 && count <= most; at = json.indexOf(mark, at + 1)) count++
   }
   return count
 }

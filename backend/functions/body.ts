@@ -5,7 +5,7 @@ import { refuseManyValues } from '../body.ts'
 export type Sent = { record: Record<string, unknown> } | { error: unknown }
 
 /** Null when the body is longer than allowed: the rest of it isn't even read. */
-export async function readBody(request: Request, longest: number): Promise<Sent | null> {
+export async function readBody(request: Request, longest: number, mostValues?: number): Promise<Sent | null> {
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of request.body ?? []) {
@@ -14,7 +14,7 @@ export async function readBody(request: Request, longest: number): Promise<Sent 
     parts.push(part)
   }
   const json = new TextDecoder().decode(Buffer.concat(parts.splice(0)))
-  refuseManyValues(json)
+  refuseManyValues(json, mostValues)
   try {
     const content = JSON.parse(json)
     return { record: content && typeof content === 'object' && !Array.isArray(content) ? content : {} }

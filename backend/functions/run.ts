@@ -1,7 +1,7 @@
 /** Runs one server function: lets the caller in, hands over what the function works with, and words its answer. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
-import { inTime, MB, senderGone } from '../body.ts'
+import { inTime, MB, MOST_VALUES_OF_VISITORS, senderGone } from '../body.ts'
 import { photosRoom, visitorsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
@@ -42,9 +42,11 @@ export function runnerOf(backend: Backend): Runner {
     request: Request,
     { caller, isMember, longest }: { caller: string | null; isMember: boolean; longest: number },
   ): Promise<Response> {
-    const reading = readBody(request, longest).catch((error) => {
-      throw senderGone(error)
-    })
+    const reading = readBody(request, longest, caller ? undefined : MOST_VALUES_OF_VISITORS).catch(
+      (error) => {
+        throw senderGone(error)
+      },
+    )
     const sent = await (isMember ? reading : inTime(reading))
     if (!sent) return tooLarge()
     const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings

@@ -117,6 +117,9 @@ test('who sends no name, endless answers, no record or no POST is told so, and n
   expect(await send({ full_name: '  ' })).toEqual({ status: 400, body: { error: 'שם מלא הוא שדה חובה' } })
   const answers = { 'ספר על עצמך': 'א'.repeat(100_000) }
   expect(await send({ full_name: 'שחר', answers })).toMatchObject({ status: 413 })
+  // Half a second of parsing each, in which nobody else is answered.
+  const tiny = Object.fromEntries(Array.from({ length: 20_000 }, (_, i) => [`question ${i}`, '']))
+  expect(await send({ full_name: 'שחר', answers: tiny })).toMatchObject({ status: 400 })
   expect((await fetch(`${server.url}/functions/v1/intake-form`)).status).toBe(405)
   const broken = await fetch(`${server.url}/functions/v1/intake-form`, { method: 'POST', body: 'שלום' })
   expect([broken.status, broken.headers.get('access-control-allow-origin')]).toEqual([500, '*'])
