@@ -5,6 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { date } from '../../../ui/dates.ts'
@@ -18,7 +19,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { revenueNow, soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing } from '../../team/deputies/deputies.ts'
-import { atRisk, daysAway, daysLeft, debtors, isActive, openDebt } from './facts.ts'
+import { atRisk, daysAway, debtors, isActive, openDebt } from './facts.ts'
 import type { Question } from './intent.ts'
 
 export interface Said {
@@ -123,7 +124,7 @@ const answers: Record<Question, () => Said> = {
   ending() {
     const found = panel.clients
       .flatMap((trainee) => {
-        const days = daysLeft(trainee)
+        const days = daysToEnd(trainee)
         return days !== null && days >= -7 && days <= 14 && !isFrozen(trainee.frozen_until)
           ? [{ trainee, days }]
           : []
@@ -189,7 +190,7 @@ const answers: Record<Question, () => Said> = {
   summary() {
     const [active, risky] = [panel.clients.filter(isActive).length, atRisk().length]
     const ending = panel.clients.filter((trainee) => {
-      const days = daysLeft(trainee)
+      const days = daysToEnd(trainee)
       return days !== null && days >= 0 && days <= 7
     })
     return {

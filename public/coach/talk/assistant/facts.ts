@@ -1,5 +1,5 @@
 /** What the assistant counts, over all trainees of the panel. */
-import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
+import { todayStr } from '../../../../domain/calendar.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
@@ -26,9 +26,6 @@ export const atRisk = () =>
 
 export const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
   (!!coaching_end && coaching_end.slice(0, 10) >= todayStr()) || (sessions_remaining ?? 0) > 0
-
-export const daysLeft = ({ coaching_end }: Trainee): number | null =>
-  coaching_end ? daysBetween(todayStr(), coaching_end) : null
 
 const DAY = 86_400_000
 
