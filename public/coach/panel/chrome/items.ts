@@ -101,6 +101,9 @@ const studioSchedule: ChromeItem = {
   run: async () => (await import('../../studio/coaches/schedule.ts')).openCoachStudioSchedule(),
   shown: () => myStudioOwner() !== null,
 }
+const worksInStudio = (): boolean => panel.isStudioOwner || myStudioOwner() !== null
+/** A phone's bar has room for six: with a studio in it, the league is among the rest. */
+const league: ChromeItem = { icon: '🏆', label: 'ליגה', run: openRecords }
 const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
 const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }
 const guide: ChromeItem = { icon: '📖', label: 'מדריך', run: openCoachGuide }
@@ -122,7 +125,12 @@ const topBarItems: readonly ChromeItem[] = [
 const topMenuItems: readonly ChromeItem[] = [exercises, foods, plans, branding, guide, ownApp, signOut]
 
 /** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
-const bottomBarItems: readonly BottomBarItem[] = [group, { icon: '🏆', label: 'ליגה', run: openRecords }]
+const bottomBarItems: readonly BottomBarItem[] = [
+  { ...studio, label: 'סטודיו' },
+  { ...studioSchedule, label: 'סטודיו' },
+  group,
+  { ...league, shown: () => !worksInStudio() },
+]
 
 /** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = [
@@ -138,6 +146,7 @@ const manageItems: readonly ChromeItem[] = [
   branding,
   deputies,
   settlement,
+  { ...league, shown: worksInStudio },
   guide,
   signOut,
 ]

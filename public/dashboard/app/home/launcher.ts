@@ -29,7 +29,7 @@ export function launcher(today: Today): TemplateResult {
       <div class="now" style=${room ? `min-block-size: ${room}px` : nothing}>
         ${viewsOf(shownOf(homeSlots))}${surfaces([shownOf(homeLines)])}
       </div>
-      ${grid('tiles', [...shown(tiles).map(tile), shown(tiles).length % 2 ? chatTile() : nothing])}
+      ${grid('tiles', [...shown(tiles).map(tile), hasCoach() && shown(tiles).length % 2 ? chatTile() : nothing])}
       ${viewsOf(shownOf(homeCards))}
       ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
       ${footer()}
