@@ -2,6 +2,8 @@
  * Leads to a part of the page, and stays with it while the page around it still comes: it may not even be there yet.
  * Whoever moves by himself meanwhile is let go.
  */
+import { whenPageGrows } from './when-page-grows.ts'
+
 const MOVES = ['pointerdown', 'wheel', 'keydown']
 
 /** So long the page may take to come to rest. */
@@ -16,12 +18,10 @@ export async function stayWith(id: string, reads?: PromiseLike<unknown>): Promis
   stay = mine
   const { signal } = mine
   const lead = () => document.getElementById(id)?.scrollIntoView()
-  const page = new ResizeObserver(lead)
-  signal.addEventListener('abort', () => page.disconnect())
   for (const move of MOVES)
     addEventListener(move, () => mine.abort(), { signal, capture: true, passive: true })
   lead()
-  page.observe(document.body)
+  signal.addEventListener('abort', whenPageGrows(lead))
   await reads
   setTimeout(() => mine.abort(), REST)
 }

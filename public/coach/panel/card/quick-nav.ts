@@ -7,6 +7,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { Shown } from '../../../ui/sections.ts'
+import { whenPageGrows } from '../../../ui/when-page-grows.ts'
 import type { Card } from '../../card.ts'
 import { sectionIsThere } from './select-client.ts'
 
@@ -40,21 +41,18 @@ let here: string | undefined
 let arrives = 0
 const WAY = 900
 
-/** What loads moves the parts as scrolling does. */
-let grown: ResizeObserver | undefined
+/** Ends the watch over the page's height: what loads moves the parts as scrolling does. */
+let unwatch = () => {}
 
 /** While the row stands. Another trainee's begins anew. */
 function watch(element?: Element): void {
   nav = element as HTMLElement | undefined
   here = undefined
-  grown ??= new ResizeObserver(follow)
+  unwatch()
   if (nav) {
     addEventListener('scroll', follow, { passive: true })
-    grown.observe(document.body)
-  } else {
-    removeEventListener('scroll', follow)
-    grown.disconnect()
-  }
+    unwatch = whenPageGrows(follow)
+  } else removeEventListener('scroll', follow)
 }
 
 async function go(card: Card, id: string): Promise<void> {
