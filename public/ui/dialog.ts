@@ -23,7 +23,6 @@ interface DialogOptions {
   mayClose?(): boolean | Promise<boolean>
 }
 
-/** Safari outlines a button that a new window focuses even after a tap. Only keyboard users need that. */
 let usesKeyboard = false
 globalThis.addEventListener?.('keydown', () => (usesKeyboard = true), true)
 globalThis.addEventListener?.('pointerdown', () => (usesKeyboard = false), true)
@@ -58,7 +57,10 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   let isLet = false
   const close = async () => {
     isLet = true
-    if (element.open) element.close()
+    if (element.open) {
+      element.close()
+      hideOutline()
+    }
     return closed
   }
 
@@ -83,10 +85,8 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   element.showModal()
   // A field that asks for the focus gets it before the title, which stands first.
   const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1) ?? document.activeElement
-  if (wanted instanceof HTMLButtonElement && !usesKeyboard) {
-    wanted.blur() // opening the window has focused it already
-    wanted.focus({ focusVisible: false })
-  } else (wanted as HTMLElement | null)?.focus()
+  if (wanted instanceof HTMLElement) wanted.focus()
+  hideOutline()
   keepNoticesInFront()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
@@ -114,6 +114,17 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
     leave,
     draw,
   }
+}
+
+/**
+ * Safari outlines what gets the focus from a window that opens or closes, even after a tap. Only keyboard users need
+ * that.
+ */
+function hideOutline(): void {
+  const focused = document.activeElement
+  if (usesKeyboard || !(focused instanceof HTMLElement) || !focused.matches('button, a, h1')) return
+  focused.blur()
+  focused.focus({ focusVisible: false, preventScroll: true })
 }
 
 /** Both press and release must be beside it: selecting text may end there. */
