@@ -47,7 +47,7 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
   const { eaten, target } = eatenOf(tiles)
   const isKnown = foodReading(today) === 'read'
   return html`
-    <section class="card">
+    <section class="card eaten">
       <h3 class="quiet">סיכום היום — מה שסומן כנאכל</h3>
       <div class="sums">
         ${SUMS.map(([value, label, colour, unit]) => {
@@ -55,7 +55,8 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
           return html`
             <div style=${`--tone: ${colour}`}>
               <small class="quiet">${label}</small>
-              <p><b class="num big tone">${isKnown ? number(now) : '—'}</b> <small class="quiet">/ <bdi>${number(max)}${unit}</bdi></small></p>
+              <b class="num tone">${isKnown ? number(now) : '—'}</b>
+              <small class="quiet">/ <bdi>${number(max)}${unit}</bdi></small>
               ${bar({ label, value: isKnown ? now : 0, max: max || 1 })}
             </div>`
         })}
@@ -74,14 +75,13 @@ function dayKinds(today: Today): TemplateResult {
         const target = Math.round(Number(nutritionTargets()?.[kind])) || sum
         return html`
           <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => setNutriDay(today, kind)}>
-            <span>${DAY_KINDS[kind]}</span>
+            <span>${DAY_KINDS[kind]}${target === sum ? nothing : html`<small>בתפריט ${number(sum)}</small>`}</span>
             <b class="num">${number(target)}</b>
-            <small>${target === sum ? nothing : `בתפריט ${number(sum)}`}</small>
           </button>`
       })}
     </div>
     ${dayNotice(today) ? html`<p role="status">🔄 ${dayNotice(today)}</p>` : nothing}
-    <p class="quiet"><small>📋 התפריט מותאם לסוג היום שבחרת · המספר הוא קלוריות ליום</small></p>`
+    <p class="quiet explained"><small>📋 התפריט מותאם לסוג היום שבחרת · המספר הוא קלוריות ליום</small></p>`
 }
 
 function mealTile(today: Today, tile: Tile): TemplateResult {
@@ -91,16 +91,21 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
     <button
       type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
     >
-      <span class="mark" aria-hidden="true"><span class="icon">${mealIcon(meal.meal)}</span>${badge(tile)}</span>
+      <span class="icon" aria-hidden="true">${mealIcon(meal.meal)}</span>
       <b class="tone">${mealTitle(meal)}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
       <span class="quiet" aria-hidden="true">${calories}</span>
+      ${strip(tile)}
     </button>`
 }
 
-function badge({ isEaten, isUnsaved, options }: Tile): TemplateResult {
-  if (isUnsaved) return html`<b class="chip warn">לא נשמר</b>`
-  if (isEaten) return html`<b class="chip good">✓ נאכל</b>`
-  return options.length > 1
-    ? html`<b class="chip accent">${options.length} אפשרויות</b>`
-    : html`<span class="chip open">בחר וסמן</span>`
+/** At the tile's foot: what was done, or what there is to do. */
+function strip({ isEaten, isUnsaved, options }: Tile): TemplateResult {
+  const [tone, text] = isUnsaved
+    ? ['warn', 'לא נשמר']
+    : isEaten
+      ? ['good', '✓ נאכל']
+      : options.length > 1
+        ? ['accent', `${options.length} אפשרויות`]
+        : ['open', 'בחר וסמן']
+  return html`<b class=${`strip ${tone}`} aria-hidden="true">${text}</b>`
 }

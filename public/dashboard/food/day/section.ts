@@ -66,8 +66,8 @@ const question = (): TemplateResult => html`
   </div>`
 
 const way = (mode: Mode, icon: string, title: string, text: string): TemplateResult => html`
-  <button type="button" class=${`card ${mode}`} @click=${() => setNutriMode(mode)}>
+  <button type="button" class=${`door ${mode === 'plan' ? 'accent' : 'good'}`} @click=${() => setNutriMode(mode)}>
     <span class="emblem" aria-hidden="true">${icon}</span>
-    <span class="grow"><b>${title}</b><br><small>${text}</small></span>
-    <span aria-hidden="true">←</span>
+    <span class="quiet" aria-hidden="true">←</span>
+    <span><b class="tone">${title}</b><small class="quiet">${text}</small></span>
   </button>`

@@ -24,9 +24,10 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
       ?disabled=${foodReading(today) !== 'read'}
       @click=${press(() => openNutriShare(today, tiles))}
     >
-      <span class="mark" aria-hidden="true"><span class="icon">🍽️</span><b class="chip">📸 צור תמונה</b></span>
+      <span class="icon" aria-hidden="true">🍽️</span>
       <b>סיכום יומי<span class="unseen"> — צור תמונה לשיתוף</span></b>
       <span class="quiet" aria-hidden="true">${number(Math.round(eatenOf(tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
+      <b class="strip open" aria-hidden="true">📸 צור תמונה</b>
     </button>`
 }
 
