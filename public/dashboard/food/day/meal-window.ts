@@ -35,8 +35,8 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
   return html`
     <div class="meal-options">
       ${options.map((option, place) => optionView(today, tile, option, place))}
-      ${meal.variants || buildsForHimself() ? nothing : invitation()}
       <ul class="list">${items.map((item, place) => itemView(today, tile, item, place))}</ul>
+      ${meal.variants || buildsForHimself() ? nothing : invitation()}
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>
         <p class="row wrap quiet">
@@ -58,7 +58,7 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, plac
   const isChosen = tile.isPicked && tile.option === place
   const names = items.slice(0, 2).map(({ food }) => food)
   return html`
-    <button type="button" class="option" aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, place)}>
+    <button type="button" class=${`option ${tile.option === place ? 'shown' : ''}`} aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, place)}>
       <b>${isChosen ? '✓ ' : ''}${label}</b>
       <span class="quiet">${whole(calories)} קק"ל · חלבון <bdi>${whole(protein)}g</bdi></span>
       <span class="clip">${names.join(' + ') || '—'}${items.length > 2 ? ' + עוד' : ''}</span>
@@ -67,8 +67,8 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, plac
 
 /** A meal without a second option has the way to one. */
 const invitation = (): TemplateResult => html`
-  <button type="button" class="option" @click=${press(openChat)}>
-    <b>אופציה 2</b><span class="clip">לגיוון בתפריט — צור קשר עם המאמן שלך</span><span>💬 פתח צ'אט</span>
+  <button type="button" class="invitation" @click=${press(openChat)}>
+    <b>אופציה 2</b> <span>לגיוון בתפריט — צור קשר עם המאמן שלך</span> <b>💬 פתח צ'אט</b>
   </button>`
 
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, place: number): TemplateResult {
