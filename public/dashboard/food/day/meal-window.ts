@@ -68,7 +68,7 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, plac
 /** A meal without a second option has the way to one. */
 const invitation = (): TemplateResult => html`
   <button type="button" class="invitation" @click=${press(openChat)}>
-    <b>אופציה 2</b> <span>לגיוון בתפריט — צור קשר עם המאמן שלך</span> <b>💬 פתח צ'אט</b>
+    אופציה 2 · לגיוון בתפריט — צור קשר עם המאמן שלך <span>💬 פתח צ'אט</span>
   </button>`
 
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, place: number): TemplateResult {

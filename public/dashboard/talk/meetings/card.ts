@@ -20,7 +20,7 @@ function view(): View {
   if (!coming.length) return offer()
   return html`
     <section id="hl-meetings" class="stack tight">
-      <h2>📅 ${coming.length > 1 ? 'הפגישות שלי' : 'פגישה עם המאמן'}</h2>
+      <h2><i>📅</i> ${coming.length > 1 ? 'הפגישות שלי' : 'פגישה עם המאמן'}</h2>
       <ul class="list">${coming.map(row)}</ul>
       ${deviceCalendar() ? calendarRow() : nothing}
     </section>`
@@ -30,7 +30,7 @@ function row(meeting: Meeting): TemplateResult {
   const { icon, name } = kindOf(meeting)
   return html`
     <li class="item">
-      <span aria-hidden="true">${icon}</span>
+      <i aria-hidden="true">${icon}</i>
       <span class="text">
         <b>${whenLabel(meeting)}</b>
         <small>${name} · ${meeting.duration_min} דק׳${meeting.topic ? html` · <bdi>${meeting.topic}</bdi>` : nothing}</small>
