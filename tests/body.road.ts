@@ -60,7 +60,7 @@ test('a coach records a meeting with circumferences, and ends a cycle: his train
   await progress.getByRole('textbox', { name: '% שומן' }).fill('15,2')
   await progress.getByRole('textbox', { name: 'מותן' }).fill('87')
   await progress.getByRole('button', { name: 'שמור רשומה' }).click()
-  await notice(panel, 'פגישה נשמרה ✓ · 1 היקפים')
+  await notice(panel, 'פגישה נשמרה ✓ · היקף אחד')
   await expect(panel.locator('#measurements')).toContainText('3 מדידות')
 
   await unfold(panel, 'הסייקל שלי')

@@ -38,7 +38,7 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   expect(await waits.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(390)
 
   const card = await openStudio(has)
-  await expect(card.getByText('1 משובצים')).toBeVisible()
+  await expect(card.getByText('אחד משובץ')).toBeVisible()
   // The punch comes while her card is open: the question knows it.
   const punch = () =>
     fetch(`${town.url}/functions/v1/studio-punch`, {

@@ -104,7 +104,7 @@ test('a report is sent once, also when the answer got lost; what is no report is
   mend()
   await send.click()
   await notice(panel, 'הדוח נשלח ללקוח ✓')
-  await expect(panel.getByText('📊 דוח נשלח לפני 0 ימים ✓')).toBeVisible()
+  await expect(panel.getByText('📊 דוח נשלח היום ✓')).toBeVisible()
   expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test' }])
 })
 

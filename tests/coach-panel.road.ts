@@ -244,12 +244,12 @@ test('a coach who awaits approval sees how far he is, and nothing of the panel',
 test('a start that fails says so, and never sends a coach away as a stranger', async ({ panel }) => {
   const fail = (status: number, code: string) =>
     panel.route('**/rest/v1/coaches/select', (route) =>
-      route.fulfill({ status, json: { code, message: '<b>no answer</b>' } }),
+      route.fulfill({ status, json: { code, message: '<b>אין תשובה</b>' } }),
     )
   await fail(500, '57014')
   await panel.reload()
   await expect(panel.getByRole('heading', { name: 'הטעינה לא הושלמה' })).toBeVisible()
-  await expect(panel.getByText('57014 · <b>no answer</b>')).toBeVisible()
+  await expect(panel.getByText('57014 · <b>אין תשובה</b>')).toBeVisible()
   await panel.unroute('**/rest/v1/coaches/select')
   await panel.getByRole('button', { name: 'נסה שוב' }).click()
   await expect(trainee(panel, 'אורי כהן')).toBeVisible()

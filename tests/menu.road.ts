@@ -113,7 +113,7 @@ test('meals of the old form become one with options, come apart by undo, and are
     await menu(panel).getByLabel('סוג הארוחה לאיחוד').selectOption('🌅 בוקר')
     await press(menu(panel), 'אחד אופציות')
     await press(panel.getByRole('dialog'), 'אחד')
-    await notice(panel, '1 ארוחות אוחדו')
+    await notice(panel, 'ארוחה אחת אוחדה')
   }
   await merge()
   await expect.poll(async () => (await meals())[0]).toEqual(['ארוחת בוקר', 1])

@@ -190,7 +190,7 @@ test('while a film is on its way, his coach has heard already, and the next work
   await page.getByRole('button', { name: '▶ החל אימון' }).nth(1).click()
   await fill(page, 0, '', '10')
   arrive()
-  await expect(page.getByText('1 סרטוני תיעוד נשלחו למאמן ✓')).toBeVisible()
+  await expect(page.getByText('הסרטון נשלח למאמן ✓')).toBeVisible()
   const [message] = await sql`select content, file_url, file_name from messages order by id desc limit 1`
   expect(message).toEqual({
     content: '🎥 תיעוד סט לבדיקה — לחיצת חזה בשכיבה עם מוט (יום א׳ — חזה ויד אחורית)',

@@ -39,7 +39,7 @@ class FoldedLine extends AsyncDirective {
   #isOpen?: boolean
 
   render(fold: Fold): TemplateResult {
-    this.#isOpen ??= fold.asks || wasLeftOpen(fold.id)
+    this.#isOpen ??= fold.asks || isAwaited(fold.id) || wasLeftOpen(fold.id)
     if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()
@@ -88,6 +88,7 @@ class FoldedLine extends AsyncDirective {
 
   #reveal = (event: Event): void => {
     event.stopPropagation()
+    event.preventDefault() // tells `jumpTo` that the line is there
     if (this.#isOpen) return
     if (this.#fold.held) this.#fold.held.toggle()
     else this.#open(true)
@@ -109,9 +110,19 @@ export const inPieces = (facts: readonly unknown[]): TemplateResult => html`
 /** Goes to a section of the screen, and opens it: this once, for only a press on the line itself is remembered. */
 export function jumpTo(id: string): void {
   const place = document.getElementById(id)
-  place?.dispatchEvent(new Event('reveal'))
+  const isThere = place?.dispatchEvent(new Event('reveal', { cancelable: true })) === false
+  awaited = isThere ? null : id
   place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
   void stayWith(id)
+}
+
+/** The section that a jump led to before its code had loaded. It opens as soon as it is rendered. */
+let awaited: string | null = null
+
+function isAwaited(id: string): boolean {
+  if (awaited !== id) return false
+  awaited = null
+  return true
 }
 
 export const wasLeftOpen = (id: string): boolean => openLines().has(id)
