@@ -36,3 +36,25 @@ export class Gate {
     }
   }
 }
+
+/** A gate for each person: nobody waits there behind somebody else. */
+export class PersonalGates {
+  private readonly gates = new Map<string, Gate>()
+
+  constructor(private readonly room: number) {}
+
+  /** How much of this person's work waits. */
+  waiting(person: string): number {
+    return this.gates.get(person)?.waiting ?? 0
+  }
+
+  async pass<T>(person: string, work: () => Promise<T>, size = 1): Promise<T> {
+    const own = this.gates.get(person) ?? new Gate(this.room)
+    this.gates.set(person, own)
+    try {
+      return await own.pass(work, { size })
+    } finally {
+      if (own.isEmpty) this.gates.delete(person)
+    }
+  }
+}

@@ -5,7 +5,7 @@
  */
 import { KB, MB } from './body.ts'
 import { Refusal } from './data/refusal.ts'
-import { Gate } from './gate.ts'
+import { Gate, PersonalGates } from './gate.ts'
 
 /** Bodies up to this length never wait. */
 const SMALL = 64 * KB
@@ -13,7 +13,7 @@ const MOST_WAITING = 100
 
 export class Room {
   private readonly all: Gate
-  private readonly people = new Map<string, Gate>()
+  private readonly people: PersonalGates
 
   /** In bytes: what fits in at once, and how much of it one person may take. A longer body counts as no more than that. */
   constructor(
@@ -21,20 +21,17 @@ export class Room {
     private readonly share: number,
   ) {
     this.all = new Gate(size)
+    this.people = new PersonalGates(share)
   }
 
   /** Does the work, from reading the body to the answer, once there is room for a body of this length. */
   async take<T>(length: number, person: string, work: () => Promise<T>): Promise<T> {
     if (length <= SMALL) return work()
-    const own = this.people.get(person) ?? new Gate(this.share)
-    if (own.waiting >= MOST_WAITING) throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
-    this.people.set(person, own)
-    const size = Math.min(length, this.share)
-    try {
-      return await own.pass(() => this.all.pass(work, { size }), { size })
-    } finally {
-      if (own.isEmpty) this.people.delete(person)
+    if (this.people.waiting(person) >= MOST_WAITING) {
+      throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
     }
+    const size = Math.min(length, this.share)
+    return this.people.pass(person, () => this.all.pass(work, { size }), size)
   }
 }
 

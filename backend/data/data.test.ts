@@ -479,6 +479,13 @@ test('no name and no value of a request becomes part of a statement', async () =
   expect(await stored()).toHaveLength(1 + attacks.length)
 })
 
+test('a list that would fill the memory is refused, and the same rows come in parts', async () => {
+  await db.sql`truncate sample restart identity`
+  await db.sql`insert into sample (name, doc) select n::text, to_json(repeat('x', 1100000)) from generate_series(1, 50) n`
+  expect(await ask('select', {})).toMatchObject({ status: 413, body: { code: 'too_long' } })
+  expect((await ask('select', { limit: 2 })).body).toHaveLength(2)
+})
+
 test('views are read and never written', async () => {
   expect((await server.post(coach, '/rest/v1/sample_names/select', { limit: 1 })).status).toBe(200)
   const written = await server.post(coach, '/rest/v1/sample_names/insert', {

@@ -9,9 +9,11 @@
  *
  * The last two are for programs that load data without the client library.
  */
+import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
+import type { Answerer } from '../cors.ts'
 import { failuresOf } from '../failures.ts'
 import { callerOf } from '../identity/caller.ts'
 import { rowsRoom } from '../large-bodies.ts'
@@ -19,10 +21,11 @@ import { logOf } from '../log.ts'
 import { isTooOften, TOO_OFTEN } from '../network.ts'
 import { packed } from '../packed.ts'
 import { Catalogue } from './catalogue.ts'
+import { fewIfLarge, measured, onItsWay, tooLong } from './large-answers.ts'
 import { call } from './procedure.ts'
 import { queueTo } from './queue.ts'
 import { isOutage, nothingHere, Refusal } from './refusal.ts'
-import { type Question, statementsFor } from './statement.ts'
+import { type Question, type Statement, statementsFor } from './statement.ts'
 import { asVisitor } from './visitors.ts'
 
 /** A read that a restart of the database cut off is asked again for this long. */
@@ -31,46 +34,68 @@ const PATIENCE = 10_000
 /** Requests for the self-serve track share the places of a day, and anybody may send them in anybody's name. */
 const TRACK_REQUESTS_PER_HOUR = 10
 
+type Env = Parameters<Answerer>[1]
+
 /** Most requests come here, so this part finds its way without a router: that alone is a tenth of the work. */
-export function dataInterface(backend: Backend): (request: Request) => Promise<Response> {
+export function dataInterface(backend: Backend): (request: Request, env?: Env) => Promise<Response> {
   const { sql } = backend
   const failed = failuresOf(backend)
   const log = logOf(backend)
   const catalogue = new Catalogue(sql)
-  const run = queueTo(sql)
-  return (request) => answerTo(request).catch((error) => failed(error, request))
+  const queue = queueTo(sql)
+  return (request, env) => answerTo(request, env).catch((error) => failed(error, request))
 
-  async function answerTo(request: Request): Promise<Response> {
+  async function answerTo(request: Request, env?: Env): Promise<Response> {
     const caller = await callerOf(backend, request)
-    if (caller.role === 'guest') return asVisitor(() => answerAs(caller, request))
-    const length = Number(request.headers.get('content-length'))
-    return rowsRoom.take(length, caller.email ?? 'server', () => answerAs(caller, request))
+    const results = await resultsFor(caller, request)
+    if (!results) return new Response(null, { status: 204 })
+    if (env && caller.email) onItsWay(caller.email, sizeOf(results), env.outgoing as ServerResponse)
+    return answer(request, results)
   }
 
-  async function answerAs(caller: Caller, request: Request): Promise<Response> {
+  function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
+    if (caller.role === 'guest') return asVisitor(() => resultsAs(caller, request))
+    const length = Number(request.headers.get('content-length'))
+    return rowsRoom.take(length, caller.email ?? 'server', () => resultsAs(caller, request))
+  }
+
+  /** Null: nothing was to be answered. */
+  async function resultsAs(caller: Caller, request: Request): Promise<Buffer[] | null> {
     const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
     if (request.method === 'DELETE' && !action) {
-      return ask(request, caller, name, 'delete', { where: conditionsIn(request.url) })
+      return ask(caller, name, 'delete', { where: conditionsIn(request.url) })
     }
     if (request.method !== 'POST' || more !== undefined) throw nothingHere(request.url)
     const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
-    if (!action) return ask(request, caller, name, 'insert', { rows: body })
-    if (name !== 'rpc') return ask(request, caller, name, action, body)
+    if (!action) return ask(caller, name, 'insert', { rows: body })
+    if (name !== 'rpc') return ask(caller, name, action, body)
     if (
       action === 'request_freelancer' &&
       isTooOften(backend.settings, request, action, TRACK_REQUESTS_PER_HOUR)
     ) {
       throw new Refusal(429, 'too_often', TOO_OFTEN)
     }
-    return answer(request, await run(caller, [await catalogue.use((names) => call(names, action, body))]))
+    return run(caller, [await catalogue.use((names) => call(names, action, body))])
   }
 
-  async function ask(request: Request, caller: Caller, name: string, action: string, question: Question) {
-    const work = async () =>
-      run(caller, await catalogue.use((names) => statementsFor(names, name, action, question)))
-    const results = action === 'select' ? await patiently(work) : await work()
-    const isAnswered = action === 'select' || question.columns !== undefined
-    return isAnswered ? answer(request, results) : new Response(null, { status: 204 })
+  async function ask(caller: Caller, name: string, action: string, question: Question) {
+    const statements = () => catalogue.use((names) => statementsFor(names, name, action, question))
+    if (action !== 'select') {
+      const results = await run(caller, await statements())
+      return question.columns === undefined ? null : results
+    }
+    // Functions work with the rows of many people.
+    const isMeasured = caller.role !== 'server'
+    const results = await patiently(async () => {
+      const lists = await statements()
+      return run(caller, isMeasured ? lists.map(measured) : lists)
+    })
+    if (results.some((list) => list.equals(NONE))) throw tooLong()
+    return results
+  }
+
+  function run(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
+    return fewIfLarge(caller.email, () => queue(caller, statements))
   }
 
   async function patiently<T>(read: () => Promise<T>): Promise<T> {
@@ -86,6 +111,10 @@ export function dataInterface(backend: Backend): (request: Request) => Promise<R
     }
   }
 }
+
+const NONE = Buffer.from('null')
+
+const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
 
 /** Several statements answer with a list each; together they are one. */
 function answer(request: Request, results: Buffer[]): Promise<Response> {
