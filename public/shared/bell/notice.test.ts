@@ -34,6 +34,7 @@ test('a record that somebody wrote wrongly does not break the bell', () => {
     { prs: [null, 7], day_name: {} },
     { kind: 'constructor' },
     { kind: 'churn_risk', reasons: 'x' },
+    { kind: 'churn_risk', reasons: [{ toString: 1 }] },
   ])
     expect(wordsOf(notice(data, null)).title).toContain('dana')
 })

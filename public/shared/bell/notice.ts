@@ -24,7 +24,7 @@ interface Words {
 const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words> = {
   churn_risk: (name, { score, reasons }) => ({
     title: `🚨 ${name} — סיכון נטישה ${count(score)}%`,
-    lines: [list(reasons).join(' · ')],
+    lines: [list(reasons).map(text).filter(Boolean).join(' · ')],
   }),
 
   payment_claim: (name, { amount, method, note }) => ({
