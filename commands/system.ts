@@ -35,7 +35,7 @@ export function prepareWebKit() {
 export function tellIfWithoutWebKit() {
   if (hasWebKit()) return
   console.log(
-    `\nSafari's engine was not tried. On Debian and Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
+    `\nWebKit, Safari's engine, was not tried. On Debian and Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
   )
 }
 
