@@ -50,7 +50,7 @@ function view(): TemplateResult {
       <div class="counts">
         ${
           account && !statuses.length
-            ? html`<small>עוד אין חבילות. חבילה מוסיפים בכרטיס המתאמן.</small>`
+            ? html`<small>עוד אין חבילות.${panel.canEdit ? ' חבילה מוסיפים בכרטיס המתאמן.' : nothing}</small>`
             : [
                 packages('פעילים', 'active'),
                 packages('מסיימים בקרוב', 'expiring', 'warn'),
