@@ -48,7 +48,7 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
   const isKnown = foodReading(today) === 'read'
   return html`
     <section class="card eaten">
-      <h3 class="quiet">סיכום היום — מה שסומן כנאכל</h3>
+      <h2 class="quiet">סיכום היום — מה שסומן כנאכל</h2>
       <div class="sums">
         ${SUMS.map(([value, label, colour, unit]) => {
           const [now, max] = [Math.round(eaten[value]), Math.round(target[value])]
