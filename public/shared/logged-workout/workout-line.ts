@@ -16,7 +16,7 @@ export const workoutLine = (
   fold({
     id: `workout-${id}`,
     level: 3,
-    title: html`<span class="num">${date(log_date)}</span> <bdi>${day_name}</bdi>`,
+    title: html`<small class="quiet">${date(log_date)}</small> <bdi>${day_name}</bdi>`,
     action,
     held: {
       isOpen: shown.opened === id,

@@ -79,14 +79,14 @@ const buildTrainingWeekBlock = (card: Card, cycle: TrainingCycle): TemplateResul
         <b class=${`num big ${cycle.week > DELOAD_WEEK ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
         ${cycle.week > DELOAD_WEEK ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
       </p>
-      <button class="button small" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
+      <button class="button bare tool" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
     </div>
     ${cycle.advice ? html`<p class="tone bad"><b>⚠️ מומלץ דילאוד — ${cycle.advice}</b></p>` : nothing}
     ${cycle.deload ? runningDeload(card, cycle.deload) : deloadOffer(card, cycle)}
     ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map(weekChip)}</ol>` : nothing}
-    <div class="row wrap">
-      <button class="button small" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
-      <button class="button small" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
+    <div class="row wrap tools">
+      <button class="button bare tool" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
+      <button class="button bare tool" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
     </div>
   </section>`
 
@@ -97,20 +97,18 @@ function runningDeload(card: Card, { week, pct }: Deload): TemplateResult {
   return html`
     <div class="row wrap">
       <p class="grow"><b class=${`tone ${week ? 'good' : 'warn'}`}>${title}</b><br>${how}</p>
-      <button class="button small" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>
+      <button class="button bare tool" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>
     </div>`
 }
 
 const deloadOffer = (card: Card, { advice, isDeloadOver }: TrainingCycle) => html`
-  <div class="row wrap">
-    <button class=${`button ${advice ? 'main' : 'small'}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
-    ${isDeloadOver ? html`<small class="quiet">הדילאוד האחרון הסתיים</small>` : nothing}
-  </div>`
+  <button class=${`button wide ${advice ? 'main' : ''}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
+  ${isDeloadOver ? html`<small class="quiet">הדילאוד האחרון הסתיים</small>` : nothing}`
 
 const weekChip = ({ week, volume, fell }: CycleWeek) => html`
   <li class=${fell ? 'fell' : ''}>
     <span class=${week > DELOAD_WEEK ? 'tone bad' : 'quiet'}>ש׳${week}</span>
-    <b class="num">${number(volume)}ק״ג</b>
+    <b class="num">${number(volume)}<small class="unit">ק״ג</small></b>
     ${fell ? html`<small class="tone bad">↓ דילאוד</small>` : nothing}
   </li>`
 
