@@ -162,11 +162,10 @@ function content(row: Row): TemplateResult {
     </small>`
 }
 
-/** Only what wants a look has a colour: a good score is a quiet number. */
+/** Only what wants a look has a colour: a good score is a quiet number. Scores come last, where they share a column. */
 function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
   return [
-    score(healthOf(trainee)),
     alert
       ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
       : nothing,
@@ -174,13 +173,14 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
     debt > 0
       ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
       : nothing,
-    html`<span role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+    score(healthOf(trainee)),
+    html`<span class="gender" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
   ]
 }
 
 function score(health: Health | null): TemplateResult {
-  if (!health) return html`<span title="ציון בריאות: לא ידוע">—</span>`
+  if (!health) return html`<span class="score" title="ציון בריאות: לא ידוע">—</span>`
   const title = health.score === null ? health.label : `ציון בריאות: ${health.label}`
   const tone = health.tone === 'good' ? '' : health.tone
-  return html`<span class=${`num tone ${tone}`} title=${title}>${health.score ?? '❄️'}</span>`
+  return html`<span class=${`score num tone ${tone}`} title=${title}>${health.score ?? '❄️'}</span>`
 }
