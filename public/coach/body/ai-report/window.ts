@@ -22,6 +22,7 @@ import { panel } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { reportRequest, type Sixty } from './digest.ts'
 import { reportWasSent } from './last-report.ts'
+import './report.css'
 
 const DAYS = 60
 
@@ -49,7 +50,10 @@ function view(report: AiReport): TemplateResult {
   if (state === 'no-data') return empty({ text: `אין מספיק נתונים ב-${DAYS} הימים האחרונים לדוח.` })
   if (state === 'failed') return loadFailed(() => build(report), 'שגיאה ביצירת הדוח — נסה שוב', why)
   return html`
-    <p class="lines" dir="auto">${text}</p>
+    <ul class="findings">${text
+      .split('\n')
+      .filter((line) => line.trim())
+      .map((line) => html`<li dir="auto">${line}</li>`)}</ul>
     <footer class="buttons">
       <button type="button" class="button" @click=${press(() => copy(text))}>📋 העתק</button>
       ${

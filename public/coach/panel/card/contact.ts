@@ -78,7 +78,7 @@ function view(contact: Contact, close: () => unknown): View {
     ${
       isLocked
         ? nothing
-        : html`<button class="button danger" @click=${press(() => remove(contact, trainee, close))}>
+        : html`<button class="button bare danger" @click=${press(() => remove(contact, trainee, close))}>
             ${isDeleting ? 'מוחק...' : '🗑 מחק לקוח'}
           </button>`
     }`

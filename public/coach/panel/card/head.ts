@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../../domain/address.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
+import { debtStatusColor } from '../../../../domain/debts.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -14,6 +15,7 @@ import { counted } from '../../../ui/numbers.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
+import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, healthOf, readFacts, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
@@ -63,7 +65,7 @@ export const reasonsSection: Section<Card> = {
   view({ trainee }) {
     const absences = trainee.no_show_count
     return html`
-      ${healthOf(trainee)?.reasons.map(reason) ?? (factsFailed() ? missing : nothing)}
+      ${healthOf(trainee)?.reasons.map((text) => reason(text, trainee)) ?? (factsFailed() ? missing : nothing)}
       ${
         absences >= MANY_ABSENCES
           ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${counted(absences, 'היעדרות אחת', 'היעדרויות')}</span>`
@@ -111,9 +113,15 @@ const missing = html`
   <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
 
 /** What costs points wants something. In a line from right to left, the minus of "(−5)" would stand behind the digit. */
-function reason(text: string): TemplateResult {
+function reason(text: string, { email }: Trainee): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
   if (!points) return html`<span>${words}</span>`
   const isGrave = Number(points.match(/\d+/)) >= GRAVE
-  return html`<span class=${`chip ${isGrave ? 'bad' : 'warn'}`}>${words}<bdi dir="ltr">${points}</bdi></span>`
+  // A debt has one colour, here and in the list.
+  const tone = text.startsWith('💸')
+    ? debtStatusColor(accounts.of(panel)?.clientDebtMap.get(email))
+    : isGrave
+      ? 'bad'
+      : 'warn'
+  return html`<span class=${`chip ${tone}`}>${words}<bdi dir="ltr">${points}</bdi></span>`
 }
