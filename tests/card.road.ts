@@ -65,6 +65,7 @@ test('a free password opens the app for the trainee, and is stored nowhere to be
   await field.fill('gym-2024!')
   await save(panel)
   await notice(panel, 'מספר הטלפון לא תקין')
+  await unfold(panel, 'הגדר סיסמה')
   await panel.getByRole('button', { name: '🔑 הגדר סיסמה' }).click()
   await notice(panel, '✓ סיסמה הוגדרה')
   await expect(field).toHaveValue(phone)
@@ -79,6 +80,7 @@ test('a peak week appears with its goal, its days are kept, and no click loses w
 }) => {
   await openTrainee(panel, 'איתן שרון')
   await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'מצב נוכחי / מטרה')
   await panel.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
   await panel.getByLabel('תחילת פייק וויק').fill('1.3.2027')
   await panel.getByRole('tab', { name: 'יום 3' }).click()
@@ -122,6 +124,7 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
   await expect(heading).toBeVisible()
   await panel.waitForTimeout(800)
   await expect(heading).toBeVisible()
+  await unfold(panel, 'שתייה ומשקל')
   await panel.getByLabel('משקל נוכחי (ק״ג)').fill('61,5')
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
@@ -187,6 +190,7 @@ test('a freeze moves an end that is typed and not saved yet: its days are not ta
 test('of three quick choices of a day the last one is stored', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'יום עדכון שבועי')
   const answer = await hang(panel, 'clients/update')
   const day = panel.getByLabel('יום עדכון שבועי')
   for (const choice of ['שני', 'שלישי', 'חמישי']) await day.selectOption(`כל יום ${choice}`)

@@ -172,6 +172,7 @@ test('the button reminds once a day, whoever else would', async ({ panel, town }
   push.reset()
   await openTrainee(panel, 'הילה נחום')
   await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'יום עדכון שבועי')
   const button = panel.getByRole('button', { name: '📲 שלח עכשיו' })
   await button.click()
   await notice(panel, '📲 התראה נשלחה למתאמן')

@@ -94,6 +94,7 @@ test('a target, a day, a period and each glass of water are stored as they were 
   await target.press('Enter')
   await notice(panel, 'יעד אירובי: 35 דקות ליום')
   await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'יום עדכון שבועי')
   await panel.getByLabel('יום עדכון שבועי').selectOption('כל יום ראשון')
   await notice(panel, '✓ תזכורת כל יום ראשון')
   expect(await stored()).toMatchObject({ cardio: 35, day: 0 })

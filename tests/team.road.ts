@@ -99,6 +99,7 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
   await panel.reload()
   await openTrainee(panel, 'איתמר לב־ארי')
   await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'סגן מטפל')
   const choice = panel.getByLabel('סגן מטפל')
   await expect(choice).toHaveValue(deputy)
   await choice.selectOption('— אין —')

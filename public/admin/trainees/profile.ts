@@ -16,14 +16,13 @@ import {
   renewButton,
 } from '../../shared/profile/fields.ts'
 import { isChanged, type ProfileForm } from '../../shared/profile/form.ts'
+import { bodyGist, checkinGist, macrosGist } from '../../shared/profile/gists.ts'
 import { remindButton } from '../../shared/profile/remind.ts'
 import { treatingDeputyField } from '../../shared/profile/treating-deputy.ts'
 import { press } from '../../ui/button.ts'
-import { weekdays } from '../../ui/dates.ts'
 import { selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { loadFailed } from '../../ui/loading.ts'
-import { number } from '../../ui/numbers.ts'
 import type { Section } from '../../ui/sections.ts'
 import { coachList } from '../people.ts'
 import { type Card, coachSide, formOf, openCard, type Row, rows } from './opening.ts'
@@ -101,30 +100,17 @@ const line = (id: string, icon: string, title: string, summary: unknown, body: (
 
 function lines(card: Card, form: ProfileForm): TemplateResult {
   const row = rows.of(card)!
-  const { target_calories, target_protein, target_carbs, target_fat, target_water, current_weight, goal } =
-    form.typed
-  const macros = [target_protein, target_carbs, target_fat].map((grams) => grams || '—').join(' / ')
-  const body = [target_water && `${target_water} ליטר`, current_weight && `${number(current_weight)} ק"ג`]
+  const { goal } = form.typed
   return html`
     <div class="lines-below">
-      ${line(
-        'profile-targets',
-        '🎯',
-        'יעדי מאקרו יומיים',
-        target_calories
-          ? html`<b class="num">${number(target_calories)}</b> קל׳ <span class="only-desk"> · <bdi dir="ltr">${macros}</bdi></span>`
-          : '—',
-        () => macroFields(form),
-      )}
-      ${line('profile-body', '💧', 'שתייה ומשקל', body.filter(Boolean).join(' · ') || '—', () => bodyFields(form, 'משקל עדכני (ק"ג)'))}
+      ${line('profile-targets', '🎯', 'יעדי מאקרו יומיים', macrosGist(form), () => macroFields(form))}
+      ${line('profile-body', '💧', 'שתייה ומשקל', bodyGist(form), () => bodyFields(form, 'משקל עדכני (ק"ג)'))}
       ${line('profile-goal', '🔥', 'מצב נוכחי / מטרה', goalName(goal) ?? '—', () => goalField(form))}
       ${line(
         'profile-checkin',
         '⚖️',
         'יום עדכון שבועי',
-        row.checkin_day === null
-          ? html`בלי תזכורת<span class="only-desk"> אוטומטית</span>`
-          : `כל יום ${weekdays[row.checkin_day]}`,
+        checkinGist(row.checkin_day),
         () =>
           html`<div class="checkin-day">${checkinDay(card.email, row.checkin_day)}${remindButton(card)}</div>`,
       )}

@@ -29,8 +29,14 @@ const deputy = treatingDeputyField({
   },
 })
 
-export function treatingDeputy(card: Card): unknown {
-  const deputies = panel.myDeputies.filter(({ active }) => active)
-  if (card.isDeputy || !deputies.length) return nothing
-  return deputy(card.email, deputies, deputiesOf(card.email)[0] ?? null)
+const deputies = () => panel.myDeputies.filter(({ active }) => active)
+
+export const hasDeputies = (card: Card): boolean => !card.isDeputy && deputies().length > 0
+
+export const treatingDeputy = (card: Card): TemplateResult =>
+  deputy(card.email, deputies(), deputiesOf(card.email)[0] ?? null)
+
+export function deputyName(card: Card): string {
+  const [email] = deputiesOf(card.email)
+  return deputies().find(({ deputy_email }) => deputy_email === email)?.note || email || '— אין —'
 }

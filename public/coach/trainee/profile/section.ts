@@ -15,6 +15,7 @@ import {
   renewButton,
 } from '../../../shared/profile/fields.ts'
 import { isChanged } from '../../../shared/profile/form.ts'
+import { bodyGist, checkinGist, macrosGist } from '../../../shared/profile/gists.ts'
 import { setClientPassword } from '../../../shared/profile/password.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
@@ -29,7 +30,7 @@ import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
 import { openReceiptModal } from '../../money/receipts/issue.ts'
 import { panel, type Trainee } from '../../state.ts'
-import { checkinDay, treatingDeputy } from './choices.ts'
+import { checkinDay, deputyName, hasDeputies, treatingDeputy } from './choices.ts'
 import { type Form, formOf } from './form.ts'
 import { saveProfile } from './save.ts'
 
@@ -64,9 +65,10 @@ function profileForm(form: Form): TemplateResult {
   return html`
     <form novalidate @submit=${press((event: SubmitEvent) => saveProfile(form, event.currentTarget as HTMLFormElement))}>
       <fieldset ?disabled=${isLocked}>
-        ${identity(form)} ${subscription(form)} ${state(form)} ${targets(form)}
+        ${identity(form)} ${subscription(form)}
       </fieldset>
-      ${isLocked ? reminder(form.card) : [maySetPasswords() ? passwordButton(form) : nothing, saveBar(form)]}
+      ${lines(form, isLocked)}
+      ${isLocked ? reminder(form.card) : saveBar(form)}
     </form>`
 }
 
@@ -96,7 +98,7 @@ function subscription(form: Form): TemplateResult {
           : html`ריק = לפי המחירון. סכום כאן גובר — להנחות חיילים, זוגות או חברים. ${packageSummary(typed)}`
       }
     </p>
-    <div class="grid roomy">${autoRenewField(form)} ${checkinDay(card)} ${treatingDeputy(card)}</div>
+    ${autoRenewField(form)}
     ${mayChange(card.email) ? renewButton(form) : nothing}
     ${panel.isStudioOwner ? studio(form) : nothing}`
 }
@@ -115,6 +117,30 @@ const studio = (form: Form) => html`
     ${selectField({ label: 'סוג לקוח', name: 'e-client-type', choices: clientTypes, ...choice(form, 'client_type') })}
     ${numberField({ label: 'אימונים בכרטיסייה 🎫', name: 'e-sessions', whole: true, ...field(form, 'sessions_remaining') })}
   </div>`
+
+/** What is looked up now and then. Lines open for everybody, so what locks the fields is in them. */
+function lines(form: Form, isLocked: boolean): TemplateResult {
+  const { card, typed } = form
+  const line = (id: string, icon: string, title: string, summary: unknown, fields: () => unknown) =>
+    fold({
+      id: `profile-${id}`,
+      icon,
+      title,
+      summary,
+      level: 3,
+      body: () => html`<fieldset ?disabled=${isLocked}>${fields()}</fieldset>`,
+    })
+  const gender = genders.find(([value]) => value === typed.gender)?.[1]
+  return html`
+    <div class="lines-below">
+      ${line('checkin', '⚖️', 'יום עדכון שבועי', checkinGist(card.trainee.checkin_day), () => checkinDay(card))}
+      ${hasDeputies(card) ? line('deputy', '🤝', 'סגן מטפל', deputyName(card), () => treatingDeputy(card)) : nothing}
+      ${line('goal', '🔥', 'מצב נוכחי / מטרה', inPieces([goalName(typed.goal), gender]), () => state(form))}
+      ${line('targets', '🎯', 'יעדי מאקרו יומיים', macrosGist(form), () => macroFields(form))}
+      ${line('body', '💧', 'שתייה ומשקל', bodyGist(form), () => bodyFields(form))}
+      ${!isLocked && maySetPasswords() ? line('password', '🔑', 'הגדר סיסמה', nothing, () => passwordButton(form)) : nothing}
+    </div>`
+}
 
 const state = (form: Form) => html`
   <div class="grid">
@@ -135,12 +161,6 @@ const peakWeekDates = (form: Form) => html`
   <div class="grid">
     ${dateField({ label: 'תחילת פייק וויק', name: 'e-pw-start', ...choice(form, 'peak_week_start') })}
     ${dateField({ label: 'תאריך במה / תחרות', name: 'e-stage', ...choice(form, 'stage_date') })}
-  </div>`
-
-const targets = (form: Form) => html`
-  <div class="targets">
-    <div><h3>יעדי מאקרו יומיים</h3>${macroFields(form)}</div>
-    <div><h3>שתייה ומשקל</h3>${bodyFields(form)}</div>
   </div>`
 
 /** From the first change on, a phone keeps the button in reach wherever one is in the form. */

@@ -1,0 +1,32 @@
+/** What the closed lines of a profile form say: their values as they are typed, or what is wrong with one. */
+import { html } from 'lit-html'
+import { weekdays } from '../../ui/dates.ts'
+import { number } from '../../ui/numbers.ts'
+import type { ProfileForm } from './form.ts'
+import type { Profile } from './values.ts'
+
+export function macrosGist(form: ProfileForm): unknown {
+  const { target_calories, target_protein, target_carbs, target_fat } = form.typed
+  const macros = [target_protein, target_carbs, target_fat].map((grams) => grams || '—').join(' / ')
+  return (
+    mistakeIn(form, ['target_calories', 'target_protein', 'target_carbs', 'target_fat']) ??
+    (target_calories
+      ? html`<b class="num">${number(target_calories)}</b> קל׳ <span class="only-desk"> · <bdi dir="ltr">${macros}</bdi></span>`
+      : '—')
+  )
+}
+
+export function bodyGist(form: ProfileForm): unknown {
+  const { target_water, current_weight } = form.typed
+  const body = [target_water && `${target_water} ליטר`, current_weight && `${number(current_weight)} ק"ג`]
+  return mistakeIn(form, ['target_water', 'current_weight']) ?? (body.filter(Boolean).join(' · ') || '—')
+}
+
+export const checkinGist = (day: number | null): unknown =>
+  day === null ? html`בלי תזכורת<span class="only-desk"> אוטומטית</span>` : `כל יום ${weekdays[day]}`
+
+/** Saving stops at a mistake, and a closed line hides its field. */
+function mistakeIn({ mistakes }: ProfileForm, fields: readonly (keyof Profile)[]): unknown {
+  const found = fields.map((field) => mistakes[field]).find(Boolean)
+  return found && html`<b class="tone bad">${found}</b>`
+}
