@@ -1,10 +1,10 @@
 /** How coaches and trainees came to the platform, and who brought whom. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { TRAINEE_CHANNELS, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
 import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { fold } from '../../ui/fold.ts'
+import { changed } from '../../ui/draw.ts'
 import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -42,7 +42,7 @@ function ofCoaches(): TemplateResult {
     <p class="quiet">${working.length} מאמנים פעילים</p>
     ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
     ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
-    ${acqBar('ads', channelName('ads'), by('ads').length, working.length)}
+    ${acqBar('ads', channelName('ads'), by('ads').length, working.length, html`<span class="detail"></span>`)}
     ${channel(null, by(null), working.length, (coaches) =>
       coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
     )}`
@@ -71,23 +71,45 @@ const TONES: Readonly<Record<string, string>> = {
   gym: 'plum',
 }
 
-function acqBar(source: string | null, label: string, count: number, total: number): TemplateResult {
+function acqBar(
+  source: string | null,
+  label: string,
+  count: number,
+  total: number,
+  toggle: unknown = nothing,
+): TemplateResult {
   const tone = TONES[source ?? ''] ?? 'unknown'
   return html`
     <div class="stack tight">
-      <p class="row"><span class="grow">${label}</span><b class=${`num tone ${tone}`}>${number(count)}</b> <small class="quiet">(${share(count, total)})</small></p>
+      <p class="row"><span class="grow">${label}</span><b class=${`num tone ${tone}`}>${number(count)}</b> <small class="quiet">(${share(count, total)})</small>${toggle}</p>
       ${bar({ label, value: count, max: total || 1, tone })}
     </div>`
 }
 
-const channel = (
+/** Channels whose coaches are listed below them. */
+const opened = new Set<string | null>()
+
+function channel(
   source: string | null,
   coaches: readonly Coach[],
   total: number,
   detail: (coaches: readonly Coach[]) => unknown,
-): TemplateResult => html`
-  ${acqBar(source, channelName(source), coaches.length, total)}
-  ${fold({ id: `channel-${source ?? 'none'}`, level: 3, title: 'פירוט', body: () => detail(coaches) })}`
+): TemplateResult {
+  const isOpen = opened.has(source)
+  const toggle = () => {
+    if (!opened.delete(source)) opened.add(source)
+    changed()
+  }
+  return html`
+    ${acqBar(
+      source,
+      channelName(source),
+      coaches.length,
+      total,
+      html`<button class="button bare detail" aria-expanded=${isOpen} @click=${toggle}>${isOpen ? '▲ סגור' : '▼ פירוט'}</button>`,
+    )}
+    ${isOpen ? html`<div>${detail(coaches)}</div>` : nothing}`
+}
 
 /** Who brought most stands first. */
 function broughtBy(
