@@ -4,13 +4,13 @@ import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { exNeedsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
-import { playIcon } from '../../ui/icons.ts'
+import { noFilmIcon, playIcon } from '../../ui/icons.ts'
 import { changePlan, type EditedPlan, latest } from './plan.ts'
 
 /** `look`: opens the film that the trainee will see. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
   const media = resolveExerciseMedia(exercise, page.library())
-  if (!media) return html`<span class="film none" title="לא נמצאה התאמת סרטון">✕</span>`
+  if (!media) return html`<span class="film none" title="לא נמצאה התאמת סרטון">${noFilmIcon}</span>`
   const how = media.source === 'auto' ? 'התאמה אוטומטית' : 'נבחר ע״י המאמן'
   const title = `לחץ לתצוגה מקדימה — ${media.label} (${how})`
   const thumb = safeVideoAddress(media.thumb)

@@ -22,7 +22,7 @@ const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'accent'],
   ['sleep_quality', '😴 שינה', 'cold'],
   ['motivation', '🔥 מוטיבציה', 'good'],
-  ['adherence', '✅ עמידה בתכנית', 'warn'],
+  ['adherence', '✅ עמידה', 'warn'],
 ] as const
 
 const checkins = reading((card: Card) => {

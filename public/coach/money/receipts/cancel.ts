@@ -17,7 +17,8 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   const { id, receipt_number, amount, cancelled_at } = receipt
   if (!requireEdit() || cancelled_at) return
   const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
-  const question = `לבטל את קבלה ${receipt_number} על ${number(amount)} ₪?
+  const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // or a phone breaks it over two lines
+  const question = `לבטל את קבלה ${unbroken} על ${number(amount)} ₪?
 
 • הסכום יירד מההכנסות ומהמאזן
 • ${hasPayment ? 'החוב שקוזז יוחזר ללקוח' : 'החוב של הלקוח לא ישתנה'}
