@@ -109,7 +109,7 @@ test('what the owner puts on show everybody sees, once, though its first answer 
   await page.goto('/shop/')
   const towel = page.getByRole('listitem').filter({ hasText: 'מגבת אימון' })
   await expect(towel).toHaveCount(1)
-  await expect(towel).toContainText('49.9 ₪')
+  await expect(towel).toContainText('49.90 ₪')
   await expect
     .poll(() => towel.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth))
     .toBe(480)

@@ -47,7 +47,7 @@ test.each([
 
 test('amounts: thousands grouped, the sign of the shekel behind, a minus that stays before its number', () => {
   expect(money(14850)).toBe('14,850 ₪')
-  expect(money(99.9)).toBe('99.9 ₪')
+  expect(money(99.9)).toBe('99.90 ₪')
   expect(money(-250)).toBe('\u200e-250 ₪')
   expect(number(0.1 + 0.2)).toBe('0.3')
   expect(number(82, 1)).toBe('82.0')

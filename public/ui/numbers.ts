@@ -12,8 +12,9 @@ export function number(value: number, decimals?: number): string {
   return Number.isInteger(value) && value >= 0 && value < 1000 ? String(value) : grouped().format(value)
 }
 
-/** 14850 → "14,850 ₪". */
-export const money = (amount: number): string => `${number(amount)} ₪`
+/** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
+export const money = (amount: number): string =>
+  `${number(amount, Math.round(amount * 100) % 100 ? 2 : undefined)} ₪`
 
 /** "יום אחד", "3 ימים". */
 export const counted = (count: number, one: string, many: string): string =>

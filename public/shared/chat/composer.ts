@@ -119,7 +119,9 @@ async function pick(thread: Thread): Promise<void> {
 /** Each press counts: a quick hand has written the next line before the last one has gone. */
 const submit = (thread: Thread) => (event: Event) => {
   event.preventDefault()
-  void send(thread)
+  const { text, file } = draftOf(thread)
+  const isNote = voice.recording?.thread === thread && !text.trim() && !file
+  void (isNote ? voice.recording!.stop() : send(thread))
 }
 
 /** The last key, if the list of names took it. Its release must not open the list again. */
