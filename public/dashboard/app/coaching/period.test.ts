@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import type { Trainee } from '../../state.ts'
-import { daysInAll, daysLeft, renewsByItself } from './period.ts'
+import { app, type Coach, ownTrainee, type Trainee } from '../../state.ts'
+import { coachRow, hasCoach } from './coach.ts'
+import { contentIsLocked, daysInAll, daysLeft, renewsByItself } from './period.ts'
 import { lifted } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
-vi.mock('../../../settings.ts', () => ({ settings: {} }))
+vi.stubGlobal('requestAnimationFrame', () => 1)
+vi.mock('../../../settings.ts', () => ({ settings: { adminEmail: 'owner@example.test' } }))
 
 test.each([
   ['2026-12-25', '2026-12-25T01:00:00Z', 0, 'the last date counts as ended'],
@@ -29,6 +31,24 @@ test.each<[string, Partial<Trainee>, { role: string } | null | undefined, boolea
 ])('a period is renewed %s', (_how, more, coach, renews) => {
   const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true }
   expect(renewsByItself({ ...trainee, frozen_until: null, ...more }, coach)).toBe(renews)
+})
+
+test.each<[string, Partial<Trainee>, object | null, boolean, boolean]>([
+  ['a coach', {}, { role: 'senior' }, true, true],
+  ['a coach who was removed', {}, null, false, true],
+  ['nobody', { coach_email: null }, null, false, true],
+  ['the owner, who needs no row of his own', { coach_email: 'owner@example.test' }, null, true, true],
+  ['a studio, by a punch card alone', { client_type: 'studio' }, { role: 'studio_owner' }, true, false],
+])('after the last day of a trainee of %s', (_whom, more, coach, isCoached, isLocked) => {
+  const trainee = {
+    coach_email: 'coach@example.test',
+    coaching_end: '2026-01-01',
+    auto_renew: false,
+    ...more,
+  }
+  ownTrainee.know(app, trainee as Trainee)
+  coachRow.know(app, coach as Coach | null)
+  expect([hasCoach(), contentIsLocked()]).toEqual([isCoached, isLocked])
 })
 
 const frozen = (frozen_until: string, coaching_end: string) => ({
