@@ -145,7 +145,7 @@ test('a log that could not be deleted stays, with the reason; a deleted one goes
     route.fulfill({ status: 500, json: { code: '57014', message: 'canceling statement' } }),
   )
   await remove()
-  await notice(page, 'canceling statement')
+  await notice(page, 'השרת לא ענה')
   await expect(logs).toHaveCount(2)
   await page.unrouteAll()
   await page.route('**/workout_logs/select', (route) => route.abort())
