@@ -130,7 +130,7 @@ test('a build that fails twice costs nothing, and the old menu stays', async ({ 
 
   ai(town).always({ status: 529, body: { error: { message: 'Overloaded' } } })
   await menu(panel).getByRole('button', { name: 'בנה תפריט' }).dblclick()
-  await expect(status(panel)).toHaveText('Overloaded — הטוקנים הוחזרו')
+  await expect(status(panel)).toHaveText('ה-AI עמוס כרגע. נסה שוב בעוד דקה — הטוקנים הוחזרו')
   expect(await balanceOf(sql)).toBe(before)
   expect(await menuOf(sql, 'dana@example.test')).toEqual(old)
 })

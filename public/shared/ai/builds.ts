@@ -64,7 +64,12 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
       const { name } = build.cost ?? {}
       const credits = charge && name ? await refundTokens(charge, name) : null
       const why = credits === 'stored' ? isStoredAfterAll(name!) : (failure as Error).message
-      return { result: null, error: credits === 'back' ? `${why} — הטוקנים הוחזרו` : why, why, credits }
+      return {
+        result: null,
+        error: credits === 'back' ? `${why.replace(/\.$/, '')} — הטוקנים הוחזרו` : why,
+        why,
+        credits,
+      }
     }
   } finally {
     running.delete(nameOf(build))
