@@ -1,4 +1,4 @@
-/** A message as it is drawn: a bubble on its writer's side, or a card of the records' board. */
+/** Renders a chat message: a bubble on its sender's side, or a card for news from the records board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../domain/address.ts'
 import { isWebAddress } from '../../../domain/web-address.ts'
@@ -12,13 +12,13 @@ import './chat.css'
 interface Look {
   /** The viewer wrote it. */
   mine: boolean
-  /** Under the bubble: when, and perhaps by whom. */
+  /** Shown under the bubble: the time, and in some chats the sender. */
   below: unknown
-  /** Above it, as the sender in a group. */
+  /** Shown above the bubble, such as the sender's name in a group. */
   above?: unknown
-  /** Only pictures are shown in their place, everything else behind a link. */
+  /** Shows only pictures inline. Every other file becomes a link. */
   onlyPictures?: boolean
-  /** For whoever looks at films of exercises: a mark on those, and a way to the full screen. */
+  /** For coaches who review exercise videos: labels those videos, and adds a full-screen link to every video. */
   reviews?: boolean
 }
 
@@ -40,7 +40,7 @@ const words = (message: Message, content: string): TemplateResult => {
 const link = (address: string, shown: unknown, look?: string): TemplateResult =>
   html`<a class=${look ?? nothing} href=${address} target="_blank" rel="noopener">${shown}</a>`
 
-/** Its addresses can be pressed. */
+/** Turns the web addresses in a text into links. */
 const withLinks = (text: string): unknown =>
   partsOf(text).map((part, place) => (place % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : part))
 
@@ -52,7 +52,7 @@ const meetingView = ({ title, day, when, details, place, more }: MeetingNotice):
   ${place ? html`<p class="place">${place.isLink ? link(place.value, place.label) : `${place.label}: ${place.value}`}</p>` : nothing}
   ${more ? html`<small class="quiet">${more}</small>` : nothing}`
 
-/** Who wrote it, in his own colour. */
+/** The sender's avatar and name, in the colour that belongs to their e-mail address. */
 export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
   const name = sender_name || localPart(sender_email)
   return html`

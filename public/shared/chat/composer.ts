@@ -1,4 +1,4 @@
-/** Where one writes: the text, a file, a voice note. Drawn at the foot of a chat from its thread. */
+/** The form below a chat for writing a message, attaching a file or recording a voice note. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
@@ -12,13 +12,13 @@ import { dropNote, sendNotes, toggleVoiceRecord, voice } from './voice.ts'
 import './chat.css'
 
 interface Look {
-  /** What the empty field says. */
+  /** Label and placeholder of the text field. */
   hint: string
-  /** Hears each letter: of names that are mentioned. */
+  /** Called on every input and key release, for example to suggest names after an "@". */
   typed?(field: HTMLTextAreaElement): unknown
-  /** On the button that sends: short, where a phone has no room for more. */
+  /** Label of the send button. Keep it short: phones have little room for it. */
   send: unknown
-  /** A chat that takes no voice notes. */
+  /** Hides the microphone, for chats without voice notes. */
   silent?: boolean
 }
 
@@ -56,7 +56,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
     </form>`
 }
 
-/** One line above the field: what is held, or under way. */
+/** The line above the text field: a running recording, an attached file or its upload. */
 function note(thread: Thread): unknown {
   const { file, isSending } = draftOf(thread)
   const { recording } = voice
@@ -74,7 +74,7 @@ function note(thread: Thread): unknown {
     </p>`
 }
 
-/** Recordings that are not in the thread yet. */
+/** The line about voice notes that are recorded but not sent yet. */
 function voiceNotes(thread: Thread): unknown {
   const { notes, sendingNotes } = draftOf(thread)
   const newest = notes.at(-1)
@@ -116,7 +116,7 @@ async function pick(thread: Thread): Promise<void> {
   if (file) attach(thread, file)
 }
 
-/** Each press counts: a quick hand has written the next line before the last one has gone. */
+/** Accepts a press while a message is being sent: a fast typist has the next one ready, and `send` queues it. */
 const submit = (thread: Thread) => (event: Event) => {
   event.preventDefault()
   const { text, file } = draftOf(thread)
@@ -124,7 +124,7 @@ const submit = (thread: Thread) => (event: Event) => {
   void (isNote ? voice.recording!.stop() : send(thread))
 }
 
-/** The last key, if the list of names took it. Its release must not open the list again. */
+/** The last pressed key, if the list of suggested names handled it. Its release must not reopen that list. */
 let usedKey = ''
 
 function sendByEnter(event: KeyboardEvent): void {
@@ -135,5 +135,5 @@ function sendByEnter(event: KeyboardEvent): void {
   ;(event.target as HTMLTextAreaElement).form?.requestSubmit()
 }
 
-/** The phone's keyboard stays open for the next message. */
+/** Keeps the focus in the text field, so that a phone's keyboard stays open for the next message. */
 const keepFocus = (event: Event): void => event.preventDefault()

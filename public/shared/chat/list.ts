@@ -1,6 +1,7 @@
 /**
- * A conversation opens on its newest line and stays there as it grows. Whoever reads back keeps his place, and a small
- * arrow leads down. Only what stands in view counts as seen.
+ * The scrolling list of messages. It opens at the newest message and follows new ones. While the user reads older
+ * messages, it keeps its scroll position and shows an arrow that leads back down. Messages count as seen only when the
+ * end of the list is visible on the screen.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
@@ -17,13 +18,13 @@ import { messages, type Thread } from './thread.ts'
 import './chat.css'
 
 interface Look {
-  /** Whose conversation it is, for who can't see it. */
+  /** Names the conversation for screen readers. */
   label: string
   empty: unknown
   line(row: Message): TemplateResult
-  /** A line between two days. */
+  /** Shows the date above the first message of each day. */
   days?: boolean
-  /** The newest line that he has had before his eyes. */
+  /** Called when the newest message has been visible on the screen. */
   seen?(newest: Message): unknown
 }
 
@@ -38,7 +39,7 @@ interface Place {
 
 const placeOf = recordOf((_thread: Thread): Place => ({ isAtEnd: true, isInView: false }))
 
-/** Another conversation in its place is another list: it begins at its own end, and is seen for itself. */
+/** Renders a thread's messages. Each thread gets its own DOM element, so none inherits another's scroll position. */
 export const messageList = (thread: Thread, look: Look): unknown => keyed(thread, listOf(thread, look))
 
 function listOf(thread: Thread, look: Look): TemplateResult {
@@ -54,7 +55,7 @@ function listOf(thread: Thread, look: Look): TemplateResult {
     </div>`
 }
 
-/** While the user reads older messages, it counts the new ones below. */
+/** The button that scrolls to the end, with the number of new messages below. */
 function wayDown(thread: Thread, place: Place): TemplateResult {
   const news = newBelow(thread, place)
   const label = `להודעות האחרונות${news ? ` · ${counted(news, 'הודעה חדשה', 'הודעות חדשות')}` : ''}`
@@ -79,7 +80,7 @@ const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
     },
   )
 
-/** After each drawing: the end stays in view for who was there, and for who has just written. */
+/** Runs after each render. Scrolls to the end if the user was there before, or has just sent a message. */
 function settle(thread: Thread, element: Element): void {
   const place = placeOf(thread)
   if (place.element !== element) {
@@ -97,7 +98,7 @@ function settle(thread: Thread, element: Element): void {
   tellSeen(place)
 }
 
-/** Pixels: a thumb rarely stops at the very end. */
+/** Distance from the end, in pixels, that still counts as the end: a thumb rarely scrolls all the way. */
 const NEAR = 48
 
 function scrolled(place: Place): void {
@@ -123,7 +124,7 @@ function tellSeen(place: Place): void {
 
 const places = new WeakMap<Element, Place>()
 
-/** The newest line stands at the foot of the list: a list that only begins on the screen has shown nothing of it. */
+/** Watches whether the bottom edge of a list is on the screen: the newest message is there. */
 const inView = new IntersectionObserver(
   (changes) => {
     for (const { target, isIntersecting, intersectionRect, boundingClientRect } of changes) {
@@ -136,7 +137,7 @@ const inView = new IntersectionObserver(
   { threshold: [0, 0.25, 0.5, 0.75, 0.95] },
 )
 
-/** A phone's keyboard takes half of the list: its end stays above it. */
+/** Keeps the end of the list visible when a phone's keyboard opens and shrinks it. */
 const resized = new ResizeObserver((changes) => {
   for (const { target } of changes) if (places.get(target)?.isAtEnd) target.scrollTop = target.scrollHeight
 })

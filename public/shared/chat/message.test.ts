@@ -5,7 +5,7 @@ test.each([
   ['1.JPG', 'א.jpg', 'image'],
   ['1.webp?v=2', null, 'image'],
   ['1_voice-note.webm', 'voice-note.webm', 'voice'],
-  ['1_-----.mp4', 'הקלטה.mp4', 'voice'], // the address has lost the Hebrew letters
+  ['1_-----.mp4', 'הקלטה.mp4', 'voice'], // uploading replaces Hebrew letters in the address
   ['1_-----.mp4', 'סקוואט.mp4', 'video'],
   ['1_voice.mp4', 'סקוואט.mp4', 'video'],
   ['1.quicktime', null, 'video'],
@@ -16,7 +16,7 @@ test.each([
   expect(fileKind(`https://files.example/messages/a/${address}`, name)).toBe(kind)
 })
 
-test('an address in a text ends where the sentence goes on', () => {
+test('a web address in a text ends before the punctuation that follows it', () => {
   expect(partsOf('ראה https://a.example/b?c=1, וגם (HTTP://d.example). https:// לא')).toEqual([
     'ראה ',
     'https://a.example/b?c=1',
@@ -26,7 +26,7 @@ test('an address in a text ends where the sentence goes on', () => {
   ])
 })
 
-test('a row of the records’ board is known by its sender', () => {
+test('a message from the records board is recognised by its sender', () => {
   const row = { id: 1, content: '', file_url: null, file_name: null, created_at: '' }
   const is = (sender_email: string, sender_name: string | null) =>
     isBoard({ ...row, sender_email, sender_name })
@@ -38,7 +38,7 @@ test('a row of the records’ board is known by its sender', () => {
   ])
 })
 
-test('an address has one colour for ever, also where the sum outgrows 32 bits', () => {
+test('an e-mail address always gets the same colour, even when its hash exceeds 32 bits', () => {
   const addresses = ['a', 'roni@example.test', 'a.rather.long.address.of.somebody@example.test']
   expect(addresses.map(avatarColor)).toEqual(['#EC4899', '#84CC16', '#10B981'])
 })

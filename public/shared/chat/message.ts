@@ -1,4 +1,4 @@
-/** A line in a chat, private or of a group, and what its row says about how it is shown. */
+/** A chat message, private or in a group, and the rules that derive its look from its database row. */
 
 export interface Message {
   id: number
@@ -7,9 +7,9 @@ export interface Message {
   file_url: string | null
   file_name: string | null
   created_at: string
-  /** In a group. */
+  /** Only in group chats. */
   sender_name?: string | null
-  /** In a private chat: written by the automatic reply. */
+  /** Only in private chats: the AI wrote this message in the coach's name. */
   is_ai_reply?: boolean
 }
 
@@ -18,15 +18,15 @@ export const withMessage = <Row extends Message>(rows: readonly Row[], row: Row)
 
 export const RECORDS_BOARD = 'טבלת השיאים'
 
-/** Records and summaries that the system tells the group. */
+/** Whether the system posted the message: a new record, or a summary for the group. */
 export const isBoard = ({ sender_email, sender_name }: Message): boolean =>
   sender_email === 'system' || sender_name === 'SYSTEM' || sender_name === RECORDS_BOARD
 
 type FileKind = 'image' | 'voice' | 'video' | 'other'
 
 /**
- * What the file is, by the ending of its address. A voice note and a film may have the same one: then the name
- * decides, which has kept the Hebrew letters that the address has lost.
+ * Tells the kind of a file by the extension in its address. Voice notes and videos can share an extension; then the
+ * file's name decides. Only the name still has its Hebrew letters: uploading replaces them in the address.
  */
 export function fileKind(url: string, name: string | null): FileKind {
   const endsIn = (endings: string) => new RegExp(`\\.(${endings})(\\?|$)`, 'i').test(url)
@@ -35,7 +35,7 @@ export function fileKind(url: string, name: string | null): FileKind {
   return endsIn('mp4|mov|m4v|webm|avi|3gp|mkv|quicktime') ? 'video' : 'other'
 }
 
-/** Words and web addresses by turns. What ends the sentence belongs to no address. */
+/** Splits a text: even indexes hold plain text, odd ones web addresses without the punctuation that follows them. */
 export const partsOf = (text: string): string[] => text.split(/(https?:\/\/\S*[^\s.,;:!?'")\]}׳״])/i)
 
 const COLORS = [
@@ -51,7 +51,10 @@ const COLORS = [
   '#F97316',
 ]
 
-/** A person has the same colour on every page. Only the shift stays within 32 bits. */
+/**
+ * Returns a person's colour, the same on every page. Don't truncate the hash to 32 bits: only the shift does that, and
+ * a different sum would change people's colours.
+ */
 export function avatarColor(address: string): string {
   let hash = 0
   for (const letter of address) hash = (hash << 5) - hash + letter.charCodeAt(0)

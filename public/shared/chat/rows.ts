@@ -1,6 +1,6 @@
 /**
- * Where messages stand: in a trainee's private conversation with a coach, and in the coach's group. Addresses are taken at
- * each question: they may be corrected while the page is open.
+ * Reads and stores chat messages: those between a trainee and a coach, and those in the coach's group. The trainee's and
+ * the sender's e-mail address are functions because an address can be corrected while the page is open.
  */
 import { sb } from '../../backend.ts'
 import type { Thread } from './thread.ts'

@@ -1,6 +1,6 @@
 /**
- * One conversation for as long as the page lives, and what is being written in it. A typed text, a file that is held, a
- * recording and a late answer stay with the thread they began in, whichever is open by then.
+ * The state of one conversation while the page is open: its messages, and the draft being written. Drafts, attached
+ * files, recordings and late server answers stay with the thread they began in, even if the user has opened another.
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
 import { whenLineIsBack } from '../../device/line.ts'
@@ -14,34 +14,34 @@ import { FILE_CAP, megabytes, upload } from './upload.ts'
 import type { Words } from './words.ts'
 
 export interface Thread {
-  /** Who writes here. */
+  /** E-mail address of the signed-in user. */
   readonly me: string
   readonly words: Words
   /**
-   * Where this device remembers up to when the thread was seen. On a new device that is `before`. A thread without it
-   * counts as new only what arrives after its first read.
+   * `key` is where this device stores the time of the newest seen message; a new device starts with the time `before`.
+   * Without `kept`, only messages that arrive after the first read count as unread.
    */
   readonly kept?: { readonly key: string; readonly before: string }
-  /** Its newest rows, the newest first. */
+  /** Reads the latest messages, newest first. */
   read(): PromiseLike<Answer<Message[]>>
-  /** Writes a row into this thread and no other, and asks for it back. */
+  /** Inserts a message into this thread and returns the stored row. */
   store(written: Written): PromiseLike<Answer<Message[]>>
-  /** A typed message stands: whoever should hear of it is told. Voice notes tell nobody. */
+  /** Called when a typed message is stored, to notify its recipients. Not called for voice notes. */
   sent?(row: Message): unknown
-  /** A typed message was refused, and there is more to `say` than the reason. */
+  /** Called when a typed message could not be stored. `say` replaces the error text that the user sees. */
   refused?(failure: Failure, say: (problem: string) => void): unknown
 }
 
-/** With the key of its press: sent again without an answer, it stands in the thread once. */
+/** `entry` identifies one press of "send": a message resent after a lost answer is stored only once. */
 type Written = Pick<Message, 'content' | 'file_url' | 'file_name'> & { entry: string }
 
-/** What stands in a thread, oldest first. */
+/** The messages of a thread, oldest first. */
 export const messages = reading(async (thread: Thread): Promise<Answer<readonly Message[]>> => {
   const answer = await thread.read()
   return answer.error ? answer : { data: answer.data.toReversed(), error: null }
 })
 
-/** It comes by several ways: from one's own writing, live, and with a reload. It is shown once. */
+/** Adds a message unless it is there already: the same row can come from sending, the live connection and a reload. */
 export const arrived = (thread: Thread, row: Message): void =>
   messages.change(thread, (rows) => withMessage(rows, row))
 
@@ -56,21 +56,21 @@ export interface VoiceNote {
 interface Draft {
   text: string
   file: File | null
-  /** Where the held file lies once it is uploaded: a second try sends it without another upload. */
+  /** Address of the attached file once it is uploaded, so that a retry doesn't upload it again. */
   fileUrl: string | null
   isSending: boolean
-  /** What stood in the field when he pressed again meanwhile. */
+  /** Text of the field when the user pressed "send" again during a send. */
   next: string
-  /** Why the last try did not reach the thread. */
+  /** Error text of the last failed send. */
   problem: string | null
   once: ReturnType<typeof sendOnce>
   /** Oldest first. */
   notes: readonly VoiceNote[]
-  /** What happens to the notes. `waiting`: they go out once the connection is back. `refused`: only a press sends them. */
+  /** `waiting`: the notes are sent when the connection is back. `refused`: they are sent only when the user retries. */
   sendingNotes: 'busy' | 'waiting' | 'refused' | null
 }
 
-/** What is being written in a thread; another thread begins empty. */
+/** The draft of a thread. Each thread has its own. */
 export const draftOf = recordOf(
   (_thread: Thread): Draft => ({
     text: '',
@@ -85,13 +85,13 @@ export const draftOf = recordOf(
   }),
 )
 
-/** Something waits there to be sent. */
+/** Whether the thread has an unsent text, file or voice note. */
 export function isBegun(thread: Thread): boolean {
   const { text, file, notes } = draftOf(thread)
   return !!text.trim() || !!file || notes.length > 0
 }
 
-/** Holds a file until the message is sent; null lets go of it. */
+/** Attaches a file to the draft. Null removes it. */
 export function attach(thread: Thread, file: File | null): void {
   const { words } = thread
   const draft = draftOf(thread)
@@ -108,8 +108,8 @@ export function attach(thread: Thread, file: File | null): void {
 const LINE_IS_BACK = 'החיבור חזר. ההודעה עוד לא נשלחה.'
 
 /**
- * Sends what is typed and held. While it is on its way nothing sends it again, and a failure leaves both in place. What he
- * has typed behind it, and sent as well, follows.
+ * Sends the typed text and the attached file. Both stay in the draft if that fails. A press during a send doesn't send
+ * them twice: only the text that the user has added since then follows, as a message of its own.
  */
 export async function send(thread: Thread, text = draftOf(thread).text): Promise<void> {
   const draft = draftOf(thread)
@@ -141,7 +141,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
       return
     }
     draft.file = draft.fileUrl = null
-    if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+    if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // keeps what was typed during the send
     if (draft.next.startsWith(text)) more = draft.next.slice(text.length)
     thread.sent?.(row)
   } finally {
@@ -154,7 +154,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
 
 type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
 
-/** The row as it stands in the thread, or why it doesn't. */
+/** Stores a message and shows it in the thread. Returns the stored row, or the reason why there is none. */
 export async function stored(
   thread: Thread,
   written: Omit<Written, 'entry'>,

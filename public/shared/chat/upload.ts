@@ -1,17 +1,17 @@
-/** Files that people send each other lie in the writer's own folder. Whoever has their address may open them. */
+/** Uploads files for chats and the feed to the sender's own folder. They are public to anyone who has the link. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { fileStamp, storageWho } from '../../../domain/storage-folder.ts'
 import { sb } from '../../backend.ts'
 import { smaller } from '../photos/smaller.ts'
 
-/** What the bucket takes. */
+/** The largest file that the storage bucket accepts, in bytes. */
 export const FILE_CAP = 52_428_800
-/** On a slow line this many bytes take a while: then it is said how many. */
+/** From this size on, in bytes, the upload shows the file's size: it can take a while on a slow connection. */
 export const LARGE = 3 * 1024 * 1024
 
 export const megabytes = ({ size }: Blob): string => `${Math.round(size / 1_048_576)}MB`
 
-/** The public address under which the file lies. A status of 0: no answer came. */
+/** Uploads a file and returns its public address. An error with status 0 means that the server didn't answer. */
 export async function upload(
   me: string,
   file: Blob,
@@ -25,10 +25,13 @@ export async function upload(
   return answer.error ? answer : { data: bucket.publicLink(path), error: null }
 }
 
-/** Pixels of its longer side: enough for a full screen. */
+/** Longer side of an uploaded photo, in pixels: enough for a full screen. */
 const LONGEST = 2048
 
-/** A phone's own kind of photo becomes one that every browser shows, and is named so: by its ending it is known. */
+/**
+ * Shrinks a photo. Converts HEIC, which few browsers can show, to JPEG, and renames the file to match: `fileKind` goes
+ * by the extension.
+ */
 async function smallPhoto(file: Blob, name: string): Promise<{ file: Blob; name: string }> {
   const isForeign = /hei[cf]/.test(file.type)
   const type = isForeign ? 'image/jpeg' : file.type

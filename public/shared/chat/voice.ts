@@ -1,4 +1,4 @@
-/** Voice notes. A page has one microphone, so one recording at a time. */
+/** Records and sends voice notes. A page has one microphone, so only one recording runs at a time. */
 import type { Failure } from '../../../backend/client/client.ts'
 import { whenLineIsBack } from '../../device/line.ts'
 import { isPassing, sendOnce } from '../../rows/once.ts'
@@ -8,24 +8,28 @@ import { toast } from '../../ui/toast.ts'
 import { draftOf, stored, type Thread, type VoiceNote } from './thread.ts'
 import { upload } from './upload.ts'
 
+/** Seconds after which a recording ends and is sent. */
 const LONGEST = 180
-/** Bytes; less than this is a slip of the finger. */
+/** Smallest recording that is sent, in bytes. Anything smaller was an accidental press. */
 const LEAST = 800
-/** AAC plays on every phone. WebM doesn't before iOS 17.4, and neither does an MP4 that holds what Chrome puts into WebM. */
+/**
+ * Recording formats by preference. AAC plays on every phone. iPhones before iOS 17.4 play neither WebM nor an MP4 with
+ * Opus, which Chrome records unless AAC is named.
+ */
 const FORMATS = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm', 'audio/mp4']
 
 interface Recording {
   readonly thread: Thread
   seconds: number
-  /** Settles when the note has been sent. */
+  /** Ends the recording and sends it. Resolves after the attempt to send. */
   stop(): Promise<void>
-  /** Nobody hears it. */
+  /** Ends the recording without sending it. */
   drop(): void
 }
 
 export const voice = { recording: null as Recording | null, isAsking: false }
 
-/** Begins to record for this thread; what is being recorded already, for whichever, ends and is sent there. */
+/** Starts a recording for this thread. If one is running, in any thread, ends it and sends it to its own thread. */
 export async function toggleVoiceRecord(thread: Thread): Promise<void> {
   if (voice.recording) return voice.recording.stop()
   if (voice.isAsking) return
@@ -44,7 +48,10 @@ export async function toggleVoiceRecord(thread: Thread): Promise<void> {
   }
 }
 
-/** Whoever has gone on to something else still sees that he is heard, and can end it from there. */
+/**
+ * Shows a notice with a "send" button while the recording's own button is off the screen, so that users always know
+ * they are being recorded. Returns whether the notice has been shown.
+ */
 function tellAway(recording: Recording, isTold: boolean): boolean {
   const isAway = () => !isOnScreen(document.querySelector('.chat-composer .recording'))
   if (!isAway()) return false
@@ -61,7 +68,10 @@ function isOnScreen(element: Element | null): boolean {
   return bottom > 0 && top < innerHeight
 }
 
-/** Before a conversation is closed: nobody is recorded who sees no sign of it any more. */
+/**
+ * Asks whether to discard a running recording before a chat closes: nobody may be recorded without seeing it. Returns
+ * false if the user stays.
+ */
 export async function mayLeaveRecording(): Promise<boolean> {
   const { recording } = voice
   if (!recording) return true
@@ -80,7 +90,7 @@ function record(thread: Thread, microphone: MediaStream): void {
   let isTold = false
   const sent = new Promise<void>((done) => {
     recorder.ondataavailable = ({ data }) => chunks.push(data)
-    // Also when the microphone was pulled out.
+    // Also runs when the microphone is unplugged.
     recorder.onstop = () => {
       clearInterval(timer)
       for (const track of microphone.getTracks()) track.stop()
@@ -123,7 +133,7 @@ function sendVoiceNote(thread: Thread, sound: Blob): Promise<void> | undefined {
   return sendNotes(thread)
 }
 
-/** Sends the notes in their order. Without a connection they wait in the composer, and go out once it is back. */
+/** Sends a thread's voice notes, oldest first. Without a connection they wait and are sent when it is back. */
 export async function sendNotes(thread: Thread): Promise<void> {
   const draft = draftOf(thread)
   if (draft.sendingNotes === 'busy') return
@@ -147,7 +157,7 @@ export function dropNote(thread: Thread, note: VoiceNote): void {
   changed()
 }
 
-/** Why it is not in the thread, or null. */
+/** Uploads and stores one voice note. Returns the failure, or null when it was sent. */
 async function sendNote(thread: Thread, note: VoiceNote): Promise<Failure | null> {
   const file_name = `voice-note.${note.sound.type.includes('mp4') ? 'm4a' : 'webm'}`
   if (!note.url) {

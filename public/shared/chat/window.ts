@@ -1,4 +1,4 @@
-/** Conversations above the page: on a phone they take all of its screen, on a desk a column beside the page. */
+/** The dialog that holds a chat: full screen on a phone, a column beside the page on a desktop. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type Dialog, openDialog } from '../../ui/dialog.ts'
 import { backIcon } from '../../ui/icons.ts'
@@ -7,7 +7,7 @@ import './window.css'
 interface Head {
   title: string
   note: string
-  /** In its circle: a letter, or a sign. */
+  /** Shown in the round avatar: a letter or an emoji. */
   sign: unknown
   isGroup?: boolean
   tools?: unknown
@@ -15,9 +15,9 @@ interface Head {
 
 interface ChatWindow {
   head(): Head
-  /** The list, and the field below it. What stands above them comes first. */
+  /** The message list and the composer below it, after anything that belongs above the list. */
   body(): unknown
-  /** Asked before it is left. */
+  /** Called before the dialog closes. Resolving to false keeps it open. */
   mayClose?(): Promise<boolean>
 }
 
@@ -37,7 +37,7 @@ const headView = ({ title, note, sign, isGroup, tools }: Head, leave: () => unkn
     ${tools ?? nothing}
   </header>`
 
-/** While a conversation is open and looked at, it is read again now and then: should the line for new rows be dead. */
+/** Polls while a chat is open and its tab visible, in case the live connection has silently died. */
 export function readNowAndThen({ closed }: Dialog, read: () => unknown): void {
   const timer = setInterval(() => document.hidden || read(), 30_000)
   void closed.then(() => clearInterval(timer))

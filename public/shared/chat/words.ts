@@ -1,16 +1,16 @@
-/** How each side is told what happens to a file or a voice note. */
+/** The chat's messages about files, voice notes and errors, in one version for coaches and one for trainees. */
 import { tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 
 export interface Words {
-  /** Says what stands in the way. */
+  /** Shows why something can't be done. */
   stop(text: string): unknown
   tooLarge(megabytes: string, isVideo: boolean): string
   held(name: string): string
   uploading(megabytes: string): string
   refused(why: string): string
   noLine: string
-  /** A message without its row. */
+  /** The server didn't store the message. */
   notSent(why: string): string
   noRecorder: string
   noMicrophone: string
