@@ -1,21 +1,21 @@
 /**
- * Was something stored? Row rules turn a forbidden change into "no rows, no error", so the changed rows are asked
- * for (`returning`), and none of them is a refusal.
+ * Checks whether a request stored anything. Row rules turn a forbidden change into "no rows, no error", so callers ask
+ * for the changed rows (`returning`), and an answer without rows counts as a refusal.
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 
-/** Why something was not done, or null when it was. `noRow`: what it means here that no row came back. */
+/** Returns why a change was not stored, or null when it was. `noRow`: the message for an answer without rows. */
 export function refusal({ data, error }: Answer<unknown>, noRow: string): string | null {
   if (error) return isByRules(error) ? noRow : error.message
   return Array.isArray(data) && !data.length ? noRow : null
 }
 
-/** A new row that the rules refuse is an error, in words of the database's own. */
+/** An insert that the row rules refuse comes back as an error, with the database's own text. */
 const isByRules = ({ code, message }: Failure): boolean =>
   code === '42501' && /row-level security|permission denied/.test(message)
 
-/** Was it done? If not, the person is told so, and why. */
+/** Returns whether the change was stored. If not, shows the user a toast with the reason. */
 export function succeeded<Data>(
   answer: Answer<Data>,
   noRow: string,
@@ -26,9 +26,9 @@ export function succeeded<Data>(
   return why === null
 }
 
-/** Such a row is there already: another device, or an earlier press, was quicker. */
+/** True when the row exists already: another device or an earlier press stored it first. */
 export const isThereAlready = (error?: Failure | null): boolean => error?.code === '23505'
 
-/** Why something failed, for a form that says it itself: no line is no wrong answer. */
+/** Returns the reason for a form that shows its own errors. A missing connection must not look like wrong input. */
 export const whyNot = ({ status, message }: Failure): string =>
   status ? message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'

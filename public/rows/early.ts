@@ -1,10 +1,13 @@
 /**
- * Questions that a page's first screen waits for. They stand in the page's `first.ts`, which runs as soon as the client
- * library has come: the answers are on their way while the rest of the page's code still is.
+ * * Sends the requests that a page's first screen waits for. The page's `first.ts` calls this as soon as the client
+ * library has loaded, while the rest of the page's code is still loading.
  */
 import { sb } from '../backend.ts'
 
-/** The first who asks gets the answer to the early question, if it was asked for the same person; later ones ask anew. */
+/**
+ * Calls `ask` at once for the signed-in user. The first call of the returned function gets that answer if it is for the
+ * same email; later calls send a new request.
+ */
 export function early<T>(ask: (email: string) => PromiseLike<T>): (email: string) => Promise<T> {
   let first: Promise<{ email: string; answer: Promise<T> } | null> = sb.auth
     .session()

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 const { lastChoice } = await import('./last-choice.ts')
 
-test('of quick choices the first and the last are stored, one after the other', async () => {
+test('of several quick choices only the first and the last are stored, one after the other', async () => {
   const log: string[] = []
   const day = lastChoice(async (_whose, value: string) => {
     log.push(`${value}…`)
@@ -17,7 +17,7 @@ test('of quick choices the first and the last are stored, one after the other', 
   expect(day.shown('dana', 'stored')).toBe('stored')
 })
 
-test('what an arrow key passes over is never stored', async () => {
+test('a choice that the arrow keys only pass over is never stored', async () => {
   const stored: string[] = []
   const role = lastChoice(async (_whose, value: string) => void stored.push(value), 20)
   const choices = ['א', 'ב', 'ג'].map((value) => role.choose('dana', value))

@@ -1,15 +1,21 @@
 /**
- * A field that is stored with each choice. One write at a time: quick choices can't overtake each other, the last one
- * wins, and those between are never sent.
+ * * Saves a field on every choice. Only one write runs at a time, so quick choices can't overtake each other: the last
+ * one wins, and those in between are never sent.
  */
 import { changed } from '../ui/draw.ts'
 
-/** Of a list: the arrow keys pass over choices that nobody means. So many milliseconds a choice stands before it is stored. */
+/**
+ * The delay for select lists, in ms, before a choice is stored: arrow keys pass over choices that the user doesn't
+ * mean.
+ */
 export const RESTS = 600
 
-/** `store` tells its own failure; then what is stored shows again. `whose`: the address of the person it belongs to. */
+/**
+ * * `store` reports its own failure; the field then shows the stored value again. `whose`: the email of the person that
+ * the value belongs to. `rests`: how long a choice must stay unchanged before it is stored, in ms.
+ */
 export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>, rests = 0) {
-  /** The newest choice for each, until it is stored or refused. */
+  /** The newest choice for each person, until it is stored or refused. */
   const open = new Map<string, { value: Value }>()
   async function rested(whose: string): Promise<{ value: Value }> {
     const now = open.get(whose)!

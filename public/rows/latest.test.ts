@@ -9,9 +9,9 @@ interface Row {
   updated_at: string
 }
 
-/** The one row of the table, if there is one. */
+/** The table's only row, or null. */
 let row: Row | null
-/** What becomes of a change: it is stored; it is, but its answer gets lost; the row rules refuse it. */
+/** What happens to a change: it is stored; it is stored, but the answer gets lost; or the row rules refuse it. */
 let change: 'stored' | 'unanswered' | 'refused'
 
 /** The database's clock and the phone's are hours apart. */
@@ -25,12 +25,12 @@ const failed = (code: string, status: number): { data: null; error: Failure } =>
 
 function write(values: Partial<Row>): Answer<Row[]> {
   if (change === 'refused') return found([])
-  later(0.001) // no two states have the same time
+  later(0.001) // no two versions may have the same time
   row = { ...(row as Row), ...values, updated_at: databaseTime() }
   return change === 'unanswered' ? failed('', 0) : found([row])
 }
 
-/** A question about the rows with these values. */
+/** A fake query: `eq` collects the values that the row must have. */
 function question(answer: (isMeant: boolean) => Answer<unknown>) {
   const wanted: Partial<Row> = {}
   const isMeant = () => row !== null && holds(row, wanted)
@@ -65,7 +65,7 @@ const later = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000)
 const store = (goal: string, known: Parameters<typeof storeRow<'clients'>>[3]) =>
   storeRow('clients', { email: 'dana' }, { goal }, known)
 
-test('a fresh press replaces what somebody else saved and this page has not seen', async () => {
+test('a fresh save overwrites a change by somebody else that this page has not seen', async () => {
   const follows = row
   later(60)
   write({ goal: 'מסה', weight: 70 })
@@ -75,12 +75,12 @@ test('a fresh press replaces what somebody else saved and this page has not seen
 
   const pressed = Date.now()
   later(0.5)
-  write({ goal: 'מסה' }) // as good as at once: the one that arrives last stays
+  write({ goal: 'מסה' }) // practically simultaneous: the last to arrive wins
   await store('חיטוב', { follows, pressed })
   expect(row!.goal).toBe('חיטוב')
 })
 
-test('a press that hung replaces nothing newer, and its person hears what is stored', async () => {
+test('a delayed save never overwrites a newer one, and its caller gets the stored row', async () => {
   const [follows, pressed, newer] = [row, Date.now(), vi.fn()]
   later(60)
   write({ goal: 'מסה' })
@@ -90,7 +90,7 @@ test('a press that hung replaces nothing newer, and its person hears what is sto
   expect(newer).toHaveBeenCalledWith(row)
 })
 
-test('a press that hung counts where it came after the other save, or that one changed other columns', async () => {
+test('a delayed save is stored if it was pressed after the other one, or if that one changed other columns', async () => {
   const follows = row
   later(60)
   write({ goal: 'מסה' })
@@ -107,7 +107,7 @@ test('a press that hung counts where it came after the other save, or that one c
   expect(row).toMatchObject({ goal: 'חיטוב', weight: 70 })
 })
 
-test('after a lost answer, what this page stored itself is no news to it', async () => {
+test('after a lost answer, a page does not mistake its own save for a newer one', async () => {
   const [follows, pressed] = [row, Date.now()]
   later(5)
   change = 'unanswered'
@@ -118,14 +118,14 @@ test('after a lost answer, what this page stored itself is no news to it', async
   expect(row!.goal).toBe('כוח')
 })
 
-test('a change that the rules refuse comes back without a row', async () => {
+test('a change that the row rules refuse returns no row', async () => {
   change = 'refused'
   expect(await store('כוח', { follows: row })).toEqual(found([]))
   later(60)
   expect(await store('כוח', { follows: { updated_at: databaseTime() } })).toEqual(found([]))
 })
 
-test('a row that is gone stays gone, and a first row is made once by two devices', async () => {
+test('a deleted row is not created again, and two devices create a first row only once', async () => {
   const follows = row
   row = null
   expect(await store('כוח', { follows })).toEqual(found([]))
@@ -136,14 +136,14 @@ test('a row that is gone stays gone, and a first row is made once by two devices
   expect(row).toMatchObject({ email: 'dana', goal: 'כוח', weight: 70 })
 })
 
-test('a row that is no longer what it was stays as it is', async () => {
+test('a row that no longer passes `isStill` is left unchanged', async () => {
   const follows = row
   write({ goal: 'מסה' })
   expect(await store('כוח', { follows, isStill: ({ goal }) => goal === 'חיטוב' })).toEqual(found([]))
   expect(row!.goal).toBe('מסה')
 })
 
-test('documents are the same in any order of their keys, lists only in theirs', () => {
+test('documents are equal in any order of their keys, lists only in the same order', () => {
   const plan = { days: [{ title: 'א', sets: 3 }, { title: 'ב' }] }
   expect(
     holds(

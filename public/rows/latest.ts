@@ -1,7 +1,8 @@
 /**
- * Late is not newer. Whoever stores a whole state tells which one it follows, by the time at which that was written. Was
- * another one stored since, then the press decides: a fresh one replaces what this page merely hadn't seen yet, one that
- * hung on its way replaces nothing that was stored after it. Of two people, or two devices, the last press stays.
+ * * Saves columns of a row without overwriting newer changes. The caller names the version that it edited (`follows`),
+ * by its `updated_at`. If another version was stored since, the time of the press decides. A fresh press overwrites a
+ * version that this page hadn't loaded yet. A save that was delayed on its way never overwrites a version stored after
+ * its press. So between two people or two devices, the last press wins.
  */
 import type { Answer, Failure, NewRow, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
@@ -16,29 +17,29 @@ type Stamped = { [T in keyof Tables]: 'updated_at' extends keyof Tables[T]['row'
 type Row<T extends Stamped> = Tables[T]['row']
 
 interface Known<T extends Stamped> {
-  /** The row as it was read, if there is one at hand. */
+  /** The row as this page read it, if it did. */
   follows?: Written | null
-  /** What a first row has besides. Without it none is made: who is gone stays so. */
+  /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
   first?: Partial<Row<T>>
-  /** What must be true of the row when it is changed. */
+  /** Checked when the row has changed since it was read: false leaves it as it is. */
   isStill?: (now: Row<T>) => boolean
-  /** When he pressed, if that is longer ago than this call. */
+  /** When the user pressed the button, in ms since 1970. Needed only if that was before this call. */
   pressed?: number
-  /** Told what stands when it is newer than his press. That is a failure, with words for him. */
+  /** Called with the stored row when it is newer than the press. The save then fails, with a message for the user. */
   newer?: (now: Row<T>) => void
 }
 
-/** What was sent without an answer, by row: if it stands there in the end, nobody else was quicker. */
+/** Changes that were sent but never answered, by row. If one turns out to be stored, it is this page's own. */
 const unanswered = new Map<string, object[]>()
 
-/** Presses that lie no further apart count as made at once, in milliseconds: the one that arrives last stays. */
+/** A save within this many ms of its press never counts as delayed: of two such saves, the last to arrive wins. */
 const AT_ONCE = 1000
 
 const NEWER = 'בינתיים נשמרה כאן גרסה חדשה יותר. בדוק אותה ונסה שוב.'
 
 /**
- * The one row that `key` names: a person's day, a product. Only the columns in `change` are touched. No row comes back
- * where the rules refuse it.
+ * * Updates the row that `key` names (a trainee's day, a product), but only the columns in `change`. Returns no rows if
+ * the row rules refuse the change.
  */
 export async function storeRow<T extends Stamped>(
   table: T,
@@ -46,7 +47,7 @@ export async function storeRow<T extends Stamped>(
   change: Partial<Row<T>>,
   { follows, first, isStill = () => true, pressed = Date.now(), newer }: Known<T>,
 ): Promise<Answer<Row<T>[]>> {
-  // All of these tables have its columns, and nothing here names others.
+  // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
   const withKey = <Q extends { eq(column: 'email', value: string): Q }>(question: Q): Q =>
     Object.entries(key).reduce((asked, [name, value]) => asked.eq(name as 'email', value as string), question)
@@ -62,11 +63,12 @@ export async function storeRow<T extends Stamped>(
 
   const id = JSON.stringify([table, key])
   const { updated_at: _, ...sent } = change as Partial<Written>
-  /** The same columns as this page had them in sight. */
+  /** The same columns with the values that this page read. */
   const seen = Object.fromEntries(
     Object.keys(sent).map((name) => [name, follows?.[name as keyof Written] ?? null]),
   )
-  // Each round follows the state that it finds; where that is the one it followed already, the rules refuse the change.
+  // Each round retries on the version that it finds. If that hasn't changed since the last try, the row rules
+  // refused it.
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
     const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
@@ -91,13 +93,13 @@ export async function storeRow<T extends Stamped>(
   }
 }
 
-/** What may be stored although no answer came is remembered until one does. */
+/** Remembers a change that may have been stored without an answer, until an answer comes. */
 function note(id: string, sent: object, error: Failure | null): void {
   if (!error) unanswered.delete(id)
   else if (isPassing(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
 }
 
-/** By the clock of the database: those of two phones may lie hours apart. */
+/** Was the row written after the press? Asks the database for its time: the clocks of two phones may be hours apart. */
 async function isWrittenAfter(pressed: number, { updated_at }: Written): Promise<Answer<boolean>> {
   const asked = Date.now()
   if (asked - pressed < AT_ONCE) return { data: false, error: null }
@@ -109,7 +111,7 @@ async function isWrittenAfter(pressed: number, { updated_at }: Written): Promise
 
 type People = 'clients' | 'coaches'
 
-/** What somebody's own row holds of him. */
+/** Updates columns of a trainee's or a coach's row. */
 export const changePerson = <T extends People>(
   table: T,
   email: string,
@@ -118,13 +120,13 @@ export const changePerson = <T extends People>(
   isStill?: (now: Row<T>) => boolean,
 ): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows, isStill })
 
-/** Does the row stand as it was sent? */
+/** Returns whether the row has all the values that were sent. */
 export const holds = (row: object, sent: object): boolean =>
   Object.entries(sent).every(
     ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
   )
 
-/** The database keeps documents in an order of its own. */
+/** Ignores the order of keys, because the database stores JSON documents in its own order. */
 function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true
   if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false

@@ -1,5 +1,5 @@
 /**
- * Loads that can wait, three at a time: the panel asks dozens of questions while it opens, and a slow
+ * Runs low-priority loads, three at a time. The coach's panel sends dozens of requests while it opens, and a slow
  * database should answer the list of trainees first.
  */
 const LOAD_CONCURRENCY = 3
@@ -7,7 +7,7 @@ const LOAD_CONCURRENCY = 3
 const waiting: (() => Promise<void>)[] = []
 let running = 0
 
-/** Settles when the job has ended: with its result, or with nothing when it failed. Never rejects. */
+/** Resolves with the job's result, or with undefined if it failed. Never rejects. */
 export function queueLoad<T>(job: () => T | Promise<T>): Promise<T | undefined> {
   return new Promise((done) => {
     waiting.push(async () => {

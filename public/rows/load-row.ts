@@ -1,8 +1,8 @@
-/** Reading who somebody is, with patience: a first question may meet a clock that is behind, or a spent token. */
+/** Loads the signed-in user's own row, with retries: the first request may meet a slow clock or an expired token. */
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { within } from '../device/line.ts'
 
-/** The token is bad; it never means that there is no such row. */
+/** True when the token is bad. That never means that the row doesn't exist. */
 export const isAuthErr = ({ code, status }: Failure): boolean =>
   ['PGRST301', 'PGRST302', 'PGRST303'].includes(code) || status === 401
 
@@ -12,10 +12,10 @@ export const errLine = ({ code, status, message }: Failure): string =>
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
 
-/** Nobody waits for longer before he is told. */
+/** No retry starts after this many ms: the user has waited long enough to be told. */
 const PATIENCE = 20_000
 
-/** The first answer without an error, or the last failed one. A spent token is renewed once. */
+/** Returns the first answer without an error, or the last failure. Renews an expired token once. */
 export async function loadRow<T>(
   run: () => PromiseLike<Answer<T>>,
   renew: () => Promise<unknown>,
@@ -25,16 +25,20 @@ export async function loadRow<T>(
   for (let attempt = 0; ; attempt++) {
     const answer = await soonest(run)
     if (!answer.error || attempt === tries - 1 || Date.now() > end) return answer
-    // Issued in the future, by the server's clock: a new token would be issued later still.
+    // By the server's clock the token was issued in the future. Wait: a new one would be issued later still.
     if (answer.error.code === 'PGRST303') await pause(2000 * 2 ** attempt)
     else if (attempt === 0 && isAuthErr(answer.error)) await renew()
     else await pause(600 * (attempt + 1))
   }
 }
 
+/** In seconds. */
 const SOON = 5
 
-/** A single question can get lost on its way. A whole page waits for this one, so another goes out beside it. */
+/**
+ * Sends a second request when the first has no answer after `SOON`, and returns whichever comes first. A single request
+ * can get lost, and the whole page waits for this one.
+ */
 async function soonest<T>(run: () => PromiseLike<Answer<T>>): Promise<Answer<T>> {
   const first = Promise.resolve(run())
   return (await within(SOON, first)) ?? Promise.race([first, run()])

@@ -1,10 +1,12 @@
 /**
- * What a person may press again is stored once. An answer can get lost after its row was stored: until one has come,
- * the same content goes out under the key of its first press, and the database gives back the row that stands.
+ * Makes repeated presses store one row. An answer can get lost after its row was stored. So until an answer comes, the
+ * same content is sent with the key of its first press, and the database returns the row that it already has.
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
 
-/** One for each draft, kept beside it: a changed draft, and the next one after an answer, get a new key. */
+/**
+ * Create one for each draft and keep it beside the draft. The key changes with the draft's content and after an answer.
+ */
 export function sendOnce() {
   let open: { content: string; entry: string } | null = null
   return async <T>(draft: unknown, send: (entry: string) => PromiseLike<Answer<T>>): Promise<Answer<T>> => {
@@ -17,7 +19,7 @@ export function sendOnce() {
   }
 }
 
-/** One for each whom or what the presses are about: what was not answered for one is not forgotten over another. */
+/** Keeps a `sendOnce` for each name (a person, a product), so that a press for one doesn't drop another's open key. */
 export function sendOnceFor() {
   const all = new Map<string, ReturnType<typeof sendOnce>>()
   return (name: string): ReturnType<typeof sendOnce> => {
@@ -27,10 +29,10 @@ export function sendOnceFor() {
   }
 }
 
-/** No answer, or one of a server in trouble: it may have been stored, and later there may be a better one. */
+/** True for a missing answer or a server error: the change may have been stored, and a retry may succeed. */
 export const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
 
-/** Without a safe connection there is no randomUUID. */
+/** Returns a random UUID. `crypto.randomUUID` is missing on pages without HTTPS. */
 export function newEntry(): string {
   const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
     byte.toString(16).padStart(2, '0'),
@@ -38,7 +40,7 @@ export function newEntry(): string {
   return inGroups(digits.join(''))
 }
 
-/** The key of what two devices may write at once: made of what it is about, it is the same on both. */
+/** Returns the same key for the same `about` on every device, so that two devices writing at once store one row. */
 export function entryAbout(about: string): string {
   const sum = (seed: number) =>
     [...about].reduce((sum, letter) => Math.imul(sum ^ letter.codePointAt(0)!, 0x01000193), seed) >>> 0

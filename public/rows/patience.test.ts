@@ -13,7 +13,7 @@ describe('reading the coach row', () => {
     error: { code, message: 'no', status },
   })
 
-  /** What happened, in order: each question with its time in seconds, and each renewal. */
+  /** Returns what happened, in order: the time of each request in seconds, and each token renewal. */
   async function told(...answers: ReturnType<typeof failed>[]) {
     const story: string[] = []
     const start = Date.now()
@@ -33,19 +33,19 @@ describe('reading the coach row', () => {
   const slow = failed('57014', 500)
 
   test.each([
-    ['a token from the future is waited for, never renewed', [future, future, future], '0 2 6 14 row'],
-    ['a bad token is renewed once, at once', [expired, expired], '0 renewed 0 1.2 row'],
+    ['a token issued in the future is waited for, never renewed', [future, future, future], '0 2 6 14 row'],
+    ['a bad token is renewed immediately, and only once', [expired, expired], '0 renewed 0 1.2 row'],
     [
-      'another failure is tried again, and not after the last try',
+      'any other failure is retried with growing pauses, four tries in all',
       [slow, slow, slow, slow],
       '0 0.6 1.8 3.6 failed',
     ],
-    ['a token that goes bad later is not renewed', [slow, expired], '0 0.6 1.8 row'],
+    ['a token that fails only after the first try is not renewed', [slow, expired], '0 0.6 1.8 row'],
   ])('%s', async (_rule, answers, story) => {
     expect(await told(...answers)).toBe(story)
   })
 
-  test('a question that gets lost on its way is asked once more beside it', async () => {
+  test('a second request goes out when the first gets no answer', async () => {
     const lost = new Promise<never>(() => {})
     const asked = vi.fn().mockReturnValueOnce(lost).mockResolvedValue({ data: 'row', error: null })
     const row = loadRow(asked, async () => {})
@@ -53,13 +53,13 @@ describe('reading the coach row', () => {
     expect((await row).data).toBe('row')
   })
 
-  test('its failure is told in one short line', () => {
+  test('a failure is described in one short line', () => {
     expect(errLine({ code: '', status: 504, message: 'x'.repeat(500) })).toBe(`504 · ${'x'.repeat(160)}`)
     expect(errLine({ code: '', status: 0, message: 'Failed to fetch' })).toBe('Failed to fetch')
   })
 })
 
-test('at most three loads run at once, in their order, and a failed one holds up nobody', async () => {
+test('at most three loads run at once, in order, and a failed one blocks no other', async () => {
   const started: number[] = []
   const ends: (() => void)[] = []
   const jobs = [0, 1, 2, 3, 4].map((job) =>

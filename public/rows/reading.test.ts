@@ -20,14 +20,14 @@ const found = (data: string[]): Answer<string[]> => ({ data, error: null })
 const failed = (status: number): Answer<never> => ({ data: null, error: { code: '', message: '', status } })
 const settled = () => new Promise((done) => setTimeout(done))
 
-/** Questions that are answered by hand, in any order. */
+/** Requests that the test answers by hand, in any order. */
 function questions() {
   const asked: ((answer: Answer<string[]>) => void)[] = []
   const notes = reading((_card: object) => new Promise<Answer<string[]>>((done) => asked.push(done)))
   return { asked, notes, card: {} }
 }
 
-test('an older answer never replaces a newer one, nor what was changed here since', async () => {
+test('an older answer replaces neither a newer one nor a local change made since', async () => {
   const { asked, notes, card } = questions()
   void notes.load(card)
   void notes.load(card)
@@ -39,7 +39,7 @@ test('an older answer never replaces a newer one, nor what was changed here sinc
 
   void notes.load(card)
   notes.change(card, (rows) => [...rows, 'mine'])
-  asked[2]!(found(['new'])) // read before that was stored
+  asked[2]!(found(['new'])) // read before the change was stored
   await settled()
   expect(notes.of(card)).toEqual(['new', 'mine'])
   asked[3]!(found(['new', 'mine', 'more']))
@@ -48,7 +48,7 @@ test('an older answer never replaces a newer one, nor what was changed here sinc
   expect(notes.of({})).toBeUndefined()
 })
 
-test('what a view begins to read is asked for once, however often it is drawn meanwhile', async () => {
+test('a view that starts a load sends one request, however often it renders', async () => {
   const { asked, notes, card } = questions()
   notes.begin(card)
   notes.begin(card)
@@ -58,7 +58,7 @@ test('what a view begins to read is asked for once, however often it is drawn me
   expect([notes.of(card), asked.length]).toEqual([['here'], 1])
 })
 
-test('without an answer it is read again when the line is back and somebody looks; a refusal is not', async () => {
+test('a load without an answer is retried when the connection is back and a view reads it; a refused one is not', async () => {
   const { asked, notes, card } = questions()
   void notes.load(card)
   asked[0]!(failed(0))
@@ -80,7 +80,7 @@ test('without an answer it is read again when the line is back and somebody look
   expect([notes.of(card), back.length]).toEqual([['here'], 1])
 })
 
-test('a list that could not be read again stays, and the page says how old it is until it is read', async () => {
+test('a list that fails to reload stays visible, and the page says how old it is until a reload succeeds', async () => {
   vi.useFakeTimers({ now: 1000, toFake: ['Date'] })
   const { asked, notes, card } = questions()
   void notes.load(card)
@@ -106,7 +106,7 @@ test('a list that could not be read again stays, and the page says how old it is
   vi.useRealTimers()
 })
 
-test('what came without one of its parts is shown, and asked for again when the line is back', async () => {
+test('data with a missing part is shown, and loaded again when the connection is back', async () => {
   const answers = [failed(0), found(['more'])]
   const notes = reading(async (_card: object) => {
     const { part, gathered } = parts()
@@ -121,21 +121,21 @@ test('what came without one of its parts is shown, and asked for again when the 
   expect([notes.of(card), notes.trouble(card), notes.unread(card)]).toEqual([['here', 'more'], null, []])
 })
 
-test('who goes on from it shares the question that is on its way, and asks anew after a failure', async () => {
+test('`answer` shares a request that is on its way, and sends a new one after a failure', async () => {
   const { asked, notes, card } = questions()
   void notes.load(card)
   const first = notes.answer(card)
   asked[0]!(failed(503))
   expect(await first).toEqual(failed(503))
   const second = notes.answer(card)
-  void notes.load(card) // a newer question on the way
+  void notes.load(card) // a newer request
   asked[1]!(found(['old']))
   asked[2]!(found(['new']))
   expect([await second, await notes.answer(card)]).toEqual([found(['new']), found(['new'])])
   expect(asked).toHaveLength(3)
 })
 
-test('what goes on unseen waits until the line is back, and not after a refusal', async () => {
+test('`whenKnown` waits until the connection is back, but gives up after a refusal', async () => {
   const { asked, notes, card } = questions()
   const known = notes.whenKnown(card)
   asked[0]!(failed(0))
@@ -150,7 +150,7 @@ test('what goes on unseen waits until the line is back, and not after a refusal'
   expect(await never).toBeUndefined()
 })
 
-test('the same draft keeps its key until an answer has come', async () => {
+test('an unchanged draft keeps its key until an answer comes', async () => {
   const send = sendOnce()
   const keys: string[] = []
   const answers = [failed(0), failed(504), found([]), found([]), failed(0), found([])]

@@ -1,18 +1,18 @@
 /**
- * What a screen reads. A feature says the question; loading, failure, retry, and asking again when the line is back
- * are told here, once:
+ * * Loads the data that a screen shows. A feature gives the query; this file handles loading, failure, retry, and
+ * reloading when the connection is back:
  *
  *   const notes = reading((card: Card) => sb.from('client_notes').select().eq('client_email', card.email))
  *   // the section: load: notes.load
  *   //              summary: notes.gist(card, ([newest]) => newest?.body)
  *   //              body: () => notes.view(card, 'ההערות לא נטענו', list)
  *
- * What can do without some of its questions takes their answers as `parts()`: it is shown without them, says which are
- * missing, and asks again as after a failure.
+ * Data that is useful without some of its queries collects their answers with `parts()`. The screen then shows what
+ * came, names what is missing, and retries as after a failure.
  *
- * Each opening of a screen has a record of its own, so a late answer reaches nobody else. What was read stays in sight
- * while it is read again. When that fails, the page or window says how old its data is, and it is read once more as soon
- * as the server answers.
+ * Each opening of a screen has its own record, so a late answer can't reach another screen. Loaded data stays visible
+ * during a reload. If the reload fails, the page or dialog says how old its data is, and loads it again as soon as the
+ * server answers.
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
@@ -24,34 +24,37 @@ import { recordOf } from '../ui/sections.ts'
 import { isPassing } from './once.ts'
 
 interface Read<Data> {
-  /** Undefined: never read. */
+  /** Undefined until the first successful load. */
   data?: Data
-  /** When that was, in milliseconds. */
+  /** When `data` was loaded, in ms since 1970. */
   readAt: number
-  /** There is data, and it could not be read again. */
+  /** There is data, but the last reload failed. */
   isOld: boolean
-  /** Why the last question failed. */
+  /** Why the last request failed, or came without some parts. */
   failure: Failure | null
-  /** What is missing in the data, by name. */
+  /** The names of the parts that `data` lacks. */
   unread: readonly string[]
-  /** The number of the newest question: an older one that comes later is dropped. */
+  /** The number of the newest request. Answers to older ones are dropped. */
   question: number
-  /** The newest question while it is on its way. */
+  /** The newest request, until it is answered. */
   asked: Promise<unknown> | null
-  /** Grows with each change made here: an answer may be older than that. */
+  /** Counts local changes. An answer to a request sent before the last one is stale. */
   changes: number
-  /** The line is back: read again as soon as somebody looks. */
+  /** The connection is back: reload as soon as a view reads this. */
   isDue: boolean
 }
 
-/** What came without some of its parts: their names, and why the first one did not come. */
+/** Data that may lack some parts: their names, and why the first of them failed. */
 export interface Incomplete<Data> {
   data: Data
   error: null
   lacks: { names: string[]; failure: Failure } | null
 }
 
-/** Gathers what does not come: `part` gives an answer's data, else what was known `before`, or null. */
+/**
+ * Collects answers of which some may fail. `part` returns an answer's data, or `before` (the last known data) if it
+ * failed.
+ */
 export function parts() {
   let lacks: Incomplete<unknown>['lacks'] = null
   return {
@@ -79,7 +82,7 @@ export function reading<Of extends object, Data>(
     }),
   )
 
-  /** Whoever looks gets what is there; what is due is asked for meanwhile. */
+  /** Returns the record for a view, and starts a reload if one is due. */
   function looked(of: Of): Read<Data> {
     const read = readOf(of)
     if (read.isDue) {
@@ -90,7 +93,9 @@ export function reading<Of extends object, Data>(
     return read
   }
 
-  /** Reads it, or reads it anew. Gives what was found; nothing after a failure, or when a newer question answers. */
+  /**
+   * Loads or reloads. Resolves with the data, or undefined after a failure or when a newer request replaced this one.
+   */
   function load(of: Of): Promise<Data | undefined> {
     const read = readOf(of)
     const asked = answered(of, read, ++read.question)
@@ -117,28 +122,28 @@ export function reading<Of extends object, Data>(
   return {
     load,
 
-    /** For a view that nobody loads beforehand: asked once, however often it is drawn. */
+    /** Starts the first load, for a view that isn't loaded beforehand. Safe to call on every render. */
     begin(of: Of): void {
       const { data, asked, failure } = readOf(of)
       if (data === undefined && !asked && !failure) void load(of)
     },
 
-    /** What is known; undefined until something was read. */
+    /** The data, or undefined until the first successful load. */
     of: (of: Of): Data | undefined => looked(of).data,
 
-    /** Why there is nothing to show, or null: then it is known, or on its way. */
+    /** Why there is no data. Null when there is some, or when the first request isn't answered yet. */
     failure: (of: Of): Failure | null => {
       const { data, failure } = looked(of)
       return data === undefined ? failure : null
     },
 
-    /** What is in sight without it, by name. */
+    /** The names of the parts that the data lacks. */
     unread: (of: Of): readonly string[] => looked(of).unread,
 
-    /** Why the newest question failed, or lacks something, also while there is something in sight. */
+    /** Why the newest request failed or came incomplete, even while older data is shown. */
     trouble: (of: Of): Failure | null => looked(of).failure,
 
-    /** For who goes on from it: what is known, or else what comes of asking. */
+    /** For an action that needs the data: returns what is known, or loads it first. */
     async answer(of: Of): Promise<Answer<Data>> {
       const read = readOf(of)
       while (read.data === undefined) {
@@ -148,7 +153,7 @@ export function reading<Of extends object, Data>(
       return { data: read.data, error: null }
     },
 
-    /** For what goes on unseen: it waits for the line as long as that takes. Undefined after a refusal. */
+    /** For background work: waits for a connection as long as it takes. Undefined after a refusal. */
     async whenKnown(of: Of): Promise<Data | undefined> {
       for (;;) {
         const read = readOf(of)
@@ -161,7 +166,7 @@ export function reading<Of extends object, Data>(
       }
     },
 
-    /** After a save: what is shown follows at once, and no answer that is older replaces it. */
+    /** Call after a save: changes the shown data at once. Answers to earlier requests can't overwrite it. */
     change(of: Of, next: (data: Data) => Data): void {
       const read = readOf(of)
       read.changes += 1
@@ -170,7 +175,7 @@ export function reading<Of extends object, Data>(
       changed()
     },
 
-    /** It came by another way, with another answer: it is as new as one that is asked for now. */
+    /** Takes data that came with the answer to another request. It counts as just loaded. */
     know(of: Of, data: Data): void {
       const read = readOf(of)
       const news = { data, failure: null, unread: [], readAt: Date.now(), isOld: false, isDue: false }
@@ -178,14 +183,14 @@ export function reading<Of extends object, Data>(
       changed()
     },
 
-    /** In the line of what is closed: what `show` makes of it, or that it was not loaded. */
+    /** For the summary of a closed section: what `show` returns, or a note that loading failed. */
     gist(of: Of, show: (data: Data) => unknown): unknown {
       const { data, failure } = looked(of)
       if (data !== undefined) return show(data)
       return failure ? 'לא נטען' : undefined
     },
 
-    /** Its three faces: on its way, not loaded (with a retry), or what `show` makes of it. */
+    /** Renders one of three states: loading, failed (with a retry), or what `show` returns. */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
       const { data, failure, unread } = looked(of)
       if (data !== undefined)
@@ -200,13 +205,13 @@ function askLater(read: Read<unknown>): void {
   changed()
 }
 
-/** An answer as the screen wants it; what it lacks, it lacks as before. */
+/** Converts an answer's data with `make`, and keeps its list of missing parts. */
 export const made = <From, To>(answer: Answer<From>, make: (data: From) => To): Answer<To> =>
   answer.error ? answer : { ...answer, data: make(answer.data) }
 
 type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
 
-/** Several questions as one: all of them are answered, or the first failure is. */
+/** Combines several queries: returns the data of all, or the first failure. */
 export async function together<Questions extends Record<string, PromiseLike<Answer<unknown>>>>(
   questions: Questions,
 ): Promise<Answer<{ [Name in keyof Questions]: Data<Questions[Name]> }>> {
