@@ -1,2 +1,2 @@
-/** The system can't start as it is, and this says what to do about it. */
+/** Thrown when the system can't start. The message tells the operator what to do about it. */
 export class Advice extends Error {}

@@ -1,7 +1,7 @@
 /**
- * Scripts and styles of every build that was served lately, in the data folder that all processes share. While an
- * upgrade goes from one process to the next, pages of one ask the other for their files; and a page that has been
- * open since before it asks for what it loads late. Their names carry a hash, so no file takes another's place.
+ * Keeps the scripts and styles of recent builds in the data folder, which all server processes share. During an
+ * upgrade, a page from one process may request its files from another. And a page opened before the upgrade still
+ * loads its lazy scripts. File names contain a content hash, so builds never overwrite each other's files.
  */
 import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -10,13 +10,13 @@ const KEPT_FOR = 30 * 24 * 60 * 60 * 1000
 
 const sharedFolder = (dataDir: string) => join(dataDir, 'assets')
 
-/** Where another build's file would lie; null for whatever can't be one. */
+/** Returns the path where another build's file would be, or null if the address can't be one. */
 export const sharedAsset = (dataDir: string, address: string): string | null => {
   const [, name] = /^\/assets\/(\w[\w.-]*)$/.exec(address) ?? []
   return name ? join(sharedFolder(dataDir), name) : null
 }
 
-/** Adds this build's files, or renews their time, and clears those that nobody has served for a month. */
+/** Adds this build's files or refreshes their timestamps, and deletes files not served for a month. */
 export async function shareAssets(dataDir: string, pages: string): Promise<void> {
   const shared = sharedFolder(dataDir)
   await mkdir(shared, { recursive: true })

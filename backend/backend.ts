@@ -1,4 +1,4 @@
-/** What every part of the backend is given: its settings, the database, and who asks. */
+/** Types that every part of the backend shares: its settings and database, and the caller of a request. */
 import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
@@ -7,9 +7,9 @@ export interface Backend {
   sql: Sql
 }
 
-/** Who a request speaks for: the address of its verified token, nobody, or the server itself. */
+/** Who sent a request: a guest, the person whose email address is in the verified token, or the server itself. */
 export type Caller =
   | { role: 'guest'; email: null }
-  /** `session`: the signed-in device, as the token names it. The database asks whether it still is. */
+  /** `session` is the id of the signed-in device, from the token. The database checks that it is still signed in. */
   | { role: 'signed_in'; email: string; session?: string }
   | { role: 'server'; email: null }

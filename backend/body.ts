@@ -1,15 +1,15 @@
-/** What comes with a request: never too long, and never too late. Files, which take their time, go to the storage. */
+/** Reads request bodies, with limits on their length and on the time they take. File uploads go to `storage/`. */
 import { malformed, Refusal } from './data/refusal.ts'
 
 export const KB = 1024
 export const MB = 1024 * KB
 
-/** For text that people wrote: a plan with all that it has ever been stays far below this. */
+/** In bytes. Enough for text that people write: even a plan with its full history stays far below this. */
 const LONGEST = 4 * MB
-/** A body that is still not there after so long never comes. */
+/** How long to wait for a body, in ms. */
 const LONGEST_WAIT = 30_000
 
-/** The record, or the list, in a JSON body. */
+/** Returns the record or the list in a JSON body. `longest` is in bytes. */
 export async function recordIn(request: Request, longest = LONGEST): Promise<Record<string, unknown>> {
   const { headers } = request
   if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > longest) {
@@ -26,20 +26,20 @@ export async function recordIn(request: Request, longest = LONGEST): Promise<Rec
   throw malformed('The body is not a JSON record')
 }
 
-/** Far more than a plan or a menu holds. A text or a file is one value, however long. */
+/** Far more than a plan or a menu has. A text or a file counts as one value, whatever its length. */
 const MOST_VALUES = 200_000
-/** A questionnaire has some hundred. With as many as a plan may have, each one would stop the server for half a second. */
+/** A questionnaire has about a hundred. A body with `MOST_VALUES` would block the server for half a second. */
 export const MOST_VALUES_OF_VISITORS = 10_000
 const SHORT = 256 * KB
 
-/** Millions of tiny values, such as `[[],[],…`, take seconds to parse, and twenty times the text's length in memory. */
+/** Millions of tiny values, such as `[[],[],…`, take seconds to parse, and twenty times the text's size in memory. */
 export function refuseManyValues(json: string, most = MOST_VALUES) {
   if (json.length > SHORT && valuesIn(json, most) > most) {
     throw malformed('The body holds too many values')
   }
 }
 
-/** Counts what begins a value. In a text of files and words there is little of it. */
+/** Counts the characters that begin a value. Long texts and encoded files contain few of them. */
 function valuesIn(json: string, most: number): number {
   let count = 0
   for (const mark of [',', '[', '{']) {
@@ -48,13 +48,16 @@ function valuesIn(json: string, most: number): number {
   return count
 }
 
-/** Whoever was sending has gone: no failure of ours, and nobody hears the answer. The database's line may fail alike. */
+/**
+ * Turns a connection that the sender closed into a refusal, so that it isn't logged as a server failure. Use it only
+ * on reading the body: a lost database connection throws the same code.
+ */
 export const senderGone = (error: unknown): unknown =>
   (error as { code?: string }).code === 'ECONNRESET'
     ? new Refusal(400, 'cut_off', 'The body was cut off')
     : error
 
-/** What is read of a request, or a refusal when it takes too long: nobody holds a connection for nothing. */
+/** Refuses a body that takes too long to arrive, so that idle senders don't hold connections open. */
 export function inTime<T>(reading: Promise<T>): Promise<T> {
   return new Promise((done, failed) => {
     const alarm = setTimeout(

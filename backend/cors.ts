@@ -1,9 +1,9 @@
-/** The phone app serves the pages from an address scheme of its own, so the backend answers other origins too. */
+/** Adds CORS headers. The phone app serves the pages from its own URL scheme, so requests come from other origins. */
 import type { Http2Bindings, HttpBindings } from '@hono/node-server'
 
 export type Answerer = (request: Request, env: HttpBindings | Http2Bindings) => Response | Promise<Response>
 
-/** Written to Node's own answer: to open the part's answer again for them would take longer. */
+/** Sets the headers on Node's own response, which is faster than rebuilding the part's `Response`. */
 export function withCors(part: Answerer, methods = 'GET, POST, DELETE, OPTIONS'): Answerer {
   const headers = Object.entries({
     'Access-Control-Allow-Origin': '*',

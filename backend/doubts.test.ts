@@ -27,23 +27,23 @@ const wanted = [
 ]
 
 test.each<[string, NodeJS.ProcessEnv, string[]]>([
-  ['a whole installation', {}, []],
-  ['a copy for trying things out', { NODE_ENV: '', SITE_URL: '', ADMIN_EMAIL: '', MAIL_FROM: '' }, []],
-  ['nothing set', Object.fromEntries(wanted.map((name) => [name, ''])), wanted],
+  ['nothing in a complete installation', {}, []],
+  ['nothing in a trial copy', { NODE_ENV: '', SITE_URL: '', ADMIN_EMAIL: '', MAIL_FROM: '' }, []],
+  ['every missing setting', Object.fromEntries(wanted.map((name) => [name, ''])), wanted],
   ['a site without https://', { SITE_URL: 'coaching.example' }, ['SITE_URL']],
-  ['a site with a page', { SITE_URL: 'https://coaching.example/login' }, ['SITE_URL']],
-  ['a name for an address', { ADMIN_EMAIL: 'owner', MAIL_FROM: 'Coaching' }, ['ADMIN_EMAIL', 'MAIL_FROM']],
+  ['a site address with a path', { SITE_URL: 'https://coaching.example/login' }, ['SITE_URL']],
   [
-    'a place to return to without https://',
-    { RETURN_ORIGINS: 'app://localhost, coaching' },
-    ['RETURN_ORIGINS'],
+    'a name instead of an email address',
+    { ADMIN_EMAIL: 'owner', MAIL_FROM: 'Coaching' },
+    ['ADMIN_EMAIL', 'MAIL_FROM'],
   ],
-])('at start the operator hears of %s', (_case, env, settings) => {
+  ['a return origin without https://', { RETURN_ORIGINS: 'app://localhost, coaching' }, ['RETURN_ORIGINS']],
+])('startup warns the operator about %s', (_case, env, settings) => {
   const doubts = doubtsAbout(readSettings({ ...real, ...env }))
   expect(doubts.map((doubt) => doubt.split(' ')[0])).toEqual(settings)
 })
 
-test('and which coaches lack what their trainees and the AI need, and that food values are missing', async () => {
+test('startup warns about coaches without a phone number or AI credits, and about missing food values', async () => {
   const db = await testDatabase()
   expect(await doubtsAboutFoods(db.sql)).toEqual([expect.stringContaining('no food values')])
   await db.sql`insert into food_reference (name, kcal) values ('אורז', 130)`

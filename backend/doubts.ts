@@ -1,4 +1,4 @@
-/** What the server runs without, but people would miss: the operator hears of it at start. */
+/** Startup warnings for the operator: missing settings and data that users would miss, though the server runs. */
 import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
@@ -11,25 +11,27 @@ export function doubtsAbout(settings: Settings): string[] {
     doubts.push(`SITE_URL should be the site's public address: links in mails lead to ${siteUrl}`)
   }
   for (const origin of returnOrigins.filter((origin) => !URL.canParse(origin))) {
-    doubts.push(`RETURN_ORIGINS holds what is no address: ${origin}`)
+    doubts.push(`RETURN_ORIGINS contains an invalid address: ${origin}`)
   }
-  if (adminEmail && !ADDRESS.test(adminEmail)) doubts.push(`ADMIN_EMAIL is not an address: ${adminEmail}`)
+  if (adminEmail && !ADDRESS.test(adminEmail))
+    doubts.push(`ADMIN_EMAIL is not an email address: ${adminEmail}`)
   if (development) return doubts
 
   if (!adminEmail) doubts.push('ADMIN_EMAIL is not set: the platform has no owner')
-  if (!outside.mailKey) doubts.push('RESEND_API_KEY is not set: nobody can sign in by a link')
+  if (!outside.mailKey) doubts.push('RESEND_API_KEY is not set: nobody can sign in by email link')
   if (!ADDRESS.test(outside.mailFrom.replace(/^.*<(.+)>$/, '$1'))) {
     doubts.push(
       `MAIL_FROM is not a sender like "Coaching <hello@coaching.example>": ${outside.mailFrom || 'empty'}`,
     )
   }
-  if (!visitorHeader) doubts.push('VISITOR_HEADER is not set: one visitor can have links mailed to thousands')
+  if (!visitorHeader)
+    doubts.push('VISITOR_HEADER is not set: one visitor can send mail to thousands of people')
   if (!outside.aiKey) doubts.push('ANTHROPIC_API_KEY is not set: the AI builds no plans and reads no photos')
-  if (!supportPhone) doubts.push('SUPPORT_PHONE is not set: who can not get in has nobody to write to')
+  if (!supportPhone) doubts.push("SUPPORT_PHONE is not set: people who can't sign in have nobody to ask")
   return doubts
 }
 
-/** What coaches need in their rows, in a database for real use. */
+/** Warns about coaches without a phone number or AI credits. Not for trial copies. */
 export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
   const [coaches] = await sql<{ count: number; phoneless: string[] | null; poor: string[] | null }[]>`
     select count(*)::int,
@@ -39,15 +41,17 @@ export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
   const { count, phoneless, poor } = coaches!
   if (!count) return ['There is no coach yet: README.md, "The first people"']
   return [
-    ...(phoneless ? [`No phone, so trainees can't write or call: ${some(phoneless)}`] : []),
-    ...(poor ? [`No credits for the AI: ${some(poor)}`] : []),
+    ...(phoneless
+      ? [`Coaches without a phone number, so their trainees can't call or write: ${some(phoneless)}`]
+      : []),
+    ...(poor ? [`Coaches without AI credits: ${some(poor)}`] : []),
   ]
 }
 
-/** Automatic replies look food values up in a table that has to be loaded by a command. */
+/** Warns if the table of food values is empty. Automatic replies need it, and only a command fills it. */
 export async function doubtsAboutFoods(sql: Sql): Promise<string[]> {
   const [food] = await sql`select from food_reference limit 1`
-  return food ? [] : ['Automatic replies know no food values yet: README.md, "Food values"']
+  return food ? [] : ['Automatic replies have no food values yet: README.md, "Food values"']
 }
 
 const some = (people: string[]) =>

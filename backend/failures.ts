@@ -1,4 +1,4 @@
-/** The answer for whatever was thrown while a request was answered. What is no fault of the asker is logged. */
+/** Turns an error thrown by a request handler into a response. Logs it if the server, not the caller, is at fault. */
 import type { Backend } from './backend.ts'
 import { refusalOf } from './data/refusal.ts'
 import { logOf } from './log.ts'

@@ -1,9 +1,9 @@
-/** Lets only so much work in at once. The rest waits for its turn, the longest first. */
+/** Limits how much work runs at once. The rest waits in a queue, first come, first served. */
 export class Gate {
   private readonly turns: { size: number; enter(): void }[] = []
   private taken = 0
 
-  /** `room`: how many pieces of work fit in, or how many bytes, when each tells its size. */
+  /** `room` is the capacity: a number of jobs, or of bytes if each job passes its `size` in bytes. */
   constructor(private readonly room: number) {}
 
   get waiting(): number {
@@ -14,7 +14,7 @@ export class Gate {
     return this.taken === 0
   }
 
-  /** `isFirst`: before all who wait. */
+  /** Runs the work once there is room for it. `isFirst` puts it at the front of the queue. */
   async pass<T>(work: () => Promise<T>, { isFirst = false, size = 1 } = {}): Promise<T> {
     await new Promise<void>((enter) => {
       this.turns[isFirst ? 'unshift' : 'push']({ size, enter })
@@ -37,13 +37,13 @@ export class Gate {
   }
 }
 
-/** A gate for each person: nobody waits there behind somebody else. */
+/** One gate per person, so that nobody waits for somebody else's work. */
 export class PersonalGates {
   private readonly gates = new Map<string, Gate>()
 
   constructor(private readonly room: number) {}
 
-  /** How much of this person's work waits. */
+  /** The number of this person's jobs in the queue. */
   waiting(person: string): number {
     return this.gates.get(person)?.waiting ?? 0
   }

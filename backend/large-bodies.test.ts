@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { MB, refuseManyValues } from './body.ts'
 import { Room } from './large-bodies.ts'
 
-test('only so many bytes are worked on at once, of one person less, and small bodies pass them all', async () => {
+test('large bodies wait for room, in total and per person, and small bodies never wait', async () => {
   const room = new Room(10 * MB, 4 * MB)
   const atWork: string[] = []
   const finish: (() => void)[] = []
@@ -29,7 +29,7 @@ test('only so many bytes are worked on at once, of one person less, and small bo
   expect(atWork.slice(4).sort()).toEqual(['dana 2', 'ido 1'])
 })
 
-test('a body of millions of tiny values is refused, one of long texts is not', () => {
+test('a body with millions of tiny values is refused, one with a long text is not', () => {
   expect(() => refuseManyValues(`[${'[],'.repeat(1_000_000)}[]]`)).toThrow('too many values')
   expect(() => refuseManyValues('['.repeat(1_000_000))).toThrow('too many values')
   expect(() => refuseManyValues(JSON.stringify({ photo: 'x'.repeat(10 * MB) }))).not.toThrow()

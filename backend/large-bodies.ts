@@ -1,13 +1,13 @@
 /**
- * Large bodies wait for their turn: parsed and passed on, each takes several times its length in memory. What wants
- * the memory for different things has a room of its own, so that long uploads hold up no saved plan, and visitors
- * nobody else.
+ * Limits how many large bodies are processed at once, because each takes several times its length in memory. Rows,
+ * photos and visitors' requests have separate limits, so that photo uploads don't delay saving a plan, and visitors
+ * don't delay signed-in people.
  */
 import { KB, MB } from './body.ts'
 import { Refusal } from './data/refusal.ts'
 import { Gate, PersonalGates } from './gate.ts'
 
-/** Bodies up to this length never wait. */
+/** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB
 const MOST_WAITING = 100
 
@@ -15,7 +15,10 @@ export class Room {
   private readonly all: Gate
   private readonly people: PersonalGates
 
-  /** In bytes: what fits in at once, and how much of it one person may take. A longer body counts as no more than that. */
+  /**
+   * `size` is the total capacity and `share` the most that one person may use of it, both in bytes. A body longer than
+   * `share` counts as `share`, or it could never start.
+   */
   constructor(
     size: number,
     private readonly share: number,
@@ -24,7 +27,7 @@ export class Room {
     this.people = new PersonalGates(share)
   }
 
-  /** Does the work, from reading the body to the answer, once there is room for a body of this length. */
+  /** Runs the work, from reading the body to the answer, once there is room for a body of this length. */
   async take<T>(length: number, person: string, work: () => Promise<T>): Promise<T> {
     if (length <= SMALL) return work()
     if (this.people.waiting(person) >= MOST_WAITING) {

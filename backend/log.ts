@@ -1,20 +1,20 @@
 /**
- * The server's log. A line says when something failed, during what, and for whom. An outage of the database,
- * which every request would tell of, leaves one line when it begins and one when it ends.
+ * The server's log. Each line says when something failed, in which request, and for whom. A database outage makes
+ * every request fail, so it is logged only twice: when it begins and when it ends.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from './backend.ts'
 import { isOutage } from './data/refusal.ts'
 import { callerOf } from './identity/caller.ts'
 
-/** How often a database that went away is asked whether it is back. */
+/** How often to check whether the database is back, in ms. */
 const LOOK_AGAIN = 500
 
 type Log = (during: Request | string, error: unknown) => void
 
 const logs = new WeakMap<Backend['sql'], Log>()
 
-/** Everybody who works with one database shares a log. */
+/** Returns the log. All parts that use the same database share one, so that an outage is logged once. */
 export function logOf(backend: Backend): Log {
   const log = logs.get(backend.sql) ?? newLog(backend)
   logs.set(backend.sql, log)
@@ -51,7 +51,7 @@ function newLog(backend: Backend): Log {
 
 const write = (text: string, ...more: unknown[]) => console.error(new Date().toISOString(), text, ...more)
 
-/** The address without what follows a `?`, and without the ticket that would open a file. */
+/** Describes a request by method, path and caller. Omits the query, and the ticket that would open a signed file. */
 async function told(backend: Backend, during: Request | string): Promise<string> {
   if (typeof during === 'string') return during
   const path = new URL(during.url).pathname.replace(/(\/signed\/).*/, '$1…').slice(0, 200)

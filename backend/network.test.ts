@@ -18,7 +18,7 @@ const visitor = (address: string) => async (path: string, body: object) => {
 }
 const link = (email: string) => ['/auth/v1/link', { email, return_to: server.url }] as const
 
-test('without the setting nobody is limited; with it one network has 20 strangers mailed in an hour, and people here always get their link', async () => {
+test('with VISITOR_HEADER set, one network can have links mailed to 20 unknown addresses an hour; known users always get theirs', async () => {
   const many = (ask: ReturnType<typeof visitor>, name: string) =>
     Promise.all(Array.from({ length: 30 }, (_, n) => ask(...link(`${name}${n}@example.test`))))
   expect(new Set(await many(visitor('5.5.5.5'), 'a'))).toEqual(new Set([200]))
@@ -27,13 +27,13 @@ test('without the setting nobody is limited; with it one network has 20 stranger
   mail.reset()
   const crowd = visitor('5.5.5.5')
   expect((await many(crowd, 'b')).filter((status) => status === 200)).toHaveLength(20)
-  expect(await crowd(...link(trainee))).toBe(429) // as for everybody, or it would tell who is known
+  expect(await crowd(...link(trainee))).toBe(429) // the same answer for all, or it would reveal who has an account
   await vi.waitFor(() => expect(mail.sent.at(-1)!.body.to).toEqual([trainee]))
   expect(mail.sent).toHaveLength(21)
   expect(await visitor('6.6.6.6')(...link('c@example.test'))).toBe(200)
 })
 
-test('so are leads, questionnaires and requests for the self-serve track, however their address is written', async () => {
+test('leads, questionnaires and self-serve requests are limited to 10 an hour, however their URL is written', async () => {
   server.settings.visitorHeader = 'x-real-ip'
   const ask = visitor('7.7.7.7')
   const request = { p_name: 'x', p_phone: null, p_waiver_version: 'v1' }
@@ -50,9 +50,9 @@ test('so are leads, questionnaires and requests for the self-serve track, howeve
 })
 
 test.each([
-  ['what the visitor says himself counts for nothing', '1.1.1.1, 2.2.2.2', '2.2.2.2'],
-  ['one home has one network', '2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
-  ['also a shortened one', '2001:db8::1', '2001:db8:0:0'],
-  ['an older address in the newer form', '::ffff:2.2.2.2', '::ffff:2.2.2.2'],
-  ['nothing', null, ''],
+  ['addresses that the visitor sent are ignored', '1.1.1.1, 2.2.2.2', '2.2.2.2'],
+  ['an IPv6 address counts by its first half', '2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
+  ['a shortened IPv6 address is expanded first', '2001:db8::1', '2001:db8:0:0'],
+  ['an IPv4 address in IPv6 form stays whole', '::ffff:2.2.2.2', '::ffff:2.2.2.2'],
+  ['a missing header gives no network', null, ''],
 ])('%s', (_rule, header, network) => expect(networkOf(header)).toBe(network))

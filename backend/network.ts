@@ -1,6 +1,6 @@
 /**
- * What anybody may ask for only so often, because it sends a mail to somebody else, rings a bell or takes a place.
- * Visitors have no account, so they are told apart by their network address, which only the proxy in front knows.
+ * Rate limits for visitors, on requests that mail somebody else, send a notification or use up a limited quota.
+ * Visitors have no account, so they are told apart by IP address, which only the proxy in front of the server knows.
  */
 import { isIPv6 } from 'node:net'
 import { Often } from '../domain/often.ts'
@@ -9,7 +9,7 @@ import type { Settings } from './settings.ts'
 const HOUR = 3_600_000
 const asked = new Often(HOUR)
 
-/** Counts this request. Tells whether its network has now asked for this more than `most` times within an hour. */
+/** Counts this request. Returns whether its network has now made more than `most` requests of this kind in an hour. */
 export function isTooOften(
   { visitorHeader }: Settings,
   request: Request,
@@ -23,8 +23,8 @@ export function isTooOften(
 export const TOO_OFTEN = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב בעוד שעה'
 
 /**
- * The address that the proxy has seen. Of a list it is the last: the others are what the visitor said himself. With
- * IPv6 one connection has billions of addresses, all with the same first half.
+ * Returns the visitor's network. In a list of addresses only the last comes from the proxy; the visitor can forge the
+ * others. An IPv6 connection has billions of addresses with the same first half, so only that half counts.
  */
 export function networkOf(header: string | null): string {
   const address = header?.split(',').at(-1)?.trim() ?? ''

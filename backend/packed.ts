@@ -1,13 +1,13 @@
-/** Answers travel compressed: on a phone's line that is most of the waiting. Quickly, for each is made once. */
+/** Compresses answers, because transfer is most of the wait on a phone. Uses the fastest level: each is sent once. */
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 
 const packer = promisify(gzip)
 
-/** What fits into one packet arrives no sooner for being smaller. */
+/** In bytes. An answer that fits into one network packet arrives no sooner when compressed. */
 const SMALL = 1400
 
-/** An answer with this text, compressed if that is worth it and whoever asked can read it. */
+/** Returns an answer with this text, compressed if it is long enough and the client accepts gzip. */
 export async function packed(request: Request, text: Uint8Array, answer: ResponseInit): Promise<Response> {
   const isPlain = text.length < SMALL || !/\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
   if (isPlain) return new Response(text as Uint8Array<ArrayBuffer>, answer)
@@ -17,7 +17,7 @@ export async function packed(request: Request, text: Uint8Array, answer: Respons
   return new Response(await packer(text, { level: 1 }), { ...answer, headers })
 }
 
-/** The same for an answer that somebody else has made. */
+/** Compresses an existing answer, if it is text and not compressed yet. */
 export async function packedAnswer(request: Request, answer: Response): Promise<Response> {
   const { status, headers } = answer
   const isText = /^(text\/|application\/json)/.test(headers.get('content-type') ?? '')

@@ -1,6 +1,6 @@
 /**
- * Serves the built pages: compressed by their build, kept in memory, each with the settings that pages carry
- * and a content policy under which no foreign or injected script runs.
+ * Serves the built pages from memory, compressed. Each page gets this server's settings and a content security
+ * policy that blocks foreign and injected scripts.
  */
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
@@ -35,13 +35,13 @@ const types: Record<string, string> = {
   '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
 }
-/** What the build put beside a file: the same, compressed. */
+/** Compressed copies that the build puts next to the original file. */
 const packed = /\.(br|gz)$/
 
 export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
   const pages = await readPages(settings, folder)
   const app = new Hono()
-  // A page's former address: tabs that are still open there reload it.
+  // The former address of a page. Tabs that still have it open may reload it.
   app.get('/coach/self-mode/', (c) => c.redirect('/own-plan/', 308))
   app.get('*', async (c) => {
     const { pathname, search } = new URL(c.req.url)
@@ -93,7 +93,7 @@ async function readPage(settings: Settings, address: string, path: string): Prom
     'content-type': types[kind] ?? 'application/octet-stream',
     'x-content-type-options': 'nosniff',
     vary: 'accept-encoding',
-    // Names of built scripts and styles carry a hash of their content; everything else is asked for again.
+    // Built scripts and styles have a content hash in their names. Browsers revalidate everything else.
     'cache-control': address.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   }
   if (kind === '.html') {
@@ -106,7 +106,7 @@ async function readPage(settings: Settings, address: string, path: string): Prom
   return { body, headers, ...((await packedBeside(path)) ?? (await compressed(body, 6))) }
 }
 
-/** A built page as visitors get it: with this server's settings, and the policy that fits its own scripts. */
+/** Returns a built page as it is served: with this server's settings, and a policy that allows its inline scripts. */
 export function pageFor(settings: Settings, html: string) {
   const text = withSettings(html, pageSettings(settings), settings.links)
   const headers = {
@@ -116,7 +116,7 @@ export function pageFor(settings: Settings, html: string) {
   return { text, headers }
 }
 
-/** Whether a built file gets smaller by itself. Pages are not among them: each server puts its settings into them. */
+/** Whether the build can compress this file. It can't compress pages: each server first inserts its settings. */
 export const isPlain = (path: string) => /\.(js|css|json|webmanifest|txt|svg|ico)$/.test(path)
 
 async function packedBeside(path: string) {
@@ -148,8 +148,8 @@ export const pageSettings = (settings: Settings): PageSettings => ({
 })
 
 /**
- * Puts the settings into a page, where `public/settings.ts` reads them before anything is drawn. A text may name one
- * itself, as `{{siteUrl}}`; a link to one that is empty leaves the page.
+ * Inserts the settings into a page, where `public/settings.ts` reads them before the first render. Also fills in
+ * settings that the HTML names, such as `{{siteUrl}}`, and removes links whose setting is empty.
  */
 export function withSettings(html: string, settings: PageSettings, links: Settings['links']): string {
   const record = JSON.stringify(settings).replaceAll('<', '\\u003c')
@@ -161,13 +161,13 @@ export function withSettings(html: string, settings: PageSettings, links: Settin
   return inHead(named, `<script type="application/json" id="settings">${record}</script>`)
 }
 
-/** Puts this before all else in the head, but behind the character set: browsers look for that in the first 1024 bytes. */
+/** Inserts a tag at the start of the head, after the charset: browsers look for that in the first 1024 bytes only. */
 export const inHead = (html: string, tag: string): string =>
   html.replace(/<head>(\s*<meta charset="utf-8">)?/i, (start) => start + tag)
 
 /**
- * Own scripts only, and the inline ones that the page was built with. Pictures and films may come from anywhere. `backend`
- * is its address for pages of another origin.
+ * Allows only the site's own scripts and the inline scripts that the page was built with. Images and videos may come
+ * from anywhere. `backend` is the backend's address, for pages served from another origin.
  */
 export function contentPolicy(html: string, backend = ''): string {
   const own = `'self' ${backend}`.trim()

@@ -1,4 +1,4 @@
-/** The whole server as one application: the backend's parts, and the pages behind them. */
+/** Starts the whole server as one application: the parts of the backend, and the built pages. */
 import type { Server as HttpServer } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
@@ -18,10 +18,10 @@ import { startScheduler } from './scheduler/scheduler.ts'
 import type { Settings } from './settings.ts'
 import { storageRoutes } from './storage/routes.ts'
 
-/** Node allows five minutes: too few for a film of a set that leaves a gym over a weak line. */
+/** In ms. Node's default of five minutes is too short for a workout video sent over a gym's weak connection. */
 const SLOWEST_UPLOAD = 20 * 60_000
 
-/** How long a server that is told to stop goes on with what it was asked before: a film may be on its way. */
+/** How long a stopping server keeps working on requests in progress, in ms. One may be a video upload. */
 const LAST_ANSWERS = 20_000
 
 export interface Server {
@@ -32,18 +32,20 @@ export interface Server {
 
 /**
  * Starts everything on one port. `pages` is the folder of the built pages; without it only the backend answers.
- * `timetable: false` starts no scheduled job: tests call the one that they are about.
+ * `timetable: false` starts no scheduled jobs: tests call the job under test themselves.
  */
 export async function startServer(
   settings: Settings,
   pages?: string,
   { timetable = true } = {},
 ): Promise<Server> {
-  // Quick questions need a few connections only; the others open when some take long. After a restart of the
-  // database the driver would wait up to 20 seconds before it tries to connect again. Whoever waits for a locked
-  // row keeps a connection: without an end to it, one forgotten transaction would soon have them all. And no
-  // question of a person is worth more than some seconds of the database. All of them are short: compiling one first,
-  // as PostgreSQL would do for a saved workout, takes twenty times as long as answering it.
+  // max: short queries need only a few connections. The driver opens the others when some queries take long.
+  // backoff: by default the driver waits up to 20 seconds before it reconnects to a restarted database.
+  // lock_timeout: a query that waits for a locked row keeps its connection, so one forgotten transaction could
+  // use up all of them.
+  // statement_timeout: no user's request is worth more than a few seconds of database time.
+  // jit: PostgreSQL would compile some queries, such as saving a workout. That takes twenty times as long as
+  // running them.
   const sql = postgres(settings.databaseUrl, {
     max: 20,
     backoff: 0.2,
@@ -60,8 +62,8 @@ export async function startServer(
   const failed = failuresOf(backend)
   site.onError((error, c) => failed(error, c.req.raw))
   if (pages) site.route('/', await pageRoutes(settings, pages))
-  // A question goes straight to its part, by the first folder of its address: to look through the routes of all
-  // of them would take a tenth of the server's time.
+  // The first segment of the path selects the part. Matching against the routes of all parts would take a tenth of
+  // the server's time.
   const parts = new Map<string, Answerer>([
     ['auth', withCors(identityRoutes(backend).fetch)],
     ['rest', withCors(dataInterface(backend))],
@@ -90,7 +92,7 @@ export async function startServer(
   }
 }
 
-/** What is under way is answered first, or somebody would be told that his save failed when it did not. */
+/** Lets requests in progress finish first. Otherwise a page would report a failed save that had succeeded. */
 async function close(server: HttpServer) {
   let isClosed = false
   server.close(() => {

@@ -1,6 +1,6 @@
 /**
- * Every setting of the server, read once from the environment. What must be secret and was not given
- * is made for this installation and kept in the data folder, readable by its owner only.
+ * Reads all settings of the server from the environment, once. Secrets that are not set are generated for this
+ * installation and stored in the data folder, in a file that only the server's own user can read.
  */
 import { createHmac, randomBytes } from 'node:crypto'
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -8,65 +8,65 @@ import { dirname, join, resolve } from 'node:path'
 
 export interface Settings {
   port: number
-  /** The address of this machine to listen on. Without one: all of them. */
+  /** The network address to listen on. Unset: all addresses of this machine. */
   host?: string
   dataDir: string
-  /** Own PostgreSQL server; empty: a private one in the data folder. */
+  /** The PostgreSQL server to use. Empty: a private one in the data folder. */
   databaseUrl: string
-  /** Where people reach this installation, without a slash at the end. */
+  /** The public address of this installation, without a trailing slash. */
   siteUrl: string
-  /** More origins that one-time links may return to. */
+  /** Origins besides `siteUrl` that one-time links may redirect to. */
   returnOrigins: string[]
-  /** The platform owner's sign-in address. */
+  /** The email address that the platform owner signs in with. */
   adminEmail: string
-  /** Where people write for help: a phone number in international digits. Empty: no such link is offered. */
+  /** The phone number for help requests, in international digits. Empty: pages show no link to it. */
   supportPhone: string
-  /** Where people read how to get help. Empty: no such link. */
+  /** The address of the help page. Empty: pages show no link to it. */
   supportPage: string
-  /** The product's own site. Empty: no page links to it. */
+  /** The address of the product's own site. Empty: pages show no link to it. */
   homePage: string
-  /** Other ways out of the public pages, by the names that their texts give them. An empty one has no link. */
+  /** More links on the public pages, by their names in the HTML, such as `{{shopPage}}`. Empty: pages omit the link. */
   links: Readonly<Record<string, string>>
-  /** The maker's handle on story pictures, with its "@". Empty: pictures and their texts do without. */
+  /** The platform's social media handle on story pictures, with its "@". Empty: pictures and their texts omit it. */
   zvTag: string
-  /** The coach who gets the leads of the public site. Empty: none are taken. */
+  /** The email address of the coach who receives leads from the public site. Empty: no leads are accepted. */
   brandCoach: string
-  /** Who is told of each questionnaire from the public site, and the sender whom he reads. */
+  /** Recipient and sender of the mail about each questionnaire from the public site. */
   intake: { to: string; from: string }
-  /** Public: names the client application, opens nothing by itself. */
+  /** Identifies the client application. Public: it grants no access by itself. */
   publishableKey: string
-  /** Past all row rules. Empty admits nobody. */
+  /** Bypasses all row rules. An empty key matches nothing. */
   serverKey: string
-  /** The header in which the proxy passes on a visitor's network address. Empty: visitors have no limits. */
+  /** The header in which the proxy passes on a visitor's IP address. Empty: visitors are not rate-limited. */
   visitorHeader: string
   /** Signs sign-in tokens and file links. */
   tokenSecret: string
-  /** How many bytes the files of one account may take. */
+  /** The storage quota of one account, in bytes. */
   storagePerAccount: number
-  /** A copy for trying things out: outside services are played by local stand-ins, and mail is printed. */
+  /** Whether this is a trial copy: local stand-ins replace outside services, and mail is printed. */
   development: boolean
   outside: OutsideSettings
   shop: ShopSettings
 }
 
-/** Names of the chat platform, without their "@"; each may be empty. */
+/** The shop's accounts on the chat platform. User names have no "@", and each setting may be empty. */
 interface ShopSettings {
-  /** The bot's user name, which order buttons open. Empty: the shop shows none. */
+  /** The user name of the bot that order buttons open. Empty: the shop shows no order buttons. */
   bot: string
-  /** The number of the chat that hears of new orders. */
+  /** The id of the chat that is notified of new orders. */
   ownerChat: string
-  /** Whom buyers ask. Empty: the bot names nobody. */
+  /** The user name that the bot gives buyers for questions. Empty: it gives none. */
   contact: string
 }
 
-/** Outside services. Without its key no request to a service leaves the machine. */
+/** Outside services. A service without a key is never called. */
 interface OutsideSettings {
   aiUrl: string
   aiKey: string
   pushUrl: string
   pushKey: string
   pushAppId: string
-  /** Signs notices for browsers: 32 bytes, as the private half of a P-256 pair. */
+  /** Signs web push notifications: the private key of a P-256 pair, 32 bytes. */
   webPushKey: string
   mailUrl: string
   mailKey: string
@@ -74,10 +74,10 @@ interface OutsideSettings {
   formMailUrl: string
   formMailKey: string
   botUrl: string
-  /** It needs no key, so this says whether a trial's questions leave the machine. */
+  /** The open-data service needs no key. Leaving its address empty keeps a trial copy from calling it. */
   openDataUrl: string
   botToken: string
-  /** What the chat platform shows at each call of the shop's webhook. Empty admits nobody. */
+  /** The secret that the chat platform sends with each call of the shop's webhook. An unset secret matches nothing. */
   botSecret: string
 }
 
@@ -116,7 +116,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     brandCoach: address('BRAND_COACH', 'roni@example.test'),
     intake: {
       to: address('INTAKE_NOTIFY_EMAIL') || adminEmail,
-      // The service's own sender, for trying it out, reaches nobody but the holder of its key.
+      // The last one is the mail service's test sender: it delivers only to the owner of the API key.
       from: env.INTAKE_MAIL_FROM || env.MAIL_FROM || 'Zorvane <onboarding@resend.dev>',
     },
     publishableKey: secret('PUBLISHABLE_KEY'),
@@ -154,7 +154,7 @@ const userName = (name = '') => name.trim().replace(/^@/, '')
 
 const secrets = ['PUBLISHABLE_KEY', 'ADMIN_DB_KEY', 'TOKEN_SECRET']
 
-/** From the environment, else from `secrets.json` in the data folder, which is made first. */
+/** Reads secrets from the environment, else from `secrets.json` in the data folder. Creates that file if needed. */
 function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => string {
   if (secrets.every((name) => env[name])) return (name) => env[name]!
   const file = join(dataDir, 'secrets.json')
@@ -163,11 +163,11 @@ function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => s
   return (name) => env[name] || kept[name]!
 }
 
-/** A secret that follows from another one: whoever has that has this, and so do older installations. */
+/** Derives a secret from another one, so that existing installations need no new setting. */
 const derived = (secret: string, purpose: string) =>
   createHmac('sha256', secret).update(purpose).digest('base64url')
 
-/** Servers that start together must end up with the same ones: whose file gets the name first has made them. */
+/** Servers that start at the same time must share their secrets: the first to link its draft to `file` wins. */
 function makeSecrets(file: string) {
   mkdirSync(dirname(file), { recursive: true })
   const draft = `${file}.${process.pid}`
