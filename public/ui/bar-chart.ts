@@ -19,8 +19,8 @@ interface BarChart {
   label: string
   /** Oldest first. */
   bars: readonly Bar[]
-  /** What its two parts are called, upper and foot. */
-  parts?: readonly [string, string]
+  /** What its parts are called: upper, foot, and a loss, which is named only where there is one. */
+  parts?: readonly [string, string, string]
   /** Written above the chosen bar: what is left of it. Money, unless given. */
   text?(left: number): string
 }
@@ -31,6 +31,7 @@ class Bars extends PointedChart<BarChart> {
 
   view({ label, bars, parts, text = money }: BarChart, chosen: number): TemplateResult {
     const most = Math.max(...bars.map(({ value, foot = 0 }) => Math.max(value, foot)), 1)
+    const hasLoss = bars.some(({ value, foot = 0 }) => foot > value)
     const left = ({ value, foot = 0 }: Bar) => text(value - foot)
     const bar = (one: Bar, index: number) => {
       const { value, foot = 0 } = one
@@ -54,7 +55,7 @@ class Bars extends PointedChart<BarChart> {
           aria-valuenow=${chosen + 1} aria-valuetext=${`${bars[chosen]!.name}: ${left(bars[chosen]!)}`}
           @pointerdown=${this.touch} @pointermove=${this.touch} @keydown=${this.key}
         >${bars.map(bar)}</div>
-        ${parts ? html`<figcaption><span class="upper">${parts[0]}</span><span class="cost">${parts[1]}</span></figcaption>` : nothing}
+        ${parts ? html`<figcaption><span class="upper">${parts[0]}</span><span class="cost">${parts[1]}</span>${hasLoss ? html`<span class="loss">${parts[2]}</span>` : nothing}</figcaption>` : nothing}
       </figure>`
   }
 }

@@ -54,7 +54,7 @@ export const money = () => html`
         ])}
         ${barChart({
           label: 'הכנסות והוצאות לפי חודש',
-          parts: ['נשאר לך', 'הוצאות'],
+          parts: ['נשאר לך', 'הוצאות', 'הפסד'],
           bars: months.map((name, at) => ({ name, value: income[at]!, foot: spent[at]! })),
         })}
         <div class="surface">

@@ -116,9 +116,12 @@ export function openAccounting(): void {
       icon: '➕',
       title: 'רישום הוצאה חדשה',
       body: () =>
-        expenseForm(draft, () => {
+        expenseForm(draft, async () => {
           chosen.list = 'expense'
-          return accounts.load(sheet)
+          await accounts.load(sheet)
+          // On a desk the sums and the list start above the form.
+          if (matchMedia('(min-width: 900px)').matches)
+            document.querySelector('.accounting')?.scrollIntoView({ block: 'start' })
         }),
     })
   openSheet(
@@ -169,7 +172,7 @@ function result({ period }: Sheet, { income, expenses, stretches }: Accounts): u
     stretches &&
       barChart({
         label: 'הכנסות והוצאות',
-        parts: ['נשאר לך', 'הוצאות'],
+        parts: ['נשאר לך', 'הוצאות', 'הפסד'],
         bars: stretches.map(({ from, income, expenses }) => ({
           name: period === '1m' ? dayMonth(from) : shortMonth(from),
           value: income,
