@@ -1,6 +1,6 @@
 /** Where he is in the app, and the moves between its screens. */
 import { onBack } from '../ui/back.ts'
-import { redraw, untilShown } from '../ui/draw.ts'
+import { redraw } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
 import { stayWith } from '../ui/stay-with.ts'
 import { toast } from '../ui/toast.ts'
@@ -44,11 +44,9 @@ export function goDebts(): void {
   enter('workouts')
 }
 
-/** The friend's code is in a closed line: it opens as soon as it is there. */
-export async function goReferral(): Promise<void> {
+export function goReferral(): void {
   enter('workouts')
-  const line = await untilShown(() => document.querySelector('#referral-card.fold'))
-  if (line) jumpTo(line.id)
+  jumpTo('referral-card')
 }
 
 /** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */

@@ -19,6 +19,7 @@ export const deloadBanner: Place = {
           id: 'deload-banner',
           icon: '🔋',
           title: html`<b>אולי הגיע הזמן לשבוע הקלה (Deload)</b>`,
+          level: 2, // a warning, not a section: its name leads while it is closed
           body: () => html`
             <p>
               הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
