@@ -1,20 +1,14 @@
 /** The exercises with films and cues that a trainee's coach works with, his own films among them. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { type LibraryExercise, mergeCoachExercises } from '../../../domain/training/exercise-library.ts'
-import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
+import { readOwnFilms } from '../../shared/libraries/files.ts'
 import { memoized } from '../../ui/records.ts'
 import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
 import { desk } from '../people.ts'
 import { type Card, rows } from '../trainees/opening.ts'
 
-const own = reading((card: Card) =>
-  sb
-    .from('coach_exercises')
-    .select('id,name,muscle_group,video_url,thumb_url,cues')
-    .eq('coach_email', rows.of(card)?.coach_email ?? '')
-    .order('updated_at'),
-)
+const own = reading((card: Card) => readOwnFilms(rows.of(card)?.coach_email ?? ''))
 
 export const loadExerciseLibrary = async (card: Card): Promise<void> =>
   void (await Promise.all([

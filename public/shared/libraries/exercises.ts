@@ -11,11 +11,10 @@ import {
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
-import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { LATE, type Person, readAdditions, readExerciseFile } from './files.ts'
+import { LATE, type Person, readAdditions, readExerciseFile, readOwnFilms } from './files.ts'
 
 /** The bulk of it: without one there is no library. */
 const file = reading(async (_: Person) => {
@@ -26,14 +25,7 @@ const file = reading(async (_: Person) => {
 
 const additions = reading((_: Person) => readAdditions())
 
-/** Of two films whose names differ in letter case only, the one stored last stands in the library. */
-const own = reading(({ email }: Person) =>
-  sb
-    .from('coach_exercises')
-    .select('id,name,muscle_group,video_url,thumb_url,cues')
-    .eq('coach_email', email)
-    .order('updated_at'),
-)
+const own = reading(({ email }: Person) => readOwnFilms(email))
 
 /** Reads a person's films again. Without an answer those known stay. */
 export const loadOwnFilms = (person: Person): Promise<unknown> => own.load(person)

@@ -33,3 +33,11 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
 /** The platform's additions to the exercise file. */
 export const readAdditions = async (): Promise<Answer<CustomExerciseRow[]>> =>
   sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
+
+/** A person's own films. Of two whose names differ in letter case only, the one stored last stands in the library. */
+export const readOwnFilms = (email: string) =>
+  sb
+    .from('coach_exercises')
+    .select('id,name,muscle_group,video_url,thumb_url,cues')
+    .eq('coach_email', email)
+    .order('updated_at')
