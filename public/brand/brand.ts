@@ -1,6 +1,6 @@
 /**
- * The branding of this device's coach, kept for the pages that open before anybody has signed in. The trainee
- * app writes it at each launch; the splash and the sign-in page paint it on their first frame.
+ * Keeps the coach's branding on this device for pages that open before anybody has signed in. The trainee app saves
+ * it at each launch; the splash screen and the sign-in page show it from their first frame.
  */
 import { isWebAddress } from '../../domain/web-address.ts'
 import { remember, remembered } from '../device/memory.ts'
@@ -8,11 +8,11 @@ import { remember, remembered } from '../device/memory.ts'
 const KEY = 'zv_brand_cache'
 
 export interface Brand {
-  /** His app icon, else his logo. */
+  /** The URL of the coach's app icon, or else of the logo. */
   icon: string | null
   /** The colour behind the icon. */
   frame: string | null
-  /** The icon brings its frame along, and is shown from edge to edge. */
+  /** The icon has its own background, and is shown from edge to edge. */
   full: boolean
   color: string | null
   name: string | null
@@ -27,7 +27,7 @@ interface CoachBranding {
   name: string | null
 }
 
-/** Early pages show what they are given, so nothing else gets into the record, nor out of it. */
+/** Drops invalid URLs and colours, both on saving and on reading: early pages show the brand without further checks. */
 const checked = (brand: Partial<Brand>): Brand => ({
   icon: webAddress(brand.icon),
   frame: colour(brand.frame),
@@ -48,7 +48,7 @@ export const brandOf = (coach: CoachBranding): Brand =>
 export const cacheBrandingForEarlyScreens = (coach: CoachBranding): void =>
   remember(KEY, JSON.stringify(brandOf(coach)))
 
-/** Null: no branding, and the product's own look stays. */
+/** Null when there is no branding: the page then keeps the product's own look. */
 export function cachedBrand(): Brand | null {
   try {
     const brand: Partial<Brand> | null = JSON.parse(remembered(KEY) ?? 'null')
@@ -60,6 +60,6 @@ export function cachedBrand(): Brand | null {
 
 export const webAddress = (address: unknown): string | null => (isWebAddress(address) ? address : null)
 
-/** As his branding screen writes it: hex, with 3 or 6 digits. */
+/** Returns a colour as the coach's branding screen saves it (hex with 3 or 6 digits), or null for anything else. */
 export const colour = (value: unknown): string | null =>
   typeof value === 'string' && /^#([\da-f]{3}|[\da-f]{6})$/i.test(value) ? value : null

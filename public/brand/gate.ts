@@ -1,11 +1,11 @@
-/** The stage of a page that holds one card, for what stands before or beside the panels. */
+/** Lays out a page that holds a single card, such as sign-in or a notice, outside the coach's and trainees' screens. */
 import { html, type TemplateResult } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import type { Brand } from './brand.ts'
 import { markOf } from './mark.ts'
 import './gate.css'
 
-/** What stands on the card's tile, unless it is the product's mark. */
+/** What the card's tile shows instead of the product's initials: a coach's icon or an emoji. */
 interface Tile {
   brand?: Brand | null
   emblem?: string

@@ -1,15 +1,15 @@
-/** Gives the page the name, colour and icons under which browsers and phones know it. */
+/** Sets the name, colour and icons that browsers and phones show for the page, also once it is installed as an app. */
 import { type CoachApp, iconOf, manifestOf, panelManifestOf, panelName } from './manifest.ts'
 
 let inMemory = ''
 
-/** The trainee's app. */
+/** Brands the trainee's app. */
 export const applyPwaBranding = (coach: CoachApp): void => {
   const manifest = manifestOf(coach, location.href)
   dress({ title: manifest.name, icon: iconOf(coach), manifest })
 }
 
-/** His own panel. Without a picture of his it stays as it is. */
+/** Brands the coach's own panel. Does nothing for a coach without an icon or a logo. */
 export function applyCoachOwnIcon(coach: CoachApp): void {
   const icon = iconOf(coach)
   if (!icon) return
@@ -22,7 +22,7 @@ interface Dress {
   manifest: ReturnType<typeof panelManifestOf>
 }
 
-/** A page that can't be dressed up is still the page. */
+/** Logs errors instead of throwing: a page without its branding still works. */
 function dress({ title, icon, manifest }: Dress): void {
   try {
     document.title = title

@@ -12,7 +12,7 @@ const bare: CoachApp = {
 const of = (coach: Partial<CoachApp>) =>
   manifestOf({ ...bare, ...coach }, 'https://coaching.example/dashboard/?go=checkin')
 
-test('an app without branding has the coach’s name, and whole addresses', () =>
+test('an app without branding has the coach’s name, and absolute URLs', () =>
   expect(of({})).toMatchObject({
     name: 'גלית אדלר',
     start_url: 'https://coaching.example/dashboard/',
@@ -38,7 +38,7 @@ test.each([
   expect([icon!.type, icon!.src.startsWith('https://a.example/')]).toEqual([type, true])
 })
 
-test("a coach's panel installs beside his trainees' app, under the same name", () =>
+test("a coach's panel installs beside the trainees' app, under the same name", () =>
   expect(
     panelManifestOf({ ...bare, app_name: 'Galit Studio Fitness' }, 'https://coaching.example/coach/?x=1'),
   ).toMatchObject({

@@ -1,4 +1,4 @@
-/** A page as it installs under a coach's name and icon: his trainees' app, and his own panel. */
+/** Makes the web app manifests with a coach's name and icon: one for the trainees' app, one for the coach's panel. */
 import { colour, webAddress } from './brand.ts'
 
 export interface CoachApp {
@@ -20,13 +20,13 @@ const TYPES: Readonly<Record<string, string>> = {
 const typeOf = (address: string): string =>
   TYPES[address.split('?')[0]!.split('.').pop()!.toLowerCase()] ?? 'image/png'
 
-/** His own picture; null: the product's stays. */
+/** Returns the URL of the coach's icon or logo, or null to keep the product's icon. */
 export const iconOf = ({ app_icon_url, logo_url }: CoachApp): string | null =>
   webAddress(app_icon_url) ?? webAddress(logo_url)
 
 /**
- * `page`: the address of the app. All addresses are whole ones, for a manifest in memory has no place from which
- * others could lead.
+ * Returns what both manifests share. `page` is the app's URL. All URLs must be absolute: the manifest is a blob, which
+ * relative URLs can't refer to.
  */
 function manifest(coach: CoachApp, page: string, name: string) {
   const src = iconOf(coach) ?? new URL('/icons/icon-512.png', page).href
@@ -45,7 +45,7 @@ function manifest(coach: CoachApp, page: string, name: string) {
 const firstOf = (...names: (string | null)[]): string =>
   names.map((name) => name?.trim()).find(Boolean) ?? 'Zorvane'
 
-/** The trainee's app. Its scope is the whole site: signing in is part of it. */
+/** Returns the manifest of the trainee's app. Its scope is the whole site, because it includes the sign-in page. */
 export function manifestOf(coach: CoachApp, page: string) {
   const name = firstOf(coach.app_name, coach.tagline, coach.name)
   return {
@@ -58,7 +58,7 @@ export function manifestOf(coach: CoachApp, page: string) {
 
 export const panelName = ({ app_name, name }: CoachApp): string => firstOf(app_name, name)
 
-/** The coach's panel, which installs beside it. */
+/** Returns the manifest of the coach's panel. Its own scope lets it be installed beside the trainee's app. */
 export const panelManifestOf = (coach: CoachApp, page: string) => ({
   name: `${panelName(coach)} — מאמן`,
   scope: new URL('.', page).href,

@@ -1,4 +1,4 @@
-/** The product's initials as a drawing, and the coach's icon that takes their place on branded pages. */
+/** Draws the product's initials, or the coach's icon, which replaces them on branded pages. */
 import type { Brand } from './brand.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'
@@ -17,7 +17,7 @@ export function mark(): SVGSVGElement {
   return drawing
 }
 
-/** A picture that can't be had (a phone without a connection) gives its place back to the initials. */
+/** Falls back to the initials if the coach's icon doesn't load, for instance on a phone without a connection. */
 export function markOf(
   brand: Pick<Brand, 'icon' | 'full'> | null | undefined,
 ): SVGSVGElement | HTMLImageElement {

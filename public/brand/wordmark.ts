@@ -1,4 +1,4 @@
-/** The product's name in its two words. The second one has the colours of the brand. */
+/** Shows the product's name as two words, the second in the brand's colours. */
 import { html, type TemplateResult } from 'lit-html'
 import './wordmark.css'
 

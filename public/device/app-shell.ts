@@ -1,17 +1,17 @@
 /**
- * The phone app's shell, as the pages inside it see it: push notices, the health store and the calendar of the
- * device. In a browser none of them is there, and each question here answers null.
+ * What the phone app's shell offers to the pages inside it: push notifications, health data and the device's calendar.
+ * In a browser all three are missing, and their functions here return null.
  */
 
 export interface DevicePush {
   start(appId: string): Promise<void>
-  /** Asks the person; settles when he has answered. */
+  /** Asks the user, and resolves once they have answered. */
   requestPermission(): Promise<boolean>
   subscriptionId(): Promise<string | null>
   onChange(listener: () => void): void
 }
 
-/** Answers sums of a day; or, in older shells, single records. */
+/** Newer shells return daily totals, older ones single records. */
 export type DeviceHealth =
   | {
       isAvailable?(): Promise<boolean>
@@ -26,14 +26,14 @@ export type DeviceHealth =
     }
 
 export interface CalendarEvent {
-  /** The same from one sync to the next, so that an event is moved and not doubled. */
+  /** Must stay the same between syncs, so that a changed event is moved and not duplicated. */
   key: string
   title: string
   /** Milliseconds since 1970. */
   start: number
   end: number
   location?: string
-  /** The call's address, of a meeting by video. */
+  /** The link to a video meeting. */
   url?: string
   notes: string
   /** Seconds from the start; reminders before it are negative. */
@@ -46,9 +46,9 @@ interface DeviceCalendar {
   native: boolean
   status(): Promise<{ status: string }>
   request(): Promise<{ status: 'granted' | 'denied' | 'writeOnly' }>
-  /** Brings the device's calendar in line with the whole list. */
+  /** Makes the device's calendar match `events`, which must be the complete list. */
   sync(events: CalendarEvent[]): Promise<boolean>
-  /** Removes every event that came from here. */
+  /** Removes every event that `sync` created. */
   clear(): Promise<void>
 }
 
@@ -59,11 +59,11 @@ interface Shell {
 
 const shell = globalThis as Shell
 
-/** Served under an address scheme of the shell's own, or with its bridge in the page. */
+/** True inside the phone app: its shell uses a URL scheme of its own, or adds its bridge object to the page. */
 export const inAppShell = (): boolean =>
   !['http:', 'https:', 'file:'].includes(location.protocol) || shell.ZVShell !== undefined
 
-/** May come later than the page: while it is null in the app, ask again. */
+/** The shell may provide it only after the page has loaded: while this is null in the app, ask again. */
 export const devicePush = (): DevicePush | null => shell.ZVShell?.push ?? null
 
 export const deviceHealth = (): DeviceHealth | null => shell.ZVShell?.health ?? null

@@ -1,10 +1,10 @@
 /**
- * A line that comes and goes. On a dead one a question is not refused: it hangs for minutes, and the browser goes
- * on believing that it is online.
+ * Copes with a connection that comes and goes. On a dead connection a request doesn't fail: it hangs for minutes, while
+ * the browser still reports that it is online.
  */
 import { settings } from '../settings.ts'
 
-/** What `work` gives, or null when that takes longer. It goes on meanwhile: what it stores may still be stored. */
+/** Returns the result of `work`, or null after `seconds`. It doesn't cancel `work`, which may still store something. */
 export function within<T>(seconds: number, work: PromiseLike<T>): Promise<T | null> {
   let timer: ReturnType<typeof setTimeout>
   const late = new Promise<null>((done) => {
@@ -18,11 +18,11 @@ const LONGEST = 60_000
 
 const waiting = new Set<() => unknown>()
 let timer: ReturnType<typeof setTimeout> | undefined
-/** Grows from one question to the next: a server in trouble is not asked by everybody all the time. */
+/** Time until the next check, in ms. It grows, so that open pages don't flood a server in trouble with requests. */
 let pause = SOON
 let lastAsked = 0
 
-/** Runs something once, when the server can be reached again. Returns what calls it off. */
+/** Calls `run` once, when the server can be reached again. Returns a function that cancels it. */
 export function whenLineIsBack(run: () => unknown): () => void {
   if (!waiting.size) {
     if (Date.now() - lastAsked > 2 * LONGEST) pause = SOON
@@ -37,7 +37,7 @@ export function whenLineIsBack(run: () => unknown): () => void {
   }
 }
 
-/** The same, to wait for. */
+/** Resolves when the server can be reached again. */
 export const lineIsBack = (): Promise<void> => new Promise((done) => void whenLineIsBack(done))
 
 async function ask(): Promise<void> {
@@ -50,7 +50,7 @@ async function ask(): Promise<void> {
   for (const run of back) run()
 }
 
-/** Asked now, whatever the browser believes. */
+/** Sends a request to find out, because the browser's own online state is unreliable. */
 export const isReachable = async (): Promise<boolean> =>
   !!(await within(
     5,

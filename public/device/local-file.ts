@@ -1,6 +1,6 @@
 /**
- * A page that was saved and opened from the device can't sign anybody in: it moves to the same page on the
- * live site. Runs first in the page's head, right after the settings.
+ * Redirects a page that was saved and opened as a file to the same page on the live site, because nobody can sign in
+ * from a file. Runs first in the page's head, right after the settings.
  */
 const { siteUrl } = JSON.parse(document.getElementById('settings')?.textContent || '{}') as {
   siteUrl?: string

@@ -1,4 +1,4 @@
-/** What this device remembers. Storage may be full or forbidden: the pages then work without it. */
+/** Reads and writes `localStorage`. Storage may be full or forbidden: the pages then work without it. */
 export function remembered(key: string): string | null {
   try {
     return localStorage.getItem(key)
@@ -12,6 +12,6 @@ export function remember(key: string, text: string | null): void {
     if (text === null) localStorage.removeItem(key)
     else localStorage.setItem(key, text)
   } catch {
-    // Nothing depends on it.
+    // No page depends on it.
   }
 }

@@ -1,4 +1,6 @@
-/** Brings the files of the page that comes next, so that it stands there at once. What fails, that page will tell. */
+/**
+ * Fetches the files of the page that comes next, so that it opens at once. Ignores errors: that page will report them.
+ */
 export async function readAhead(page: string): Promise<void> {
   try {
     const markup = await (await fetch(page)).text()

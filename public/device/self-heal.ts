@@ -1,14 +1,14 @@
 /**
- * A service worker that got stuck answers wrongly for the site's own files. When one of them can't be read, the
- * page drops the worker and all its caches and starts anew: once per browser session, or a file that is really
- * gone would load the page for ever.
+ * Recovers from a stuck service worker, which returns wrong responses for the site's own files. When one of them
+ * can't be read, the page removes the worker with all its caches and reloads. It does so once per browser session:
+ * otherwise a file that is really missing would reload the page forever.
  */
 const HEALED = 'sw-healed'
 
-/** True when the page is about to load again. */
+/** Returns true when the page is about to reload. */
 export async function selfHealSW(): Promise<boolean> {
   try {
-    // Without a network the file is out of reach anyway, and so would be the page.
+    // Offline, the file can't be read anyway, and the page couldn't reload.
     if (!navigator.onLine || sessionStorage.getItem(HEALED)) return false
     const workers = await navigator.serviceWorker.getRegistrations()
     if (!workers.length) return false

@@ -1,6 +1,6 @@
 /**
- * The service worker shows notices and keeps files of outside libraries at hand; the pages do without it where there
- * is none.
+ * Registers the service worker, which shows push notifications and caches the files of outside libraries. The pages
+ * also work without it.
  */
 export async function registerServiceWorker(): Promise<void> {
   await navigator.serviceWorker?.register('/sw.js').catch((error) => console.warn('SW:', error))

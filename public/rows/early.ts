@@ -1,5 +1,5 @@
 /**
- * * Sends the requests that a page's first screen waits for. The page's `first.ts` calls this as soon as the client
+ * Sends the requests that a page's first screen waits for. The page's `first.ts` calls this as soon as the client
  * library has loaded, while the rest of the page's code is still loading.
  */
 import { sb } from '../backend.ts'

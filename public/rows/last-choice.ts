@@ -1,5 +1,5 @@
 /**
- * * Saves a field on every choice. Only one write runs at a time, so quick choices can't overtake each other: the last
+ * Saves a field on every choice. Only one write runs at a time, so quick choices can't overtake each other: the last
  * one wins, and those in between are never sent.
  */
 import { changed } from '../ui/draw.ts'
@@ -11,7 +11,7 @@ import { changed } from '../ui/draw.ts'
 export const RESTS = 600
 
 /**
- * * `store` reports its own failure; the field then shows the stored value again. `whose`: the email of the person that
+ * `store` reports its own failure; the field then shows the stored value again. `whose`: the email of the person that
  * the value belongs to. `rests`: how long a choice must stay unchanged before it is stored, in ms.
  */
 export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>, rests = 0) {

@@ -1,5 +1,5 @@
 /**
- * * Saves columns of a row without overwriting newer changes. The caller names the version that it edited (`follows`),
+ * Saves columns of a row without overwriting newer changes. The caller names the version that it edited (`follows`),
  * by its `updated_at`. If another version was stored since, the time of the press decides. A fresh press overwrites a
  * version that this page hadn't loaded yet. A save that was delayed on its way never overwrites a version stored after
  * its press. So between two people or two devices, the last press wins.
@@ -38,7 +38,7 @@ const AT_ONCE = 1000
 const NEWER = 'בינתיים נשמרה כאן גרסה חדשה יותר. בדוק אותה ונסה שוב.'
 
 /**
- * * Updates the row that `key` names (a trainee's day, a product), but only the columns in `change`. Returns no rows if
+ * Updates the row that `key` names (a trainee's day, a product), but only the columns in `change`. Returns no rows if
  * the row rules refuse the change.
  */
 export async function storeRow<T extends Stamped>(

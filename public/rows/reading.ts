@@ -1,5 +1,5 @@
 /**
- * * Loads the data that a screen shows. A feature gives the query; this file handles loading, failure, retry, and
+ * Loads the data that a screen shows. A feature gives the query; this file handles loading, failure, retry, and
  * reloading when the connection is back:
  *
  *   const notes = reading((card: Card) => sb.from('client_notes').select().eq('client_email', card.email))

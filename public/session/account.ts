@@ -1,4 +1,4 @@
-/** Who is signed in, and the way out. */
+/** Shows who is signed in, with a sign-out button. */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../ui/button.ts'
 import { signOut } from './sign-out.ts'

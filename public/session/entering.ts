@@ -1,7 +1,7 @@
-/** Why signing in failed, in words for whoever stands at the door. */
+/** Explains to a visitor why signing in failed. */
 import type { Failure } from '../../backend/client/client.ts'
 
-/** No line, too many tries and a server in trouble are no wrong password. */
+/** False for a missing connection, too many tries or a server error: none of them means a wrong password. */
 export const isRefusal = ({ status }: Failure): boolean => status !== 0 && status !== 429 && status < 500
 
 export function whyNotIn({ status, message }: Failure, refused: string): string {

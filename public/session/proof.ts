@@ -1,4 +1,7 @@
-/** What others give to an address opens only to a device that came in by its mail. So the person is mailed a link. */
+/**
+ * Mails a sign-in link to people who must prove that an email address is theirs. What others share with an address
+ * opens only on a device that signed in through such a link.
+ */
 import { sb } from '../backend.ts'
 import { toast } from '../ui/toast.ts'
 

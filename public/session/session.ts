@@ -1,8 +1,8 @@
-/** What every signed-in page needs of the server functions, in the name of whoever is signed in. */
+/** Calls the server functions that signed-in pages share, as the signed-in user. */
 import { sb } from '../backend.ts'
 import { tokenLine } from './token-line.ts'
 
-/** What the `admin` function does to a sign-in account. */
+/** What the `admin` function can do to a sign-in account. */
 type AccountWork =
   | { action: 'set_password'; email: string; password: string }
   | { action: 'rename_email'; old_email: string; new_email: string }
@@ -10,22 +10,22 @@ type AccountWork =
 
 interface AccountAnswer {
   ok?: true
-  /** After a deletion: how many rows went, by table. */
+  /** After a deletion: the number of deleted rows by table. */
   deleted?: Record<string, number>
   error?: string
 }
 
 /**
- * Asks the AI and hands back its raw answer; fails only when nothing could be sent. Of the options only the
- * body and how long it may take count: the address and the key are the server's business.
+ * Sends a request to the AI and returns the raw response. Rejects only when there is none. `_url` is ignored, and so
+ * are options other than `body` and `seconds` (the timeout): the server knows the AI's address and key.
  */
 export const aiFetch = (_url: string, options: { body?: string; seconds?: number } = {}): Promise<Response> =>
   post('ai', options.body ?? '{}', options.seconds ?? FIVE_MINUTES)
 
-/** A menu of a whole week is long in the writing. */
+/** In seconds. The AI takes long to write a menu for a whole week. */
 const FIVE_MINUTES = 300
 
-/** What the `studio-coach` function does for the owner of a studio. */
+/** What the `studio-coach` function can do for the owner of a studio. */
 type StudioCoachWork =
   | { action: 'create'; email: string; name: string; password: string }
   | { action: 'set_password'; email: string; password: string }
@@ -34,7 +34,7 @@ type StudioCoachWork =
 export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =>
   workOnAccount('studio-coach', work)
 
-/** Never throws: a refusal, and a request that could not be sent, come back as `error`. */
+/** Never rejects: a refusal, or a request that could not be sent, comes back as `error`. */
 const workOnAccount = (name: string, work: object): Promise<AccountAnswer> =>
   post(name, JSON.stringify(work), 60)
     .then((response): Promise<AccountAnswer> => response.json())
@@ -47,8 +47,8 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
 }
 
 /**
- * Whoever moved his own address goes on under the new one: his rows already have. The answer may have got lost, and a
- * second press is refused then: his session tells what is so.
+ * Returns whether the signed-in user's own address has changed, and moves the session to the new one. The server's
+ * answer can't tell: if the first one got lost, a second press is refused although the address was changed.
  */
 async function hasMovedHimself(move: { old_email: string; new_email: string }): Promise<boolean> {
   const session = await sb.auth.session()
@@ -56,7 +56,7 @@ async function hasMovedHimself(move: { old_email: string; new_email: string }): 
   return (await sb.auth.session())?.email === move.new_email
 }
 
-/** One line about this page's token, for start-up error screens. Holds nothing that opens anything. */
+/** Returns one line about this page's token, for start-up error screens. It contains no secret. */
 export const zvTokenDiag = async (): Promise<string> =>
   tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
 

@@ -1,4 +1,4 @@
-/** Covers the page of somebody whose session was ended from elsewhere, until he has signed in again. */
+/** Covers the page after the user's session was ended from elsewhere, until they sign in again. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
@@ -8,7 +8,7 @@ import { textField } from '../ui/field.ts'
 import { isRefusal, whyNotIn } from './entering.ts'
 import './sign-in-again.css'
 
-/** `leave`: somebody else wants to sign in, and the page is given up. */
+/** `leave` is called when somebody else wants to sign in: the page and its unsaved input are then discarded. */
 export function signInAgain(email: string, leave: () => unknown): void {
   const entry = { password: '', problem: null as string | null, isRefused: false, isSent: false }
   const show = (change: Partial<typeof entry>) => {

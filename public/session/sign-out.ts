@@ -1,15 +1,15 @@
-/** The one way out for whoever is signed in, on every page. */
+/** Signs the user out. Every page does it through this file. */
 import { sb } from '../backend.ts'
 import { within } from '../device/line.ts'
 import { remember, remembered } from '../device/memory.ts'
 
-/** Under what this device registered for notices. */
+/** The storage key of the ID under which this device receives push notifications. */
 const DEVICE = 'zv_push_device'
 
 export const pushDevice = (): string | null => remembered(DEVICE)
 export const rememberPushDevice = (id: string | null): void => remember(DEVICE, id)
 
-/** He left on purpose: his other tabs go too, instead of waiting for him. */
+/** Set when the user signs out on purpose: their other tabs then leave too, instead of asking for the password. */
 const LEFT = 'zv_left'
 
 export const hasLeft = (): boolean => remembered(LEFT) !== null
@@ -17,13 +17,15 @@ export const stays = (): void => remember(LEFT, null)
 
 let isOnTheWay = false
 
-/** Once: another step there would break off the first. */
+/** Navigates only once: a second call would abort the first navigation. */
 export function goToSignIn(): void {
   if (!isOnTheWay) location.replace('/login/')
   isOnTheWay = true
 }
 
-/** Ends his session and goes to the sign-in page. The next person on this device gets none of his notices. */
+/**
+ * Ends the session and goes to the sign-in page. The next user of this device gets none of this one's notifications.
+ */
 export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
   await end(options)
   goToSignIn()
@@ -35,7 +37,7 @@ async function end(options?: { thisDevice?: boolean }): Promise<void> {
   await sb.auth.signOut(options)
 }
 
-/** He may have registered on another device since: then the row is that one's, and stays. */
+/** Deletes only this device's registration: the user may have registered another device since. */
 async function forgetNotices(): Promise<void> {
   const device = pushDevice()
   const session = device && (await within(3, sb.auth.session()))
@@ -45,13 +47,13 @@ async function forgetNotices(): Promise<void> {
   rememberPushDevice(null)
 }
 
-/** Signing in anew, where loading again would not help: the bad token would stay. */
+/** Makes the user sign in again because of a bad token. Reloading the page would keep that token. */
 export async function zvRelogin(): Promise<void> {
   await end({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
   } catch {
-    // Without storage there is nothing to forget.
+    // Without storage there is nothing to remove.
   }
   goToSignIn()
 }

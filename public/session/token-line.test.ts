@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { issueToken } from '../../backend/identity/tokens.ts'
 import { tokenLine } from './token-line.ts'
 
-test('the line tells signing and times, and nothing that opens anything', () => {
+test('the line shows how the token was signed and its times, but no secret', () => {
   const token = issueToken('secret', 'uri+ä@example.test', 'phone')
   const now = Math.floor(Date.now() / 1000)
   const slow = tokenLine(token, now - 90)
@@ -13,7 +13,7 @@ test('the line tells signing and times, and nothing that opens anything', () => 
   expect(tokenLine(token, now + 3600)).toMatch(/exp_in=-\d+s/)
 })
 
-test('a missing token and a broken one are told apart', () => {
+test('a missing token and a broken one give different lines', () => {
   expect(tokenLine(undefined, 0)).toBe('no-session')
   expect(tokenLine('nonsense', 0)).toMatch(/^diag:.{1,60}$/)
 })

@@ -1,4 +1,4 @@
-/** A sign-in token told in one line: how it was signed, and its times against this device's clock. */
+/** Describes a sign-in token in one line: how it was signed, and its times compared with this device's clock. */
 
 export function tokenLine(token: string | undefined, now: number): string {
   if (!token) return 'no-session'

@@ -1,13 +1,13 @@
 /**
- * Whose page this is, for as long as it is open. Somebody else signs in on another tab: it becomes his. He signs out, here
- * or on another tab: nothing of him stays. His session was ended from another device, or by a new password: the page is
- * covered, and what he was writing is still there once he has signed in again.
+ * Watches the session of an open page. If somebody else signs in on another tab, the page reloads for them. If the
+ * user signs out, here or on another tab, it goes to the sign-in page. If the session was ended from another device or
+ * by a new password, the page is covered, and unsaved input is still there once the user has signed in again.
  */
 import type { Session } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { goToSignIn, hasLeft, stays } from './sign-out.ts'
 
-/** `me`: his address, which may change. `leave`: what the page does before it goes. */
+/** `me` returns the user's email address, which may change. `leave` runs before the page reloads or closes. */
 export function watchSession(me: () => string, leave: (next: Session | null) => unknown = () => {}): void {
   stays()
   const go = async (next: Session | null) => {
@@ -15,7 +15,7 @@ export function watchSession(me: () => string, leave: (next: Session | null) => 
     if (next) location.reload()
     else goToSignIn()
   }
-  // The browser's Back may bring the page as he left it.
+  // The browser's Back button may restore the page as it was before the user signed out.
   addEventListener('pageshow', ({ persisted }) => persisted && hasLeft() && location.reload())
   sb.auth.onChange((event, session) => {
     if (session ? session.email === me() : event === 'initial') return
