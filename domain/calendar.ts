@@ -1,6 +1,6 @@
 /**
- * Calendar days as text, "YYYY-MM-DD", built from the local clock and never from a universal-time stamp.
- * A day without an hour is read at local noon, so that no change of clocks moves it to its neighbour.
+ * Calendar days as text, "YYYY-MM-DD", always in local time and never taken from a UTC timestamp. A day is converted to
+ * a `Date` at local noon, so that a daylight-saving change can't move it to the day before or after.
  */
 
 export function dayOf(date: Date): string {
@@ -10,10 +10,10 @@ export function dayOf(date: Date): string {
 
 export const todayStr = (now = new Date()): string => dayOf(now)
 
-/** The day at local noon. Only the day of a longer text counts. */
+/** Returns the day at local noon. Ignores the time in a longer timestamp. */
 export const _dnoon = (day: string): Date => new Date(`${day.slice(0, 10)}T12:00:00`)
 
-/** A day missing from the target month runs over: 31 January and one month is 3 March. */
+/** Adds months. A day that the target month lacks rolls over into the next: 31 January plus one month is 3 March. */
 export function _addMonths(day: string, months: number): string {
   const date = _dnoon(day)
   date.setMonth(date.getMonth() + months)
@@ -26,10 +26,10 @@ export function addDays(day: string, days: number): string {
   return dayOf(date)
 }
 
-/** Whole calendar days from one day to another; below 0 when the second comes first. */
+/** Returns the number of calendar days between two days; negative when `to` is earlier than `from`. */
 export const daysBetween = (from: string, to: string): number =>
   Math.round((_dnoon(to).getTime() - _dnoon(from).getTime()) / 86_400_000)
 
-/** A freeze holds through its last day. */
+/** Tells whether a trainee's coaching is frozen today. `frozenUntil` is the last frozen day. */
 export const isFrozen = (frozenUntil: string | null | undefined, today = todayStr()): boolean =>
   !!frozenUntil && frozenUntil.slice(0, 10) >= today

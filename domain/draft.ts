@@ -1,11 +1,11 @@
 /**
- * What is typed into a form that stores a whole document or row. It may stay open while another device changes the same
- * data: a value that differs from how the form was opened is the form's, and all others are the stored ones.
+ * The edits in a form that saves a whole document or row. Another device may change the same data while the form is
+ * open. Values that the user has changed in the form win; all others follow the stored data.
  */
 export interface Draft<Fields> {
-  /** As stored when the form last read it. */
+  /** The stored values when the form last read them. */
   opened: Fields
-  /** Shares nothing with `opened`: it may be edited in place. */
+  /** The values in the form. A deep copy, so it may be edited in place. */
   typed: Fields
 }
 
@@ -14,7 +14,7 @@ export const draftOf = <Fields>(stored: Fields): Draft<Fields> => ({
   typed: structuredClone(stored),
 })
 
-/** Shows what is stored by now, and keeps what was typed. */
+/** Updates the draft to newly stored values and keeps the user's edits. */
 export function follow<Fields>(draft: Draft<Fields>, stored: Fields): void {
   draft.typed = merged(draft.opened, draft.typed, stored)
   draft.opened = stored
@@ -28,7 +28,7 @@ function merged<Value>(opened: Value, typed: Value, stored: Value): Value {
     const values = [...names].map((name) => [name, merged(opened[name], typed[name], stored[name])])
     return Object.fromEntries(values.filter(([, value]) => value !== undefined))
   }
-  // The members of a list are told by their places, unless another device has added or removed one.
+  // List items are matched by index. That is only safe while no other device has added or removed one.
   if (isList(opened) && isList(typed) && isList(stored)) {
     const { length } = opened
     if (length === stored.length && length <= typed.length)

@@ -1,3 +1,3 @@
-/** A text as it may stand in HTML, also in an attribute. */
+/** Escapes a text for HTML, including double-quoted attributes. */
 export const escaped = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')

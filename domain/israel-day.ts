@@ -1,9 +1,9 @@
-/** What day it is in Israel, for servers, whose own clock shows universal time. */
+/** Returns the current day in Israel. Servers need it because their own clock runs in UTC. */
 import { _dnoon } from './calendar.ts'
 import { onFirstUse } from './on-first-use.ts'
 import { mondayOf } from './week.ts'
 
-/** Sweden writes YYYY-MM-DD. Canada doesn't in every version of the language data. */
+/** The Swedish locale formats dates as YYYY-MM-DD. The Canadian one doesn't in every version of the locale data. */
 const israel = onFirstUse(() => new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Jerusalem' }))
 
 export interface IsraelDay {
@@ -11,7 +11,7 @@ export interface IsraelDay {
   ymd: string
   /** 0 is Sunday, as in the tables. */
   dow: number
-  /** The Monday that names the week of check-ins. */
+  /** The Monday that identifies the week of check-ins. */
   monday: string
 }
 

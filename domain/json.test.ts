@@ -9,15 +9,15 @@ import { deloadState } from './training/cycle-weeks.ts'
 import { readExercises } from './training/logged-set.ts'
 import { openDays, readPlan } from './training/plan.ts'
 
-/** Whoever draws it, adds to it or compares it gets an exception. */
+/** Throws when it is rendered, added or compared. */
 const trap = { toString: 1, valueOf: 1 }
 
-test('a trap is no text and no number; a number may be stored as a text', () => {
+test('an object is read as an empty text or 0, and a number may be stored as text', () => {
   expect([trap, [trap], null, undefined, true].map(textOf)).toEqual(['', '', '', '', ''])
   expect([trap, [trap], null, 'x', Number.NaN, ' 7.5 ', 3].map(numberOf)).toEqual([0, 0, 0, 0, 0, 7.5, 3])
 })
 
-/** A record that has a trap in each of these keys. */
+/** Returns a record with a trap under each of these space-separated keys. */
 const traps = (keys: string) => Object.fromEntries(keys.split(' ').map((key) => [key, trap]))
 
 const sets = [traps('set_type reps reps_min reps_max recommended_kg work_seconds'), null]
@@ -38,7 +38,7 @@ const meal = {
 
 test.each<[string, unknown]>([
   ['a plan', readPlan({ active: [day, trap], archive: [{ ...traps('label archived_at'), days: [day] }] })],
-  ['a plan whose lists are none', readPlan({ active: [{ muscles: 5, exercises: trap }], archive: trap })],
+  ['a plan with values in place of lists', readPlan({ active: [{ muscles: 5, exercises: trap }], archive: trap })],
   ['an opened day', openDays(readPlan([day]).active)],
   ['a workout', readExercises([{ name: trap, sets: loggedSets }, { sets: trap }])],
   ['a menu', stripNonMeals([meal, trap])],
@@ -51,7 +51,7 @@ test.each<[string, unknown]>([
   ],
   ['prices', readPrices({ 'ליווי חודשי': trap })],
   ['a deload', deloadState({ start_date: '2026-12-26', anchor: { סקוואט: trap } }, '2026-12-26')],
-])('%s that somebody else stored can be drawn whole', (_what, read) => {
+])('%s with invalid values stored by another user can be rendered', (_what, read) => {
   const draw = (value: unknown): unknown =>
     typeof value === 'object' && value !== null && value !== trap
       ? Object.values(value).map(draw)

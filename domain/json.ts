@@ -1,11 +1,11 @@
 /**
- * Reads JSON that somebody else wrote, where a value may be anything. One like `{"toString": 1}` throws wherever it is
- * drawn, added or compared, and takes the whole page with it: so an object is no text and no number here.
+ * Reads JSON written by other users, where any value may have any type. An object such as `{"toString": 1}` throws when
+ * it is rendered, added or compared, and breaks the whole page. So objects are read as an empty text, or as 0.
  */
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
-/** Numbers may be stored as texts. What is none counts as 0. */
+/** Returns the value as a number. Accepts numbers stored as text, and returns 0 for anything else. */
 export function numberOf(value: unknown): number {
   const number = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0
   return Number.isFinite(number) ? number : 0
@@ -17,11 +17,11 @@ export const recordIn = (value: unknown): Record<string, unknown> =>
 export const numbersIn = (value: unknown): Record<string, number> =>
   Object.fromEntries(Object.entries(recordIn(value)).map(([name, number]) => [name, numberOf(number)]))
 
-/** The records of a list. Other entries are left out. */
+/** Returns the list's objects and leaves out all other items. */
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []
 
-/** The record with these of its values read so. What is missing stays missing, and other values are carried along. */
+/** Copies the record and converts the values that have a reader. Missing and null values are not converted. */
 export function readAs<Known extends object>(
   record: Readonly<Record<string, unknown>>,
   readers: { [Key in keyof Known]?: (value: unknown) => unknown },

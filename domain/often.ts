@@ -1,11 +1,11 @@
-/** Counts how often something happens in a window of time. Each process of the server counts for itself. */
+/** Counts events in a fixed time window. Each server process keeps its own counts. */
 export class Often {
   private counts = new Map<string, number>()
   private since = 0
 
   constructor(private readonly milliseconds: number) {}
 
-  /** One more of these. Gives how many there have been in this window. */
+  /** Counts one more event of this kind and returns their number in the current window. */
   count(what: string, now = Date.now()): number {
     if (now - this.since >= this.milliseconds) {
       this.counts.clear()

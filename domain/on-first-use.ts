@@ -1,4 +1,4 @@
-/** For what costs time to make, and is often not needed: made when it is first asked for. */
+/** Creates a value on first use and caches it. For values that are slow to create and often not needed. */
 export function onFirstUse<Thing>(make: () => Thing): () => Thing {
   let made: Thing | undefined
   return () => {

@@ -13,11 +13,11 @@ test.each([
   ['+33 1 23 45 67 8', '3312345678'],
   ['', ''],
   [null, ''],
-])('%j is reached at %j', (written, number) => {
+])('%j becomes the international number %j', (written, number) => {
   expect(internationalPhone(written)).toBe(number)
 })
 
-test('a free password is no phone number', () => {
+test('a password typed into the phone field is not a phone number', () => {
   expect(['050-1234567', '+972 (50) 12', 'gym2024', '+-', ''].map(isPhone)).toEqual([
     true,
     true,

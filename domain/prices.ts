@@ -1,8 +1,11 @@
-/** Plan types with their months, and what a trainee pays. Amounts are shekels. */
+/** Plan types, their length in months, and the price a trainee pays. Amounts are in shekels. */
 import { _addMonths } from './calendar.ts'
 import { numbersIn, recordIn, textOf } from './json.ts'
 
-/** The plan type is stored as these words. One that is missing here is a manual plan: its end is set by hand. */
+/**
+ * Months by plan type. The database stores the plan type as these Hebrew words. Any other type is a manual plan:
+ * the coach sets its end date.
+ */
 export const PLAN_MONTHS: Readonly<Record<string, number>> = {
   'ליווי חודשי': 1,
   'ליווי 3 חודשים': 3,
@@ -14,7 +17,7 @@ export const PLAN_MONTHS: Readonly<Record<string, number>> = {
 export const planMonths = (planType: string | null | undefined): number =>
   planType && Object.hasOwn(PLAN_MONTHS, planType) ? PLAN_MONTHS[planType]! : 0
 
-/** The last day of a period that starts on `start`; null where it is set by hand. */
+/** Returns the end date of a period that starts on `start`, or null for a manual plan. */
 export function planEnd(
   start: string | null | undefined,
   planType: string | null | undefined,
@@ -23,21 +26,21 @@ export function planEnd(
   return start && months ? _addMonths(start, months) : null
 }
 
-/** A coach's price list: plan type to the price of the whole package. */
+/** A coach's price list: the price of the whole package, not of one month, by plan type. */
 type PriceList = Readonly<Record<string, number>>
 
-/** As it is stored on the coach's row. A price that was emptied is none; 0 is one. */
+/** Reads the price list stored in the coach's row. Leaves out emptied prices, but keeps 0, which is a valid price. */
 export const readPrices = (stored: unknown): Record<string, number> =>
   numbersIn(Object.fromEntries(Object.entries(recordIn(stored)).filter(([, price]) => textOf(price) !== '')))
 
-/** The list price of one month, unrounded; null for a manual plan or one without a price. */
+/** Returns the unrounded list price of one month, or null for a manual plan or a plan without a price. */
 export function listPricePerMonth(planType: string | null | undefined, prices: PriceList): number | null {
   const months = planMonths(planType)
   const price = months ? prices[planType!] : undefined
   return price === undefined ? null : price / months
 }
 
-/** A price of the trainee's own goes before the list, and 0 is a price: coaching without payment. */
+/** Prefers the trainee's own monthly price to the price list. An own price of 0 means free coaching. */
 export const pricePerMonth = (
   own: number | null | undefined,
   planType: string | null | undefined,

@@ -7,21 +7,21 @@ test.each([
   ['[]', []],
   ['I cannot do that', undefined],
   ['] and [', undefined],
-])('from %j the list %j is read', (answer, list) => {
+])('the answer %j holds the list %j', (answer, list) => {
   expect(readJsonList(answer)).toEqual(list)
 })
 
-test('a broken list is refused, not guessed at', () => {
+test('a list with invalid JSON throws and is not repaired', () => {
   expect(() => readJsonList('[{"day": "יום "א""}]')).toThrow(SyntaxError)
 })
 
 test.each([
   ['as it is', '[{"meal":"בוקר"}]', ['בוקר']],
-  ['in a fence, with a remark behind it', '```json\n[{"meal":"בוקר"}]\n```\nבתיאבון [1]!', ['בוקר']],
-  ['within a record', '{"menu": [{"meal":"בוקר"}]}', ['בוקר']],
-  ['with bare quotes and a comma too many', '[{"meal":"פיתה 15 ס"מ", "a":"\\"",},]', ['פיתה 15 ס"מ']],
-  ['cut off', '[{"meal":"בוקר","items":[{"a":1}]},{"meal":"ערב","items":[{"a":1},', ['בוקר']],
-])('a paid answer is read %s', (_, answer, meals) => {
+  ['in a code fence, followed by a remark', '```json\n[{"meal":"בוקר"}]\n```\nבתיאבון [1]!', ['בוקר']],
+  ['inside an object', '{"menu": [{"meal":"בוקר"}]}', ['בוקר']],
+  ['with unescaped quotes and a trailing comma', '[{"meal":"פיתה 15 ס"מ", "a":"\\"",},]', ['פיתה 15 ס"מ']],
+  ['when it was cut off', '[{"meal":"בוקר","items":[{"a":1}]},{"meal":"ערב","items":[{"a":1},', ['בוקר']],
+])('a paid answer is parsed %s', (_, answer, meals) => {
   expect(parseAiJson(answer, 'תפריט').map((meal) => (meal as { meal: string }).meal)).toEqual(meals)
 })
 
@@ -30,6 +30,6 @@ test.each([
   ['[]', 'התשובה מה-AI לא תקינה'],
   ['[{"meal":"ס"מ"},{"meal":"ער', 'התשובה מה-AI לא תקינה'],
   ['[{"meal":"בו', 'התשובה מה-AI לא תקינה'],
-])('of %j nothing can be read: %s', (answer, message) => {
+])('the answer %j fails with: %s', (answer, message) => {
   expect(() => parseAiJson(answer, 'תפריט')).toThrow(message)
 })

@@ -1,6 +1,6 @@
 /**
- * The list in an AI's answer, from the first "[" to the last "]", whatever it says around it; nothing where
- * there is none. A list that is not valid JSON throws: an answer is never guessed at.
+ * Parses the JSON list in an AI's answer, from the first "[" to the last "]", and ignores the text around it. Returns
+ * undefined when there is no list. Throws on invalid JSON and doesn't try to repair it.
  */
 export function readJsonList(answer: string): unknown[] | undefined {
   const start = answer.indexOf('[')
@@ -9,8 +9,9 @@ export function readJsonList(answer: string): unknown[] | undefined {
 }
 
 /**
- * The list in an answer that a coach has paid for, also where a text in it holds a bare quote, or where it was
- * cut off. An empty list counts as none. `label` names what was asked for.
+ * Parses the JSON list in an AI's answer that the coach has paid for. Repairs unescaped quotes, and keeps the complete
+ * records of an answer that was cut off. Throws when the list is missing or empty. `label` names the requested thing in
+ * the error message.
  */
 export function parseAiJson(answer: string, label: string): unknown[] {
   const start = answer.indexOf('[')
@@ -31,7 +32,10 @@ function parsed(text: string | null): unknown {
   }
 }
 
-/** A quote ends its text only before what may follow one: `"פיתה 15 ס"מ"`. Commas before a bracket go. */
+/**
+ * Escapes quotes inside a text, as in `"פיתה 15 ס"מ"`, and removes trailing commas. A quote ends the text only when
+ * a comma, colon, closing bracket or the end follows.
+ */
 function repairJson(text: string): string {
   let repaired = ''
   let isInside = false
@@ -58,7 +62,7 @@ function endsText(text: string, from: number): boolean {
   return AFTER_TEXT.test(text)
 }
 
-/** The list up to its last whole record; null where there is none. */
+/** Returns the list up to its last complete record, or null when it has none. */
 function salvageJson(text: string): string | null {
   let depth = 0
   let isInside = false
@@ -74,7 +78,7 @@ function salvageJson(text: string): string | null {
   return end ? `${text.slice(0, end)}]` : null
 }
 
-/** The records of such a list that have a name, trimmed: without one they are of no use in a library. */
+/** Returns the records that have a name, with the name trimmed. A library can't use a record without one. */
 export const namedRecords = (list: readonly unknown[]): (Record<string, unknown> & { name: string })[] =>
   (list as (Record<string, unknown> | null)[]).flatMap((record) => {
     const name = textIn(record?.name)
@@ -83,6 +87,6 @@ export const namedRecords = (list: readonly unknown[]): (Record<string, unknown>
 
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
-/** What was given, if it is exactly one of these. */
+/** Returns `given` if it is exactly one of `values`. */
 export const oneOf = (values: readonly string[], given: unknown): string | undefined =>
   values.find((value) => value === given)

@@ -1,6 +1,6 @@
-/** Folders and names of the files that people upload. Paths hold Latin letters only; the database counts the same way. */
+/** Folders and names for uploaded files. Paths hold Latin letters only. The database computes the same folder names. */
 
-/** A trainee's folder: his address, or a number where too little of that is left. */
+/** Returns a trainee's folder: their address, or a hash of it when fewer than three Latin letters or digits remain. */
 export function storageWho(address: string): string {
   const cleaned = address.replace(/[^A-Za-z0-9._@-]/g, '')
   return (cleaned.match(/[A-Za-z0-9]/g) ?? []).length >= 3 ? cleaned : `c${numberOf(address)}`
@@ -13,8 +13,8 @@ function numberOf(address: string): string {
 }
 
 /**
- * The part of a new file's name that no other has: the millisecond, and 32 random digits. Anybody may open a public link,
- * so nobody must be able to guess one.
+ * Returns a unique part for a new file's name: the time in ms and 32 random hex digits. Anybody can open a public link,
+ * so links must be impossible to guess.
  */
 export function fileStamp(): string {
   const chance = crypto.getRandomValues(new Uint8Array(16))

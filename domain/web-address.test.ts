@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isWebAddress } from './web-address.ts'
 
-test('only the web is linked to', () => {
+test('only http and https addresses become links', () => {
   const links = [
     'https://a',
     'HTTP://a',

@@ -1,3 +1,3 @@
-/** Only what lies on the web becomes a link or a picture's source: any other scheme could do more than show one. */
+/** Accepts only http and https as links and image sources. Other schemes, such as "javascript:", could run code. */
 export const isWebAddress = (address: unknown): address is string =>
   typeof address === 'string' && /^https?:\/\//i.test(address)

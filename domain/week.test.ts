@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { israelToday } from './israel-day.ts'
 import { daysInARow, isDueBy, mondayOf, runOfDays } from './week.ts'
 
-// Clocks changed on 27 March and 25 October 2026.
+// Israel's clocks changed on 27 March and 25 October 2026.
 
 test.each([
   ['2026-03-01', '2026-02-23'], // a Sunday
   ['2026-03-02', '2026-03-02'],
   ['2026-03-29', '2026-03-23'],
   ['2026-10-31', '2026-10-26'],
-])('the week of %s is that of Monday %s', (day, monday) => {
+])('the week of %s starts on Monday %s', (day, monday) => {
   expect(mondayOf(day)).toBe(monday)
 })
 
@@ -17,19 +17,19 @@ test.each([
   [1, [21, 22, 23, 24, 25, 26, 27]], // Monday
   [4, [24, 25, 26, 27]],
   [6, [26, 27]],
-  [0, [27]], // Sunday, the week's last
-])('what falls on weekday %i is due until its week ends', (weekday, due) => {
+  [0, [27]], // Sunday, the last day of the week
+])('something planned for weekday %i is due until the end of its week', (weekday, due) => {
   const week = [21, 22, 23, 24, 25, 26, 27]
   expect(week.filter((day) => isDueBy(weekday, `2026-12-${day}`))).toEqual(due)
 })
 
-test('a run of days goes on while today is not over, and ends at the first gap', () => {
+test('a streak continues while today is not over, and ends at the first missing day', () => {
   const days = new Set(['2026-10-23', '2026-10-25', '2026-10-26', '2026-10-27'])
   expect(['2026-10-27', '2026-10-28', '2026-10-29'].map((today) => runOfDays(days, today))).toEqual([3, 3, 0])
   expect(daysInARow(days, '2026-10-28')).toBe(0)
 })
 
-test('a new day begins in Israel before universal time reaches it', () => {
+test('a new day begins in Israel earlier than in UTC', () => {
   expect(israelToday(new Date('2026-01-31T21:59:00Z')).ymd).toBe('2026-01-31')
   expect(israelToday(new Date('2026-01-31T22:01:00Z'))).toEqual({
     ymd: '2026-02-01',

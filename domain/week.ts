@@ -1,25 +1,28 @@
-/** Weeks, of check-ins from Monday and of his summary from Sunday, and days in a row. All days are "YYYY-MM-DD". */
+/**
+ * Weeks and streaks of days. The week of check-ins starts on Monday; the studio's week and the trainee's weekly summary
+ * start on Sunday. All days are "YYYY-MM-DD".
+ */
 import { _dnoon, addDays, todayStr } from './calendar.ts'
 
-/** A weekday's place in the week: Monday 0 … Sunday 6. The tables count from Sunday. */
+/** Converts a weekday as stored in the tables (Sunday 0) to one counted from Monday (Monday 0 … Sunday 6). */
 const fromMonday = (weekday: number): number => (weekday + 6) % 7
 
-/** The Monday that names a week: a Sunday belongs to the Monday six days before it. */
+/** Returns the Monday that identifies the day's week. For a Sunday, that is six days earlier. */
 export const mondayOf = (day = todayStr()): string => addDays(day, -fromMonday(_dnoon(day).getDay()))
 
 export const weekStartSunday = (day = todayStr()): string => addDays(day, -_dnoon(day).getDay())
 
-/** How many days in a row are among these, counted back from the last one. */
+/** Counts the consecutive days in `days`, backwards from `last`. */
 export function daysInARow(days: ReadonlySet<string>, last: string): number {
   let count = 0
   while (days.has(addDays(last, -count))) count++
   return count
 }
 
-/** The run that goes on today. A day that is not over yet doesn't end it. */
+/** Returns the length of the current streak in days. A missing today doesn't break it, because today isn't over yet. */
 export const runOfDays = (days: ReadonlySet<string>, today = todayStr()): number =>
   daysInARow(days, days.has(today) ? today : addDays(today, -1))
 
-/** What falls on a weekday is due from then on until its week ends. */
+/** Tells whether something planned for `weekday` is due on `day`: from that weekday until the week ends on Sunday. */
 export const isDueBy = (weekday: number, day = todayStr()): boolean =>
   fromMonday(_dnoon(day).getDay()) >= fromMonday(weekday)
