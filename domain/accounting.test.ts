@@ -6,11 +6,11 @@ test.each<[AcctPeriod, string, string]>([
   ['3m', '2026-05-31', '2026-03-03'],
   ['12m', '2026-12-25', '2025-12-25'],
   ['ytd', '2026-12-25', '2026-01-01'],
-])('the period %s of %s begins on %s', (period, today, start) =>
+])('the period %s, seen on %s, begins on %s', (period, today, start) =>
   expect(acctPeriodStart(period, today)).toBe(start),
 )
 
-test('a period is told month by month, one month week by week, and what is dated ahead is in it', () => {
+test('a period is split into months, a single month into weeks, and entries dated ahead are included', () => {
   const income = [
     { day: '2026-10-30', amount: 0.1 },
     { day: '2026-12-01', amount: 0.2 },

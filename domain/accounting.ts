@@ -1,4 +1,4 @@
-/** A coach's profit and loss: periods, and what came in and went out in each part of them. */
+/** A coach's profit and loss: the periods to choose from, and income and expenses by week or month. */
 import { _addMonths, addDays, todayStr } from './calendar.ts'
 
 export const ACCT_PERIODS = [
@@ -11,7 +11,7 @@ export const ACCT_PERIODS = [
 
 export type AcctPeriod = (typeof ACCT_PERIODS)[number][0]
 
-/** The first day that counts. A day missing from its month runs over, as everywhere. */
+/** Returns the period's first day. A day that the month lacks rolls over into the next month, as everywhere. */
 export const acctPeriodStart = (period: AcctPeriod, today = todayStr()): string =>
   period === 'ytd' ? `${today.slice(0, 4)}-01-01` : _addMonths(today, -Number.parseInt(period, 10))
 
@@ -21,17 +21,17 @@ interface Movement {
 }
 
 interface Stretch {
-  /** Its first day. */
+  /** The first day of the week or month. */
   from: string
   income: number
   expenses: number
 }
 
-/** In hundredths, so that no agora is lost on the way. */
+/** Adds in agorot to avoid rounding errors. */
 export const sumOf = (amounts: readonly { amount: number }[]): number =>
   amounts.reduce((sum, { amount }) => sum + Math.round(amount * 100), 0) / 100
 
-/** A stretch a month, or a week where the period is one month long. What is dated ahead has its stretch as well. */
+/** Sums income and expenses by calendar month, or by week for a period of one month. Includes entries dated ahead. */
 export function stretchesOf(
   period: AcctPeriod,
   income: readonly Movement[],

@@ -20,9 +20,9 @@ test.each([
   [{ referred_by_code: 'COAB12C' }, { source: 'friend', ref: 'friend@a', isDerived: true }],
   [{ referred_by_code: 'gone' }, { source: 'friend', ref: null, isDerived: true }],
   [{}, { source: 'sponsor', ref: 'star@a', isDerived: true }],
-])('a coach with %j came by %j', (more, channel) =>
+])('a coach with %j came through %j', (more, channel) =>
   expect(channelOf(coach('new@a', more), [friend], brought)).toEqual(channel),
 )
 
-test('of somebody without a trace nothing is said', () =>
+test('a coach without a referral or sponsor has no source', () =>
   expect(channelOf(coach('x@a'), [friend], brought)).toEqual({ source: null, ref: null, isDerived: false }))

@@ -1,4 +1,4 @@
-/** How coaches came to the platform: as the owner has noted it, else as it follows from what is known. */
+/** How coaches came to the platform: as noted by the owner, or else derived from referral codes and sponsors. */
 
 export const COACH_CHANNELS = {
   friend: '🤝 חבר מביא חבר',
@@ -22,9 +22,9 @@ interface Coach {
 
 export interface Channel {
   source: string | null
-  /** Who brought him. */
+  /** E-mail address of the person who referred the coach. */
   ref: string | null
-  /** It follows from what is known, and nobody has confirmed it. */
+  /** True when the source was derived, and the owner hasn't confirmed it. */
   isDerived: boolean
 }
 

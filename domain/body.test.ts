@@ -3,11 +3,11 @@ import { difference, isBodyFat, isWeight, latestWeighed, leanMass } from './body
 
 test.each([
   [79.9, 80.1, 0.2],
-  [80.25, 80.2, 0], // a half goes up, also below 0
+  [80.25, 80.2, 0], // halves round up, also for negative changes
   [80.2, 80.25, 0.1],
   [80, 80.04, 0],
   [82.3, 81.6, -0.7],
-])('from %d to %d it changed by %d', (from, to, change) => {
+])('from %d to %d the change is %d', (from, to, change) => {
   expect(difference(from, to)).toBe(change)
 })
 
@@ -20,7 +20,7 @@ test.each([
   expect(leanMass({ weight, body_fat_pct })).toBe(mass)
 })
 
-test('the latest weigh-in is the newest entry with a weight, in whatever order they stand', () => {
+test('the latest weigh-in is the newest entry with a weight, whatever the order of the list', () => {
   const entries = [
     { date: '2026-03-01', weight: 80 },
     { date: '2026-03-09', weight: null },
@@ -30,7 +30,7 @@ test('the latest weigh-in is the newest entry with a weight, in whatever order t
   expect(latestWeighed([])).toBeUndefined()
 })
 
-test('a weight goes from 20 to 500 kilograms, body fat from 3 to 65 percent', () => {
+test('a valid weight is 20 to 500 kg, valid body fat 3 to 65 percent', () => {
   expect([19.9, 20, 500, 500.1, Number.NaN].map(isWeight)).toEqual([false, true, true, false, false])
   expect([2.9, 3, 65, 65.1].map(isBodyFat)).toEqual([false, true, true, false])
 })

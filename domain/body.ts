@@ -1,11 +1,14 @@
-/** What scale, fold and tape tell of a body. All is reckoned in hundredths: 80.1 − 79.9 is 0.2, not 0.19999999999999574. */
+/**
+ * Body measurements: weight, body fat and changes between entries. Calculates in whole hundredths, because in decimals
+ * 80.1 − 79.9 is 0.19999999999999574.
+ */
 
 export const isWeight = (kilograms: number): boolean => kilograms >= 20 && kilograms <= 500
 export const isBodyFat = (percent: number): boolean => percent >= 3 && percent <= 65
 
 const hundredths = (value: number): number => Math.round(value * 100)
 
-/** From one value to the next, in tenths; a half goes up. */
+/** Returns the change from one value to the next, rounded to tenths. Halves round up. */
 export const difference = (from: number, to: number): number =>
   Math.round((hundredths(to) - hundredths(from)) / 10) / 10 || 0
 
@@ -14,7 +17,7 @@ interface Fat {
   body_fat_pct: number | null
 }
 
-/** Kilograms without fat, in tenths. Null: weight or fat is not known. */
+/** Returns the weight without fat in kg, rounded to tenths, or null when weight or body fat is unknown. */
 export const leanMass = ({ weight, body_fat_pct }: Fat): number | null =>
   weight && body_fat_pct
     ? Math.round((hundredths(weight) * (10_000 - hundredths(body_fat_pct))) / 100_000) / 10
@@ -25,13 +28,13 @@ interface Weighed {
   weight: number | null
 }
 
-/** The newest entry with a weight; an entry may hold only circumferences, or body fat. */
+/** Returns the newest entry with a weight. Some entries hold only circumferences or body fat. */
 export const latestWeighed = <Entry extends Weighed>(entries: readonly Entry[]): Entry | undefined =>
   entries.reduce<Entry | undefined>(
     (latest, entry) => (entry.weight && (!latest || entry.date > latest.date) ? entry : latest),
     undefined,
   )
 
-/** Of the entries or measurements of days: a day's new row takes the place of its old one. Newest first. */
+/** Adds a row to a list with one row a day, newest first. Replaces an existing row of the same day. */
 export const withDay = <Row extends { date: string }>(rows: readonly Row[], row: Row): Row[] =>
   [row, ...rows.filter(({ date }) => date !== row.date)].sort((a, b) => b.date.localeCompare(a.date))

@@ -53,5 +53,5 @@ test.each<[Body, Partial<ReturnType<typeof calculate>>]>([
   [{ ...man, wmode: 'km', walk: 2.4 }, { walk: 4 }],
 ])('%j', (body, result) => expect(calculate(body)).toMatchObject(result))
 
-test('where protein and fat take all calories, no carbohydrates are left', () =>
+test('carbohydrates are 0 when protein and fat use up all calories', () =>
   expect(calculate({ ...woman, w: 150 }).cR).toBeGreaterThanOrEqual(0))

@@ -1,6 +1,7 @@
 /**
- * How much to eat for a goal. Resting metabolism after Mifflin-St Jeor; strength training by the entries 02054, 02052
- * and 02050 of the 2024 Compendium of Physical Activities; walking by the horizontal term of the ACSM equation.
+ * Calculates calories and macros for a goal. Sources: Mifflin-St Jeor for the resting metabolic rate; entries 02054,
+ * 02052 and 02050 of the 2024 Compendium of Physical Activities for strength training; the horizontal term of the ACSM
+ * equation for walking.
  */
 
 export type Goal = 'cut' | 'recomp' | 'mass'
@@ -11,16 +12,16 @@ export type Walking = 'steps' | 'km'
 export interface Body {
   goal: Goal
   sex: Sex
-  /** Kilograms, centimetres, years. */
+  /** Weight in kg, height in cm, age in years. */
   w: number
   h: number
   a: number
-  /** Workouts a week, and how long one of them is, in minutes. */
+  /** Workouts a week, and minutes per workout. */
   n: number
   dur: number
   int: Intensity
   wmode: Walking
-  /** Null: not given. */
+  /** Steps or kilometres a day, depending on `wmode`. Null when not given. */
   walk: number | null
 }
 
@@ -32,7 +33,7 @@ const LEAST: Readonly<Record<Sex, number>> = { m: 1500, f: 1200 }
 
 const ACTIVE = 1.2
 const STEPS_PER_KM = 1300
-/** An ordinary day holds so many already. */
+/** Steps a day that `ACTIVE` already covers. Only steps beyond these add calories. */
 const ORDINARY_STEPS = 3000
 const WALKING = 0.5
 

@@ -1,15 +1,15 @@
-/** How long somebody did his cardio on a day: the runs of the clock that ended, and the one that goes on. */
+/** A trainee's cardio timer for one day: the seconds of finished runs, and the start of the current one. */
 export interface CardioDay {
   date: string
-  /** Of the runs that ended. */
+  /** Total of the finished runs. */
   seconds: number
   running_since: string | null
 }
 
-/** A clock that nobody stopped ends with its day's total here. */
+/** Maximum total in seconds for a past day on which the trainee forgot to stop the timer. */
 const FORGOTTEN = 4 * 3600
 
-/** `today` and `now` by the clock of whoever looks. */
+/** Returns the day's total in seconds. `today` and `now` come from the viewer's clock. */
 export function cardioSeconds(
   { date, seconds, running_since }: CardioDay,
   today: string,

@@ -3,12 +3,12 @@ import { foodsFrom } from './nutrition/food-catalogue.ts'
 import { EX_MUSCLES, exercisesFrom, MUSCLE_GROUPS } from './training/exercise-catalogue.ts'
 
 test.each([
-  ['as the table has them', ['גב', 'כבל', 'מתקדם'], ['גב', 'כבל', 'מתקדם']],
-  ['a part stands for its group', ['גב עליון', 'כבל', 'כל הרמות'], ['גב', 'כבל', 'כל הרמות']],
-  ['the upper chest is chest', ['חזה עליון', 'סמיט', 'מתחיל'], ['חזה', 'סמיט', 'מתחיל']],
-  ['words of its own', ['בטן', 'מוט', 'קשה'], ['ליבה', 'מכונה', 'ביניים']],
-  ['nothing', [undefined, null, 7], ['ליבה', 'מכונה', 'ביניים']],
-])('an exercise of the AI is stored in the words of the table: %s', (_case, given, stored) => {
+  ['valid values', ['גב', 'כבל', 'מתקדם'], ['גב', 'כבל', 'מתקדם']],
+  ['a part of a muscle group', ['גב עליון', 'כבל', 'כל הרמות'], ['גב', 'כבל', 'כל הרמות']],
+  ['the upper chest', ['חזה עליון', 'סמיט', 'מתחיל'], ['חזה', 'סמיט', 'מתחיל']],
+  ['unknown words', ['בטן', 'מוט', 'קשה'], ['ליבה', 'מכונה', 'ביניים']],
+  ['no values', [undefined, null, 7], ['ליבה', 'מכונה', 'ביניים']],
+])('an exercise from the AI is stored with values that the table allows: %s', (_case, given, stored) => {
   const [muscle_group, equipment, difficulty] = given
   const [row] = exercisesFrom([{ name: ' חתירה ', muscle_group, equipment, difficulty }])
   expect(row).toEqual({
@@ -20,17 +20,17 @@ test.each([
   })
 })
 
-test('a food of the AI has numbers, and a shelf that there is', () => {
+test('a food from the AI gets numbers and an existing category', () => {
   const food = { name: 'עדשים', calories: '165', protein: 9, carbs: 'הרבה', category: 'דגנים' }
   expect(foodsFrom([food])).toEqual([
     { name: 'עדשים', category: 'כללי', calories: 165, protein: 9, carbs: 0, fat: 0 },
   ])
 })
 
-test('what has no name is left out', () => {
+test('records without a name are left out', () => {
   expect(exercisesFrom([{ muscle_group: 'גב' }, { name: ' ' }, { name: 4 }, null, 'חתירה'])).toEqual([])
 })
 
-test('both orders of the muscles hold the same', () => {
+test('both lists of muscle groups hold the same names', () => {
   expect([...EX_MUSCLES].sort()).toEqual([...MUSCLE_GROUPS].sort())
 })

@@ -1,4 +1,4 @@
-/** How long somebody is coached: a period that ends, and is renewed. */
+/** The coaching period: a trainee is coached until an end date, and can renew. */
 import { daysBetween, todayStr } from './calendar.ts'
 
 interface Coached {
@@ -6,9 +6,9 @@ interface Coached {
   coaching_end: string
 }
 
-/** Trainees who only hold a studio's punch card pay for workouts, not for a period. Their row has dates all the same. */
+/** False for trainees who only have a studio's punch card: they pay per workout. Ignore the dates in their row. */
 export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolean => client_type !== 'studio'
 
-/** Calendar days until the last one, which still counts: 0 on that day, below 0 afterwards. Null without a period. */
+/** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
 export const daysToEnd = (trainee: Coached, today = todayStr()): number | null =>
   hasPeriod(trainee) ? daysBetween(today, trainee.coaching_end) : null

@@ -1,9 +1,9 @@
-/** What AI work costs in credits, and what credits cost. */
+/** Prices of AI features in credits, and prices of credits in shekels. */
 
 export const PLAN_COST = 100
 export const MENU_COST = 150
 
-/** A plan from photos: the first ones of each coach cost less. */
+/** Credits for a plan built from photos. Each coach's first five cost less. */
 export const PHOTO_PLAN = { firstOnes: 5, first: 500, later: 750 }
 export const photoPlanCost = (built: number): number =>
   built < PHOTO_PLAN.firstOnes ? PHOTO_PLAN.first : PHOTO_PLAN.later
@@ -15,17 +15,17 @@ export interface CreditPack {
   isPopular?: true
 }
 
-/** What a coach can buy at once. */
+/** The credit packs that a coach can buy. */
 export const CREDIT_PACKS: readonly CreditPack[] = [
   { tokens: 500, price: 50 },
   { tokens: 1100, price: 100, isPopular: true },
   { tokens: 3000, price: 250 },
 ]
 
-/** For each coach whom he brought, once that one is active. */
+/** Credits that a coach gets for each coach they refer, once the referred coach is active. */
 export const COACH_REFERRAL_REWARD = 500
 
-/** Hours of automatic replies: so much each, and so much for every purchase. */
+/** Credits for automatic replies: a rate per hour, plus an activation fee for each purchase. */
 export const AUTOPILOT_RATE = 10
 export const AUTOPILOT_ACTIVATION = 10
 export const AUTOPILOT_MOST_HOURS = 720

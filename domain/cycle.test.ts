@@ -9,11 +9,11 @@ test.each([
   ['2026-03-27', null],
   [null, null],
   ['soon', null],
-])('started %s, on the 26th of March it is week %s', (start, week) => {
+])('a cycle that started on %s is in week %s on 26 March', (start, week) => {
   expect(cycleWeek(start, '2026-03-26')).toBe(week)
 })
 
-test('injections are added up over what has a name, in whole numbers', () => {
+test('injections of named compounds are added up in whole numbers', () => {
   const stored = [
     { name: 'טסטוסטרון', dose: '250mg', inj_per_week: '2' },
     { name: 'מסטרון', inj_per_week: '3.5' },

@@ -1,4 +1,4 @@
-/** A trainee's cycle as coach and trainee read it: what it is called, what is taken, and which week it is. */
+/** A trainee's hormone cycle, as coach and trainee see it: status, goal, compounds and current week. */
 import { daysBetween, todayStr } from './calendar.ts'
 import { recordsIn, textOf } from './json.ts'
 
@@ -21,14 +21,14 @@ export const CYCLE_GOALS = {
   general: 'כללי',
 } as const
 
-/** A code without a word of its own is told as it is stored. */
+/** Returns the word for a stored code, or the code itself when it has none. */
 const wordOf = (words: Readonly<Record<string, string>>, code: string): string =>
   Object.hasOwn(words, code) ? words[code]! : code
 
 export const statusWord = (status: string): string => wordOf(CYCLE_STATUS, status)
 export const cycleGoalWord = (goal: string): string => wordOf(CYCLE_GOALS, goal)
 
-/** All as typed: a dose with its unit, injections as a number. */
+/** A compound as typed. The dose includes its unit; `inj_per_week` should be a number but may be any text. */
 export interface Compound {
   name: string
   dose: string
@@ -42,14 +42,14 @@ export const compoundsOf = (stored: unknown): Compound[] =>
     inj_per_week: textOf(inj_per_week).trim(),
   }))
 
-/** What the trainee is shown: a row without a name tells him nothing. */
+/** Returns the compounds to show the trainee. Leaves out rows without a name. */
 export const namedCompounds = (stored: unknown): Compound[] => compoundsOf(stored).filter(({ name }) => name)
 
-/** In whole numbers: "3.5" counts 3, what is no number nothing. */
+/** Adds up the injections in whole numbers: "3.5" counts as 3, other text as 0. */
 export const injectionsPerWeek = (compounds: readonly Compound[]): number =>
   compounds.reduce((sum, { inj_per_week }) => sum + (Number.parseInt(inj_per_week, 10) || 0), 0)
 
-/** Counted from 1. Null: no start, or it is still ahead. */
+/** Returns the current week, counted from 1, or null when the cycle has no valid start or hasn't started. */
 export function cycleWeek(start: string | null, today = todayStr()): number | null {
   const days = start ? daysBetween(start, today) : Number.NaN
   return days >= 0 ? Math.floor(days / 7) + 1 : null

@@ -1,15 +1,15 @@
 /**
- * A trainee's running account with his coach: what he owes, in what words and colour that is told, and since when.
- * Whoever shows a balance asks here, so that list, card and the trainee's own app say one number.
+ * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. All screens
+ * compute balances here, so that the coach's list, the trainee's card and the trainee's app show the same number.
  */
 import { _dnoon } from './calendar.ts'
 
 export const DEBT_CHARGE_CATEGORIES = ['מנוי', 'אימון', 'ציוד', 'תפריט', 'תוסף', 'אחר'] as const
 export const DEBT_PAYMENT_METHODS = ['מזומן', 'אשראי', 'ביט', 'העברה בנקאית', 'פייבוקס', 'אחר'] as const
-/** How a trainee may say that he has paid. */
+/** Payment methods that a trainee can choose when reporting a payment. */
 export const CLAIM_METHODS = ['ביט', 'מזומן', 'העברה בנקאית'] as const
 
-/** One movement of the account, as far as its sums go. */
+/** A charge or payment in the account, with the fields that the balance needs. */
 interface Movement {
   type: string
   amount: number | null
@@ -21,16 +21,16 @@ interface DatedMovement extends Movement {
   created_at: string
 }
 
-/** Charges raise it, everything else lowers it. In hundredths, so that no cent is lost on the way. */
+/** Returns the debt. Charges raise it, all other types lower it. Adds in agorot to avoid rounding errors. */
 export function balanceOf(approved: readonly Movement[]): number {
   const sum = approved.reduce(
     (total, { type, amount }) => total + (amount ?? 0) * 100 * (type === 'charge' ? 1 : -1),
     0,
   )
-  return Math.round(sum) / 100 || 0 // and no "-0"
+  return Math.round(sum) / 100 || 0 // turns -0 into 0
 }
 
-/** By trainee, from approved movements of several. */
+/** Returns the balance of each trainee by e-mail address, from the approved movements of several trainees. */
 export function debtBalances(
   approved: readonly (Movement & { client_email: string })[],
 ): Map<string, number> {
@@ -46,7 +46,8 @@ export function debtBalances(
 const OVERDUE = 30 * 86_400_000
 
 /**
- * Only approved movements count. Overdue counts from the earliest charge, even where later payments have covered it.
+ * Summarises an account from its approved movements. A debt is overdue 30 days after the earliest charge, even if later
+ * payments have covered that charge.
  */
 export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now()) {
   const approved = movements.filter(({ status }) => status === 'approved')
@@ -66,7 +67,7 @@ export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now(
   }
 }
 
-/** From here on a debt is a large one. */
+/** Debts above this many shekels are shown as large. */
 const LARGE_DEBT = 500
 
 export function debtStatusColor(balance?: number | null): 'good' | 'accent' | 'bad' {
@@ -77,5 +78,5 @@ export function debtStatusColor(balance?: number | null): 'good' | 'accent' | 'b
 const labels = { good: '🟢 אין חוב', accent: '🟠 חוב קטן', bad: '🔴 חוב משמעותי' }
 export const debtStatusLabel = (balance?: number | null): string => labels[debtStatusColor(balance)]
 
-/** What he has paid in advance is told only where the account is opened. */
+/** Returns the debt to show, or 0 for a trainee who has paid in advance. Only the opened account shows that credit. */
 export const openDebt = (balance: number): number => Math.max(0, balance)

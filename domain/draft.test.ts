@@ -24,7 +24,12 @@ test.each<[string, object, object, object]>([
     { plans: [{ price: 10 }, { price: 2 }] },
     { plans: [{ price: 10 }, { price: 2 }, { price: 3 }] },
   ],
-  ['a plan removed on another device stays removed', {}, { plans: [{ price: 2 }] }, { plans: [{ price: 2 }] }],
+  [
+    'a plan removed on another device stays removed',
+    {},
+    { plans: [{ price: 2 }] },
+    { plans: [{ price: 2 }] },
+  ],
 ])('%s', (_rule, typed, stored, shown) => {
   const draft = { opened, typed: { ...opened, ...typed } }
   follow(draft, { ...opened, ...stored })

@@ -1,4 +1,4 @@
-/** What a trainee works for, as it is told to the AI. */
+/** The words for a trainee's goal in AI prompts. */
 const GOAL_WORDS: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
   mass: 'מסה',
@@ -6,5 +6,5 @@ const GOAL_WORDS: Readonly<Record<string, string>> = {
   peak_week: 'פייק וויק',
 }
 
-/** A goal without a word of its own is told as it is stored. */
+/** Returns the word for a stored goal, or the goal itself when it has none. */
 export const goalWord = (goal: string): string => (Object.hasOwn(GOAL_WORDS, goal) ? GOAL_WORDS[goal]! : goal)

@@ -14,11 +14,11 @@ test.each([
   { reported: [1, 2], percent: 38, tone: 'bad' },
   { reported: [2, 1, 2], percent: 42, tone: 'warn' },
   { reported: [0], percent: 0, tone: 'bad' },
-])('days with $reported ticks make $percent%', ({ reported, percent, tone }) => {
+])('days with $reported ticks give $percent%', ({ reported, percent, tone }) => {
   expect(adherence(reported.map(day))).toBe(percent)
   expect(adherenceTone(percent)).toBe(tone)
 })
 
-test('nothing reported is not the same as nothing kept', () => {
+test('without reported days the adherence is unknown, not 0', () => {
   expect(adherence([])).toBeNull()
 })

@@ -1,4 +1,4 @@
-/** How well a trainee kept his habits on the days that he reported. */
+/** The habits that a trainee ticked on one day. */
 export interface HabitDay {
   water: boolean
   nutrition: boolean
@@ -6,14 +6,14 @@ export interface HabitDay {
   activity: boolean
 }
 
-/** From 0 to 1, of all that could be ticked; null when he reported nothing. Days without a report do not count. */
+/** Returns the ticked share of all habits, from 0 to 1. Only reported days count; null when there are none. */
 export function keptShare(days: readonly HabitDay[]): number | null {
   if (!days.length) return null
   const kept = days.flatMap(({ water, nutrition, sleep, activity }) => [water, nutrition, sleep, activity])
   return kept.filter(Boolean).length / kept.length
 }
 
-/** In whole percent. */
+/** Returns `keptShare` in whole percent. */
 export function adherence(days: readonly HabitDay[]): number | null {
   const share = keptShare(days)
   return share === null ? null : Math.round(share * 100)

@@ -1,4 +1,4 @@
-/** What a trainee declares about his health before he trains: eight questions. Each is also the name of its answer. */
+/** The health questions that trainees answer before they train. Answers are stored under the question's full text. */
 export const HD_QUESTIONS = [
   'האם רופא קבע שאתה סובל ממחלת לב או בעיה לבבית?',
   'האם אתה חש כאבים בחזה בזמן מאמץ גופני?',

@@ -22,7 +22,7 @@ test.each<[HealthRow, HealthFacts, number | null, string]>([
   expect(computeHealth(row, facts, now)).toMatchObject({ score, label })
 })
 
-test('each reason tells what it took', () => {
+test('each reason names the points it took off', () => {
   const health = computeHealth({ no_show_count: 2, last_seen: daysAgo(8) }, { risk: 41, debt: 1250 }, now)
   expect(health.reasons).toEqual([
     '🚨 סיכון נטישה 41% (−16)',

@@ -1,23 +1,23 @@
-/** How a trainee is doing, as one number from 0 to 100 with its reasons, from what the panel has loaded. */
+/** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
 import { isFrozen, todayStr } from './calendar.ts'
 
 export interface Health {
-  /** Null for a frozen trainee: paused, never at risk. */
+  /** Null for a trainee whose coaching is frozen: they are never at risk. */
   score: number | null
-  /** Of the look: how much it should catch the eye. */
+  /** The colour in which the score is shown. */
   tone: 'cold' | 'good' | 'warn' | 'bad'
   label: string
   reasons: string[]
 }
 
-/** What the score reads of the trainee's own row. */
+/** The columns of the trainee's row that affect the score. */
 export interface HealthRow {
   frozen_until?: string | null
   no_show_count?: number | null
   last_seen?: string | null
 }
 
-/** What it reads beside the row. */
+/** Data from other tables that affects the score. */
 export interface HealthFacts {
   /** `risk_score` of the open churn alert. */
   risk?: number | null
@@ -25,7 +25,7 @@ export interface HealthFacts {
   debt?: number | null
   /** `status` of the newest package. */
   packageStatus?: string | null
-  /** The coaching is over: then nothing looks perfect. */
+  /** True when the coaching has ended. A perfect score then doesn't say that all looks great. */
   hasEnded?: boolean
 }
 

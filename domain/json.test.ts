@@ -38,7 +38,10 @@ const meal = {
 
 test.each<[string, unknown]>([
   ['a plan', readPlan({ active: [day, trap], archive: [{ ...traps('label archived_at'), days: [day] }] })],
-  ['a plan with values in place of lists', readPlan({ active: [{ muscles: 5, exercises: trap }], archive: trap })],
+  [
+    'a plan with values in place of lists',
+    readPlan({ active: [{ muscles: 5, exercises: trap }], archive: trap }),
+  ],
   ['an opened day', openDays(readPlan([day]).active)],
   ['a workout', readExercises([{ name: trap, sets: loggedSets }, { sets: trap }])],
   ['a menu', stripNonMeals([meal, trap])],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { daysOfMonth, leagueRows, type MonthRows, monthOf } from './league.ts'
 
-/** A month in short: workout days with their volume, days with a meal, check-ins, records a notice, steps a day. */
+/** One member's month: workout days with volume, days with a meal, check-ins, data of notices, and steps by day. */
 interface Month {
   trained?: [day: number, volume?: number | null][]
   ate?: number[]
@@ -30,7 +30,7 @@ function leagueOf(team: Record<string, Month>) {
   return leagueRows(members, logged)
 }
 
-test('what a month is worth', () => {
+test('a month earns points and medals', () => {
   const prs = (count: number) => ({ prs: Array.from({ length: count }, () => ({})) })
   const cases: [month: Month, points: number, told: object][] = [
     [{}, 0, { medal: null, titles: [], volume: 0 }],
@@ -64,7 +64,7 @@ test('what a month is worth', () => {
     ])
 })
 
-test('each title goes to the best above its bar, of equals to whoever has more points', () => {
+test('each title goes to the highest value above its minimum, and on a tie to the member with more points', () => {
   const titles = (team: Record<string, Month>) =>
     leagueOf(team).map(({ name, titles }) => `${name}: ${titles.join(', ')}`)
   expect(
@@ -94,7 +94,7 @@ test('each title goes to the best above its bar, of equals to whoever has more p
   ])
 })
 
-test('a month is the one that was asked for, or the present one by the UTC clock', () => {
+test('an invalid month is replaced by the current one in UTC', () => {
   const now = new Date('2027-01-01T01:00:00+02:00')
   for (const asked of [
     undefined,

@@ -1,4 +1,4 @@
-/** The monthly league of a coach's team: what a month of training, eating and walking is worth. */
+/** The monthly league of a coach's team: points, medals and titles for training, nutrition and steps. */
 import { shownName } from './address.ts'
 import { addDays } from './calendar.ts'
 
@@ -14,24 +14,24 @@ export interface LeagueRow {
   prs: number
   streak: number
   steps: number
-  /** Kilograms. It earns a title and no points. */
+  /** Total weight lifted, in kg. Earns a title, but no points. */
   volume: number
   titles: string[]
   medal: Medal | null
 }
 
-/** Highest points first. */
+/** One month's league. Rows are sorted by points, highest first. */
 export interface LeagueSummary {
   /** "2026-12". */
   month: string
   rows: LeagueRow[]
-  /** The caller's address. */
+  /** The e-mail address of the user who asked for the league. */
   me: string
   /** Absent when the league has no members. */
   coach?: string
 }
 
-/** What the members logged in the month. */
+/** Everything the members logged in the month. */
 export interface MonthRows {
   workouts: readonly { client_email: string; log_date: string; total_volume: number | null }[]
   meals: readonly { client_email: string; log_date: string }[]
@@ -40,13 +40,13 @@ export interface MonthRows {
   steps: readonly { client_email: string; steps: number | null }[]
 }
 
-/** The month that was asked for, else the present one by the UTC clock. */
+/** Returns the requested month if it is valid, or else the current month in UTC. */
 export const monthOf = (asked: unknown, now = new Date()): string =>
   typeof asked === 'string' && /^(?!0000)\d{4}-(0[1-9]|1[0-2])$/.test(asked)
     ? asked
     : now.toISOString().slice(0, 7)
 
-/** Its first day, and the first one after it. */
+/** Returns the month's first day, and the first day of the next month. */
 export function daysOfMonth(month: string): { from: string; until: string } {
   const [year, number] = month.split('-').map(Number) as [number, number]
   const next = number === 12 ? `${year + 1}-01` : `${year}-${String(number + 1).padStart(2, '0')}`
@@ -96,13 +96,13 @@ const pointsOf = ({ workouts, nutriDays, checkins, prs, streak, steps }: Counts)
 const medalOf = (points: number): Medal | null =>
   points >= 500 ? 'gold' : points >= 250 ? 'silver' : points >= 100 ? 'bronze' : null
 
-/** Notices of other kinds have no such list. */
+/** Counts the personal records in a notice's data. Other kinds of notices have none. */
 function recordsIn(data: unknown): number {
   const prs = (data as { prs?: unknown } | null)?.prs
   return Array.isArray(prs) ? prs.length : 0
 }
 
-/** Days in a row with a workout; two on one day are one day. */
+/** Returns the most consecutive days with a workout. Several workouts on one day count once. */
 function longestStreak(dates: readonly string[]): number {
   let [longest, run, last] = [0, 0, '']
   for (const date of [...new Set(dates)].sort()) {
@@ -113,7 +113,7 @@ function longestStreak(dates: readonly string[]): number {
   return longest
 }
 
-/** Each goes to the best of those who have points, and of equals to whoever stands higher. */
+/** Each title goes to the member with the highest value, if it reaches `least`. On a tie, more points win. */
 const TITLES: readonly [
   title: string,
   value: 'points' | 'streak' | 'volume' | 'nutriDays' | 'steps',

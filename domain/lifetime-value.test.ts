@@ -5,18 +5,18 @@ const trainee = (email: string, start: string | null, end: string | null, sessio
   email,
   name: null,
   coached_since: start,
-  coaching_start: start && '2026-12-01', // renewed since
+  coaching_start: start && '2026-12-01', // renewed since then
   coaching_end: end,
   created_at: '2026-12-02T08:00:00Z',
   sessions_remaining: sessions,
 })
 const now = new Date('2026-12-25T10:00')
 
-test('trainees count by what they brought, how long they stayed, and the month they came in', () => {
+test('the report sums revenue and months, and groups trainees by the month they joined', () => {
   const list = [
     trainee('a', '2026-10-20', '2027-01-20'),
     trainee('b', '2026-10-01', '2026-11-15'),
-    trainee('c', '2026-10-01', '2026-11-15', 3), // his coaching ended, his punch card has not
+    trainee('c', '2026-10-01', '2026-11-15', 3), // still active: the coaching has ended, but the punch card has sessions left
     trainee('d', null, null),
   ]
   const revenues = [
@@ -35,7 +35,7 @@ test('trainees count by what they brought, how long they stayed, and the month t
   expect(top.map(({ email }) => email)).toEqual(['a', 'b', 'c', 'd'])
 })
 
-test('without trainees there is nothing, and no division by them', () =>
+test('the report is empty without trainees', () =>
   expect(lifetimeValue([], [], now)).toMatchObject({
     revenue: 0,
     months: 0,
@@ -51,7 +51,7 @@ test.each([
   ['2026-01-15', '2026-03-14', 2],
   ['2026-01-15', '2026-03-15', 3],
   ['2027-02-01', null, 1],
-])('from %s to %s somebody was here for %i months', (coaching_start, coaching_end, months) =>
+])('coaching from %s to %s lasts %i months', (coaching_start, coaching_end, months) =>
   expect(servedMonths({ coached_since: null, coaching_start, coaching_end, created_at: '' }, now)).toBe(
     months,
   ),

@@ -1,10 +1,10 @@
-/** What trainees are worth to a coach over the time they stay, and how many of each month's newcomers are still here. */
+/** Report on a coach's revenue from each trainee over time, and on how many of each month's newcomers remain. */
 import { _dnoon, todayStr } from './calendar.ts'
 
 interface Trainee {
   email: string
   name: string | null
-  /** Renewals move `coaching_start`, and not this one. */
+  /** First day of the first coaching period. Renewals change `coaching_start`, but never this date. */
   coached_since: string | null
   coaching_start: string | null
   coaching_end: string | null
@@ -18,7 +18,7 @@ interface Worth {
   revenue: number
   months: number
   isActive: boolean
-  /** The month in which he came, "2026-12"; empty when nobody knows. */
+  /** The month in which the trainee joined, "2026-12"; empty when unknown. */
   cohort: string
 }
 
@@ -36,7 +36,7 @@ interface Report {
   active: number
   /** Newest month first. */
   cohorts: Cohort[]
-  /** The five who brought most. */
+  /** The five trainees with the highest revenue. */
   top: Worth[]
 }
 
@@ -46,7 +46,7 @@ const firstDay = ({ coached_since, coaching_start }: Pick<Trainee, 'coached_sinc
 const sum = <Row>(rows: readonly Row[], value: (row: Row) => number): number =>
   rows.reduce((total, row) => total + value(row), 0)
 
-/** `revenues`: what came in, by trainee. Of whoever is not in the list nothing counts. */
+/** Builds the report. Ignores revenue from people who are not in `list`. */
 export function lifetimeValue(
   list: readonly Trainee[],
   revenues: readonly { client_email: string | null; amount: number | null }[],
@@ -86,7 +86,7 @@ export function lifetimeValue(
   }
 }
 
-/** Whole months from the trainee's first day to the last one or today. Whoever came this month counts as one. */
+/** Returns the months from the trainee's first day to the last day or today. A month that has begun counts in full. */
 export function servedMonths(
   trainee: Pick<Trainee, 'coached_since' | 'coaching_start' | 'coaching_end' | 'created_at'>,
   now = new Date(),

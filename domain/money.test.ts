@@ -52,7 +52,7 @@ describe('a balance', () => {
     expect(debtStatusLabel(balance)).toBe(label)
   })
 
-  test('counts only what was approved, and each trainee for himself', () => {
+  test('counts only approved movements, separately for each trainee', () => {
     const rows = [
       movement('charge', 1000),
       movement('payment', 300, { status: 'pending' }),
@@ -80,7 +80,7 @@ describe('a balance', () => {
     expect(getDebtInfo(rows, new Date(now).getTime()).overdue).toBe(overdue)
   })
 
-  test('is overdue by the first charge even where that was paid', () => {
+  test('is overdue from the first charge on, even if that charge was paid', () => {
     const rows = [
       movement('charge', 100),
       movement('payment', 100),
@@ -115,28 +115,33 @@ const receipt = (id: number, receipt_date: string, more: object = {}) => ({
 })
 
 test.each([
-  ['a payment that he reported', [movement('payment', 480)], [], 1],
-  ['one that still waits', [movement('payment', 480, { status: 'pending' })], [], 1],
-  ['one that was rejected', [movement('payment', 480, { status: 'rejected' })], [], 0],
-  ['another amount', [movement('payment', 479)], [], 0],
+  ['a payment that the trainee reported', [movement('payment', 480)], [], 1],
+  ['a payment awaiting approval', [movement('payment', 480, { status: 'pending' })], [], 1],
+  ['a rejected payment', [movement('payment', 480, { status: 'rejected' })], [], 0],
+  ['a payment of another amount', [movement('payment', 479)], [], 0],
   ['a charge', [movement('charge', 480)], [], 0],
-  ['the first day of the next month', [movement('payment', 480, { txn_date: '2026-04-05' })], [], 0],
-  ['the payment of a receipt', [movement('payment', 480, { receipt_id: 30 })], [], 0],
-  ['a payment that the coach has told apart', [movement('payment', 480, { id: 2 })], [], 0],
-  ['such a receipt', [], [receipt(32, '2026-03-05')], 0],
-  ['a receipt by hand', [], [receipt(31, '2026-03-05')], 1],
-  ['its own receipt', [], [receipt(30, '2026-03-05')], 0],
-  ['a cancelled one', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],
-])('money that stands there twice, beside a paid month: %s', (_what, payments, receipts, many) => {
+  [
+    'a payment on the first day of the next month',
+    [movement('payment', 480, { txn_date: '2026-04-05' })],
+    [],
+    0,
+  ],
+  ['a payment that belongs to a receipt', [movement('payment', 480, { receipt_id: 30 })], [], 0],
+  ['a payment that the coach has marked as other money', [movement('payment', 480, { id: 2 })], [], 0],
+  ['a receipt that the coach has marked as other money', [], [receipt(32, '2026-03-05')], 0],
+  ['a receipt written by hand', [], [receipt(31, '2026-03-05')], 1],
+  ['the month’s own receipt', [], [receipt(30, '2026-03-05')], 0],
+  ['a cancelled receipt', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],
+])('possible duplicates of a paid month: %s', (_what, payments, receipts, many) => {
   const found = countedTwice([month(3), month(4, 480, { paid: false, receipt_id: null })], payments, receipts)
   expect([...found.keys()]).toEqual(many ? [3] : [])
 })
 
-test('months that are free are paid once, however much else is free', () => {
+test('a free month has no duplicates, even beside a payment of 0', () => {
   expect(countedTwice([month(3, 0)], [movement('payment', 0)], []).size).toBe(0)
 })
 
-test('a schedule keeps what is left of earlier periods before the present one, and is summed before it is rounded', () => {
+test('a schedule lists earlier periods first, and is rounded only after adding up', () => {
   const months = [month(5, 333.33, { seq: 1 }), month(2, 333.33), month(6, 333.33, { seq: 2, paid: false })]
   expect(inOrder(months).map(({ id }) => id)).toEqual([2, 5, 6])
   expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
@@ -148,12 +153,12 @@ test.each([
   [{ amount: 100, biz_type: 'licensed', vat_rate: 0 }, undefined, undefined],
   [{ amount: 100, biz_type: 'exempt', vat_rate: 18 }, undefined, undefined],
   [{ amount: 100, biz_type: null, vat_rate: null }, undefined, undefined],
-])('VAT is inside the amount: %j', (taxed, before, vat) => {
+])('the amount includes VAT: %j', (taxed, before, vat) => {
   const found = vatOf(taxed)
   expect([found?.before.toFixed(3), found?.vat.toFixed(3)]).toEqual([before, vat])
 })
 
-test('a package may be overpaid and overused, and its end runs over a short month', () => {
+test('a package may be overpaid and overused, and its end date rolls over after a short month', () => {
   expect(owed({ amount_total: 500, amount_paid: 600 })).toBe(0)
   expect(meetingsLeft({ sessions_total: 10, sessions_used: 12 })).toBe(-2)
   expect([packageEnd('2026-01-31', 1), packageEnd('2026-01-15', 6)]).toEqual(['2026-03-03', '2026-07-15'])

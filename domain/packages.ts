@@ -1,7 +1,7 @@
-/** What a trainee bought: its state in words and colour, what is still to be paid, and how many meetings are left. */
+/** A trainee's package: the label and colour of its status, the unpaid amount, and the meetings left. */
 import { _addMonths } from './calendar.ts'
 
-/** The lengths in which packages are sold. */
+/** The package lengths on sale, in months, with their labels. */
 export const PACKAGE_MONTHS = [
   [1, 'חודש אחד'],
   [3, '3 חודשים'],
@@ -18,7 +18,7 @@ const statuses: Readonly<Record<string, { label: string; tone: string }>> = {
 const statusOf = (status?: string | null) =>
   Object.hasOwn(statuses, status ?? '') ? statuses[status!] : undefined
 
-/** `unknown`: what is said of a package without a state. */
+/** Returns the label of a package's status. `unknown` is the label for a missing or unknown status. */
 export const pkgStatusLabel = (status?: string | null, unknown = '⚪ אין חבילה'): string =>
   statusOf(status)?.label ?? unknown
 export const pkgStatusColor = (status?: string | null): string => statusOf(status)?.tone ?? ''
@@ -28,7 +28,7 @@ interface Bought {
   amount_paid: number | null
 }
 
-/** What is still to be paid for it. */
+/** Returns the unpaid amount; 0 for an overpaid package. */
 export const owed = ({ amount_total, amount_paid }: Bought): number =>
   Math.max(0, (amount_total ?? 0) - (amount_paid ?? 0))
 
@@ -37,9 +37,9 @@ interface Meetings {
   sessions_used: number | null
 }
 
-/** Below 0 when more were held than bought. */
+/** Returns the meetings left; negative when more were held than bought. */
 export const meetingsLeft = ({ sessions_total, sessions_used }: Meetings): number =>
   (sessions_total ?? 0) - (sessions_used ?? 0)
 
-/** A day that the last month lacks runs over, as in all forms: 31 January and one month is 3 March. */
+/** Returns the end date. As in all forms, a day that the last month lacks rolls over: 31 January plus 1 is 3 March. */
 export const packageEnd = (start: string, months: number): string => _addMonths(start, months)

@@ -6,7 +6,7 @@ const day = (name: string, ...exercises: [string, string][]) => ({
   exercises: exercises.map(([name, sets]) => ({ name, sets })),
 })
 
-test('beside the plan that stands, a proposal tells what is new, changed or gone', () => {
+test('a proposal marks what is new, changed or removed in the current plan', () => {
   const standing = [
     day('A', ['סקוואט', '4x8'], ['לחיצת רגליים', '3x12']),
     day('B', ['מתח', '4x6']),
@@ -32,7 +32,7 @@ test('beside the plan that stands, a proposal tells what is new, changed or gone
   ])
 })
 
-test('a change that the line itself does not show is named', () => {
+test('a change that the line itself does not show is named beside it', () => {
   const plan = (kg: number, more: object) => [
     {
       day: 'A',
@@ -47,7 +47,7 @@ test('a change that the line itself does not show is named', () => {
   expect(lines(plan(75, { rest_time: 90, technique: null }), plan(75, {}))).toEqual([line])
 })
 
-test('a menu is compared with all its options, and a page that sends nonsense breaks nothing', () => {
+test('a menu is compared with all its options, and invalid documents do not throw', () => {
   const menu = [
     { meal: 'ארוחת בוקר', items: [{ food: 'ביצה', quantity: '2' }], variants: [{ label: 'ב', items: [] }] },
   ]
@@ -74,13 +74,13 @@ const film = 'https://coaching.example/storage/v1/public/coach-assets/coach-exer
 
 test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown]>([
   [
-    'a film elsewhere',
+    'a video on another site',
     'training_plan',
     training({ video_url: 'https://evil.test/x' }),
     training({ video_url: film }),
     ['סרטון: https://evil.test/x'],
   ],
-  ['a film where there was none', 'training_plan', training({ video_url: film }), training({}), ['סרטון']],
+  ['an added video', 'training_plan', training({ video_url: film }), training({}), ['סרטון']],
   [
     'the cues',
     'training_plan',
@@ -88,16 +88,16 @@ test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown
     training({ cues: 'גב ישר' }),
     ['דגשים'],
   ],
-  ['what nobody knows', 'training_plan', training({ more: 'x' }), training({}), ['פרטים נוספים']],
+  ['an unknown value', 'training_plan', training({ more: 'x' }), training({}), ['פרטים נוספים']],
   [
-    'only how it is written',
+    'empty and default values written differently',
     'training_plan',
     training({ linked_next: false, cues: null, technique: '' }),
     training({ rest_time: 90 }),
     undefined,
   ],
   [
-    'a set that was added',
+    'an added set',
     'training_plan',
     training({ sets: [{ reps_min: 8 }, { reps_min: 8, recommended_kg: 300 }] }),
     training({ sets: [{ reps_min: 8 }] }),
@@ -118,17 +118,17 @@ test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown
     undefined,
   ],
   [
-    'more food with false values',
+    'more food with wrong values',
     'nutrition_plan',
     food({ quantity: '200 גרם', calories: 20, carbs: 56 }),
     food({}),
     ['קלוריות'],
   ],
-])('%s: the line tells it', (_what, kind, after, before, also) => {
+])('the line names its changes: %s', (_what, kind, after, before, also) => {
   expect(proposedParts(kind, after, before)[0]!.lines[0]!.also).toEqual(also)
 })
 
-test('what belongs to a whole day or meal is told beside its title, its order too', () => {
+test('changes to a whole day or meal are named beside its title, including its order', () => {
   const also = (kind: string, after: unknown, before: unknown) => proposedParts(kind, after, before)[0]!.also
   expect(also('training_plan', training({}, { muscles: ['חזה'], est_min: 60 }), training({}))).toEqual([
     'שרירים',
@@ -141,7 +141,7 @@ test('what belongs to a whole day or meal is told beside its title, its order to
   expect(also('training_plan', day(exercises), day(exercises))).toBeUndefined()
 })
 
-test('of a plan for somebody who has none, only films elsewhere are named', () => {
+test('a first plan names only videos on other sites', () => {
   const [part] = proposedParts(
     'training_plan',
     training({ video_url: 'https://evil.test/x', cues: 'גב ישר' }),

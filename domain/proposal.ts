@@ -1,6 +1,6 @@
 /**
- * What a deputy proposes, told so that the senior sees what would change: days with exercises, or meals with foods. All
- * that would be stored is compared. What a line doesn't show by itself is named beside it.
+ * Compares a deputy's proposed plan or menu with the current one, so that the senior coach can review the changes.
+ * Compares everything that would be stored. Changes that a line's own text doesn't show are named in `also`.
  */
 import { textOf } from './json.ts'
 import { type Meal, type MealItem, stripNonMeals, VALUES } from './nutrition/menu.ts'
@@ -8,7 +8,7 @@ import { type Day, type Exercise, openDays, readPlan } from './training/plan.ts'
 import { type SetRecord, secondsOf, setTypeOf } from './training/sets.ts'
 import { formatSetsDisplay } from './training/sets-notation.ts'
 
-/** `was`: its amount in the plan that stands, where it is another one. `also`: what else is changed, in words. */
+/** An exercise or food. `was` is its amount in the current plan, if different. `also` names the other changes. */
 export interface ProposedLine {
   name: string
   amount: string
@@ -24,7 +24,7 @@ export interface ProposedPart {
   also?: string[]
 }
 
-/** A line or a part, and the record that it stands for. */
+/** A line or part to compare, with its record in the plan. */
 interface Line extends Pick<ProposedLine, 'name' | 'amount'> {
   source: Exercise | MealItem
 }
@@ -34,7 +34,7 @@ interface Part {
   source: Partial<Day | Meal>
 }
 
-/** How the changes of a value are called. Values without a word here are told as `OTHER`. */
+/** Hebrew names of the changed values. Values missing here are shown as `OTHER`. */
 const WORDS: Readonly<Record<string, string>> = {
   muscles: 'שרירים',
   est_min: 'זמן',
@@ -64,14 +64,14 @@ const OTHER = 'פרטים נוספים'
 const TITLE = 'שם'
 const ORDER = 'סדר'
 
-/** Shown by the line or the part itself, or compared by itself. */
+/** Values that `differing` skips, because the line shows them or they are compared separately. */
 const SHOWN = ['name', 'day', 'sets', 'exercises', 'meal', 'food', 'quantity', 'items', 'variants']
 
-/** Older plans were written without some values: empty ones are all alike. */
+/** Serialises a value for comparison. All empty values are equal, because older plans were stored without some. */
 const written = (value: unknown): string =>
   !value || (Array.isArray(value) && !value.length) ? '' : JSON.stringify(value)
 
-/** Names of the values that differ. Those with an underscore only say how the editor shows a food. */
+/** Returns the keys whose values differ. Skips keys with an underscore: they only say how the editor shows a food. */
 const differing = (after: object, before: object): string[] =>
   Object.keys({ ...before, ...after }).filter(
     (key) =>
@@ -96,7 +96,7 @@ const daysOf = (plan: unknown): Part[] => {
   }))
 }
 
-/** Each further option of a meal is a part of its own: the trainee may eat that one. */
+/** Lists each further option of a meal as its own part, because the trainee may eat that option instead. */
 const mealsOf = (menu: unknown): Part[] =>
   stripNonMeals(menu).plan.flatMap((meal) => {
     const title = meal.meal.trim()
@@ -112,7 +112,7 @@ const mealsOf = (menu: unknown): Part[] =>
     ]
   })
 
-/** The proposed plan beside the one that stands: what is new or changed is marked, and what would go stands with it. */
+/** Returns the proposed plan with its changes marked. Includes what the proposal would remove from the current plan. */
 export function proposedParts(kind: string, proposed: unknown, standing: unknown): ProposedPart[] {
   const partsOf = kind === 'training_plan' ? daysOf : mealsOf
   const before = partsOf(standing)
@@ -137,7 +137,10 @@ export function proposedParts(kind: string, proposed: unknown, standing: unknown
   ]
 }
 
-/** Tells of one after the other whether it still follows those before it. */
+/**
+ * Returns a function to call with each item in its new order. It tells whether the item still follows all items passed
+ * before it, as it did in `before`.
+ */
 function orderOf<T>(before: readonly T[]): (item: T) => boolean {
   let last = -1
   return (item) => {
@@ -148,13 +151,13 @@ function orderOf<T>(before: readonly T[]): (item: T) => boolean {
   }
 }
 
-/** Out of the list: what was found once is nobody else's counterpart. */
+/** Removes the first match from the list and returns it, so that no other item is matched with it. */
 function take<T>(items: T[], isIt: (item: T) => boolean): T | undefined {
   const place = items.findIndex(isIt)
   return place < 0 ? undefined : items.splice(place, 1)[0]
 }
 
-/** A part under a new title still is the one that shares most of its lines. */
+/** Finds the old part that was renamed: its title is gone, but more than half of its lines are in the new part. */
 function renamed(before: Part[], after: readonly Part[], place: number): Part | undefined {
   const names = new Set(after[place]!.lines.map(({ name }) => name))
   const titles = new Set(after.map(({ title }) => title))
@@ -198,7 +201,7 @@ function changed(line: Line, same: Line): ProposedLine {
   return { ...bare(line), is: 'changed', ...(was !== undefined && { was }), ...(also.length && { also }) }
 }
 
-/** A set that is added is compared with the last one, which it repeats. */
+/** Compares sets by index. An added set is compared with the last old one, because the editor adds sets as copies. */
 const differingSets = (after: readonly SetRecord[], before: readonly SetRecord[]): string[] =>
   after.flatMap((set, place) => {
     const same = before[place] ?? before.at(-1)
@@ -210,7 +213,7 @@ const inFull = (set: SetRecord): SetRecord => {
   return { ...set, set_type, work_seconds: set_type === 'timed' ? secondsOf(set) : 0 }
 }
 
-/** Of twice the amount a food has twice the values: that is no change of its own. */
+/** Tells whether a food's value changed only in proportion to its amount: twice the food has twice the calories. */
 function followsAmount(key: string, after: Line, before: Line): boolean {
   if (!(VALUES as readonly string[]).includes(key) || after.amount === before.amount) return false
   const [times, unit] = [amountOf(after) / amountOf(before), /[\d.,]+/g]
@@ -221,7 +224,7 @@ function followsAmount(key: string, after: Line, before: Line): boolean {
 
 const amountOf = ({ amount }: Line): number => Number.parseFloat(amount.replace(',', '.'))
 
-/** A film that lies elsewhere is told by its address: the trainee would be led there. */
+/** Returns the address of a video on another site, because the plan would send the trainee there. */
 function foreignFilm({ source }: Line): string | null {
   const address = 'video_url' in source ? textOf(source.video_url).trim() : ''
   const isOurs = /^(https?:\/\/[^/]+)?\/(storage\/v1\/public|videos|thumbs)\//i.test(address)

@@ -1,4 +1,4 @@
-/** What a receipt says of its money. */
+/** Payment methods and VAT of a receipt. */
 
 export const RECEIPT_METHODS = ['ביט', 'מזומן', 'העברה בנקאית', 'אשראי', 'פייבוקס', 'צ׳ק'] as const
 
@@ -8,7 +8,7 @@ interface Taxed {
   vat_rate: number | null
 }
 
-/** The amount that was paid includes VAT. Null: there is none to tell. Nothing is rounded here. */
+/** Splits the paid amount, which includes VAT, without rounding. Null when the business charges no VAT. */
 export function vatOf({ amount, biz_type, vat_rate }: Taxed): { before: number; vat: number } | null {
   if (biz_type !== 'licensed' || !vat_rate || vat_rate <= 0) return null
   const before = amount / (1 + vat_rate / 100)

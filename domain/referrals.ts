@@ -1,4 +1,4 @@
-/** Friends who are brought, and trainees who are won back. */
+/** Referral codes, and the choice of former trainees who get an offer to come back. */
 import { localPart } from './address.ts'
 import { _dnoon, isFrozen, todayStr } from './calendar.ts'
 
@@ -9,7 +9,7 @@ const tail = (length: number): string =>
 
 export const coachCode = (): string => `CO${tail(5)}`
 
-/** It begins as his address does, so that his friends know it for his. */
+/** Returns a referral code that starts like the trainee's address, so that friends recognise whose it is. */
 export function traineeCode(email: string): string {
   const name = localPart(email).replace(/[^a-z\d]/gi, '')
   return (name.slice(0, 4).toUpperCase() || 'VRN') + tail(4)
@@ -24,11 +24,11 @@ interface Left {
 
 const DAY = 86_400_000
 
-/** Since his coaching ended, at noon of its last day. */
+/** Returns the full days since noon of the last day of coaching. */
 export const daysSinceEnd = (end: string, now = new Date()): number =>
   Math.floor((now.getTime() - _dnoon(end).getTime()) / DAY)
 
-/** Long enough gone to be missed, not so long that he has forgotten; and nobody is asked twice. */
+/** Selects trainees who left 14 to 120 days ago. Each former trainee gets only one offer. */
 export function isWorthWinningBack(trainee: Left, now = new Date()): boolean {
   const { coaching_end, frozen_until, sessions_remaining, winback_sent_at } = trainee
   if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, todayStr(now)))

@@ -16,13 +16,13 @@ test.each([
   [null, [1, 3, 3, 12]],
   ['male', [1, 3, 3, 12]],
   ['female', [1, 3, 3, 6, 12]],
-])('to %s these months are offered: %j', (gender, months) => {
+])('the gender %s is offered plans of these months: %j', (gender, months) => {
   const offers = offersFor(stored, gender)
   expect(offers.map((offer) => offer.months)).toEqual(months)
-  expect(offers[1]).toMatchObject({ price: 1500, featured: true }) // the fixed one goes first
+  expect(offers[1]).toMatchObject({ price: 1500, featured: true }) // the fixed plan comes before the extra one
 })
 
-test('what was never filled in is no offer, and a document is stored as it is read', () => {
+test('empty plans are not offered, and a stored document reads the same again', () => {
   for (const empty of [null, {}, [], { plan_1: 'x', extra_plans: 3 }])
     expect(offersFor(empty, 'male')).toEqual([])
   const plans = readSalePlans(stored)

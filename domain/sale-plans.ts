@@ -1,4 +1,7 @@
-/** What a coach offers to those who renew. One document on his row; what is in it may be older than any rule here. */
+/**
+ * The plans that a coach offers to trainees who renew, stored as one JSON document in the coach's row. Older documents
+ * may break any rule in this file.
+ */
 import { numberOf, recordIn, textOf } from './json.ts'
 
 export type Audience = 'all' | 'male' | 'female'
@@ -7,18 +10,18 @@ export interface SalePlan {
   months: number
   /** Whole shekels. 0: not offered. */
   price: number
-  /** What one gets for it; may be empty. */
+  /** What the plan includes; may be empty. */
   desc: string
   featured: boolean
   gender: Audience
-  /** Taken out in a form. It keeps its place there until the save, so that the others keep theirs. */
+  /** Removed in the form. The plan stays in the list until the save, so that the other plans keep their index. */
   isRemoved?: true
 }
 
 export interface SalePlans {
   /** The coach's payment page. */
   bit_link: string
-  /** Of 1, 3 and 6 months, always all three. */
+  /** The plans of 1, 3 and 6 months. Always all three, even when they are not offered. */
   fixed: SalePlan[]
   extra: SalePlan[]
 }
@@ -27,7 +30,7 @@ const FIXED_MONTHS = [1, 3, 6] as const
 
 export const periodLabel = (months: number): string => (months === 1 ? 'חודש אחד' : `${months} חודשים`)
 
-/** The same in a list, where room is short. */
+/** Shorter labels for lists. */
 export const SHORT_PERIODS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
 
 export const newSalePlan = (months = 0): SalePlan => ({
@@ -64,11 +67,11 @@ export function readSalePlans(stored: unknown): SalePlans {
 
 const isComplete = ({ months, price }: SalePlan): boolean => months > 0 && price > 0
 
-/** Further plans without a length or a price: a save leaves them out, and their form keeps them. */
+/** Returns the extra plans without a length or a price. A save skips them, but the form keeps showing them. */
 export const unfinished = ({ extra }: SalePlans): SalePlan[] =>
   extra.filter((plan) => !isComplete(plan) && !plan.isRemoved)
 
-/** As it is stored: further plans only with a length and a price. */
+/** Returns the document to store. Leaves out extra plans without a length or a price. */
 export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<string, unknown> {
   const clean = ({ months: _, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
   return {
@@ -80,7 +83,7 @@ export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<s
   }
 }
 
-/** What a trainee may choose from, the shortest first; of two as long, the fixed one. */
+/** Returns the plans offered to a trainee, shortest first. Of plans with the same length, the fixed one comes first. */
 export function offersFor(stored: unknown, gender: string | null | undefined): SalePlan[] {
   const his = gender || 'male'
   return allPlans(readSalePlans(stored))

@@ -1,4 +1,4 @@
-/** A trainee's months: which are paid, what they come to, and what stands in his account twice. */
+/** A trainee's payment schedule by month: order, totals, and money that was probably recorded twice. */
 
 interface Month {
   id: number
@@ -7,19 +7,19 @@ interface Month {
   amount: number
   paid: boolean
   receipt_id: number | null
-  /** Payments and receipts that the coach has told apart from it. */
+  /** Ids of payments and receipts that the coach has marked as other money, not this month's. */
   other_payments: readonly number[]
   other_receipts: readonly number[]
 }
 
-/** By their days: what is left of earlier periods stands before the present one. */
+/** Sorts months by start date, so that remaining months of earlier periods come before the current period. */
 export const inOrder = <M extends Month & { seq: number }>(months: readonly M[]): M[] =>
   months.toSorted(
     (one, other) =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
   )
 
-/** Summed in hundredths; cards show whole shekels. */
+/** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */
 export function scheduleSums(months: readonly Month[]) {
   const sum = (some: readonly Month[]) =>
     Math.round(some.reduce((total, { amount }) => total + amount * 100, 0) / 100)
@@ -49,9 +49,10 @@ interface Twice<P, R> {
 }
 
 /**
- * Marking a month paid writes its receipt and its payment. The same amount may have been told before: reported by the
- * trainee, typed in by the coach, or on a receipt by hand. Whatever is dated within the marked month, is as large and
- * belongs to no month may be that money once more, unless the coach has said that it isn't. By the month's id.
+ * Finds payments and receipts that may record a paid month's money a second time. Returns them by the month's id.
+ * Marking a month as paid creates its receipt and payment. But the trainee may have reported the same money before, or
+ * the coach may have entered it or written a receipt by hand. A record counts as a possible duplicate when it has the
+ * same amount, is dated within the month and belongs to no month, unless the coach has marked it as other money.
  */
 export function countedTwice<P extends Payment, R extends Receipt>(
   months: readonly Month[],

@@ -1,29 +1,32 @@
-/** A message to all trainees that waits for its time: once, or every day anew. */
+/** Scheduled messages from a coach to all trainees, sent once or daily. */
 import { todayStr } from './calendar.ts'
 
 interface Scheduled {
-  /** Every day. */
+  /** True for a daily message. */
   recurring: boolean | null
-  /** Of one that goes out once: the moment. */
+  /** The time at which a one-time message is sent. */
   scheduled_time: string | null
   sent: boolean
-  /** Of a daily one: "08:00", by the coach's own clock, and the day on which it last went out. */
+  /** For a daily message: the time, "08:00" on the coach's clock, and the day on which it was last sent. */
   time_of_day: string | null
   last_sent_date: string | null
 }
 
-/** Has it gone out: a daily one, today? */
+/** Tells whether a one-time message has been sent, or a daily one has been sent today. */
 export const isSent = ({ recurring, sent, last_sent_date }: Scheduled, now = new Date()): boolean =>
   recurring ? last_sent_date === todayStr(now) : sent
 
-/** How long after midnight yesterday's last messages still go out, in ms. Panels look every five minutes. */
+/**
+ * How long after midnight yesterday's last messages are still sent, in ms. The coach's panel checks only every five
+ * minutes, so it can miss a message scheduled just before midnight.
+ */
 const LATE = 10 * 60_000
 
 const timeOf = (moment: Date): string => moment.toTimeString().slice(0, 5)
 
 /**
- * The day whose message is to go out now, or null. Its time has come, however long ago; a day on which nobody looked after
- * that is left out.
+ * Returns the day whose message must be sent now, or null. A one-time message is sent however late it is. A daily one
+ * can still be sent later the same day, but is skipped if no panel was open after its time.
  */
 export function dueDay(message: Scheduled, now = new Date()): string | null {
   const { recurring, scheduled_time, time_of_day } = message
@@ -35,7 +38,7 @@ export function dueDay(message: Scheduled, now = new Date()): string | null {
   const before = new Date(now.getTime() - LATE)
   const day = todayStr(before)
   const isLate = day < today && timeOf(before) <= time_of_day && (message.last_sent_date ?? '') < day
-  // One that was written after midnight begins today.
+  // A daily message created after midnight starts today, not yesterday.
   const isOlder = Date.parse(scheduled_time ?? '') < Date.parse(`${day}T${time_of_day}`)
   return isLate && isOlder ? day : null
 }

@@ -6,11 +6,11 @@ test.each([
   ['', 'm3', 'fl-2026-12-26-m3'],
   [null, 'm3', 'fl-2026-12-26-m3'],
   ['constructor', 'm3', 'fl-2026-12-26-m3'],
-])('the key %j means the plan %s, signed as %s', (key, plan, version) =>
+])('the key %j selects the plan %s with the terms %s', (key, plan, version) =>
   expect([flPlan(key).key, flTermsVersion(key)]).toEqual([plan, version]),
 )
 
-test('credits buy plans and menus in pairs', () => {
+test('credits are counted in pairs of a plan and a menu', () => {
   expect([249, 250, 1500, null].map(flBuilds)).toEqual([0, 1, 6, 0])
   expect(FL_PLANS.map(({ key }) => flBlurb(key))).toEqual([
     '250 טוקנים · תוכנית ותפריט',

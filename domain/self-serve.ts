@@ -1,14 +1,14 @@
-/** Training without a coach: three plans, what their credits buy, and the terms that come with them. */
+/** Membership without a coach: the three plans, what their credits pay for, and the terms of use. */
 import { MENU_COST, PLAN_COST } from './credits.ts'
 
 interface SelfServePlan {
   key: 'm1' | 'm3' | 'm6'
   label: string
-  /** Granted with the approval. */
+  /** Credits granted when the owner approves the membership. */
   tokens: number
 }
 
-/** The database grants the same. */
+/** The database grants these credits and has its own copy of the amounts: change both together. */
 export const FL_PLANS: readonly SelfServePlan[] = [
   { key: 'm1', label: 'חודש', tokens: 250 },
   { key: 'm3', label: 'שלושה חודשים', tokens: 750 },
@@ -16,10 +16,10 @@ export const FL_PLANS: readonly SelfServePlan[] = [
 ]
 export const FL_DEFAULT_PLAN = 'm3'
 
-/** What a trainee may ask for besides; prices in shekels. */
+/** The pack of extra credits that a trainee can request, up to `most` at once. The price is in shekels. */
 export const FL_PACK = { tokens: 250, price: 100, most: 10 }
 
-/** Of the wording. Whoever signs keeps it with the plan's key. */
+/** Version of the terms' wording. It is stored with the signature, followed by the plan's key. */
 const FL_TERMS_VERSION = 'fl-2026-12-26'
 
 export const flPlan = (key: string | null | undefined): SelfServePlan =>
@@ -28,7 +28,7 @@ export const flPlan = (key: string | null | undefined): SelfServePlan =>
 export const flTermsVersion = (key: string | null | undefined): string =>
   `${FL_TERMS_VERSION}-${flPlan(key).key}`
 
-/** How many times a plan and a menu. */
+/** Returns how many pairs of a training plan and a menu the credits pay for. */
 export const flBuilds = (tokens: number | null | undefined): number =>
   Math.floor((tokens ?? 0) / (PLAN_COST + MENU_COST))
 

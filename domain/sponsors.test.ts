@@ -8,7 +8,7 @@ const payments = [
   { amount: 333, kind: 'recurring' },
 ]
 
-test('a first package is paid in cash, later months as he chose, added first and rounded once', () => {
+test('a first package earns cash, later months cash or tokens, and only the totals are rounded', () => {
   expect(rewardsOf(sponsor, payments)).toEqual({ cash: 240, tokens: 50 })
   expect(rewardsOf({ ...sponsor, presenter_recurring_type: 'cash' }, payments)).toEqual({
     cash: 290,

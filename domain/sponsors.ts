@@ -1,4 +1,4 @@
-/** What a sponsor earns for the people he brought. His rates hold as they are now, also for past months. */
+/** What a sponsor earns for the people they referred. The sponsor's current rates also apply to past months. */
 
 interface Rates {
   presenter_first_pct: number | null
@@ -14,7 +14,7 @@ interface Payment {
 interface Reward {
   percent: number
   amount: number
-  /** A first package is always paid in cash. */
+  /** False for a first package: its reward is always cash. */
   inTokens: boolean
 }
 
@@ -28,7 +28,7 @@ export function rewardOf(sponsor: Rates, { amount, kind }: Payment): Reward {
   }
 }
 
-/** Added first, rounded once. */
+/** Sums the rewards. Rounds only the totals, not each reward. */
 export function rewardsOf(sponsor: Rates, payments: readonly Payment[]): { cash: number; tokens: number } {
   const rewards = payments.map((payment) => rewardOf(sponsor, payment))
   const sum = (inTokens: boolean) =>
