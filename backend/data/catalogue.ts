@@ -1,13 +1,13 @@
 /**
- * What the database has: its tables with their columns, and its procedures with their arguments. Names in a
- * request are looked up here, so that no text of a stranger ever becomes part of a statement.
+ * Lists the database's tables with their columns, and its procedures with their arguments. Every name in a request is
+ * looked up here, so that no text from a request becomes part of a SQL statement.
  */
 import type { Sql } from 'postgres'
 import { Refusal } from './refusal.ts'
 
 interface Column {
   name: string
-  /** As PostgreSQL writes it: `text`, `date`, `numeric`, `text[]`. */
+  /** PostgreSQL's name of the type: `text`, `date`, `numeric`, `text[]`. */
   type: string
   notNull: boolean
   hasDefault: boolean
@@ -17,7 +17,7 @@ export interface Table {
   name: string
   isView: boolean
   columns: Map<string, Column>
-  /** What names a row for good, from the press that made it on: its writer and the column `entry`. */
+  /** The unique columns that recognise a row sent twice: its author, and `entry`, the key of the button press. */
   onceBy: string[] | null
 }
 
@@ -30,20 +30,20 @@ interface Argument {
 export interface Procedure {
   name: string
   arguments: Argument[]
-  /** `void`, a scalar's type, or the name of a table whose row it is. */
+  /** `void`, a scalar type, or the name of the table whose rows it returns. */
   result: string
-  /** Columns of a result that has a shape of its own. */
+  /** The columns of a result that is neither a scalar nor a table's row. */
   columns: { name: string; type: string }[]
   isList: boolean
 }
 
 export interface Names {
   tables: Map<string, Table>
-  /** Several may share a name. */
+  /** Several may have the same name, with different arguments. */
   procedures: Procedure[]
 }
 
-/** A table that another process has just added is found after at most this long. */
+/** How long a name stays missing after another process has added it, in ms at most. */
 const FRESH_FOR = 1000
 
 export class Catalogue {
@@ -52,7 +52,7 @@ export class Catalogue {
 
   constructor(private readonly sql: Sql) {}
 
-  /** Looks again when a name is missing: the database may have been brought up to date meanwhile. */
+  /** Reads the names again if one is missing, because another process may have migrated the database since. */
   async use<T>(work: (names: Names) => T): Promise<T> {
     const isFresh = Date.now() - this.readAt < FRESH_FOR
     try {
@@ -138,5 +138,5 @@ function procedure({ name, result, isList, defaults, arguments: all }: FoundProc
   }
 }
 
-/** A name of the catalogue, ready to stand in a statement. */
+/** Quotes a name for use in a SQL statement. */
 export const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { MB } from '../body.ts'
 import { onItsWay } from './large-answers.ts'
 
-test('whoever asks for more and more without reading loses the oldest answers, and nobody else does', () => {
+test('a client that keeps requesting large answers without reading them loses the oldest, and nobody else does', () => {
   const lost: string[] = []
   const answer = (person: string, name: string, megabytes: number) => {
     const response = new EventEmitter()
@@ -18,7 +18,7 @@ test('whoever asks for more and more without reading loses the oldest answers, a
   }
   answer('dana', 'hers', 40)
   answer('uri', 'first', 30)
-  answer('uri', 'second', 30).emit('close') // he has read it
+  answer('uri', 'second', 30).emit('close') // Uri has read it
   answer('uri', 'third', 30)
   expect(lost).toEqual([])
   answer('uri', 'fourth', 45)

@@ -1,6 +1,6 @@
 /**
- * Large answers are held in memory until they are sent, and whoever asks decides how many there are and when they are
- * read. So an answer has a longest length, and one person only so many bytes on their way.
+ * Limits the memory that large answers take. An answer stays in memory until the client has read it, and a client can
+ * request many and read none. So each answer has a maximum length, and each person a maximum of unread bytes.
  */
 import type { ServerResponse } from 'node:http'
 import { MB } from '../body.ts'
@@ -8,15 +8,15 @@ import { PersonalGates } from '../gate.ts'
 import { Refusal } from './refusal.ts'
 import type { Statement } from './statement.ts'
 
-/** All plans of a coach with hundreds of trainees, archives included, stay below this. */
+/** In bytes. All plans of a coach with hundreds of trainees, archives included, stay below this. */
 const LONGEST = 48 * MB
 const MOST_UNREAD = 64 * MB
-/** The network's buffers take answers up to this length at once. */
+/** In bytes. Answers up to this length fit into the network buffers at once, so they aren't counted. */
 const SMALL = MB
-/** No page's answer is as long on an ordinary day. */
+/** In bytes. In normal use, no page gets an answer as long as this. */
 const LARGE = 8 * MB
 
-/** The same list, or null when it is too long: it is measured where it is made, and never gets here. */
+/** Makes a statement return null if its list is too long. PostgreSQL measures the list, so it is never sent here. */
 export const measured = ({ text, values }: Statement): Statement => ({
   text: `select case when pg_column_size(list) <= ${LONGEST} then list end from (${text}) made (list)`,
   values,
@@ -27,11 +27,11 @@ export const tooLong = () =>
 
 const MINUTE = 60_000
 
-/** When each person last had a large answer. */
+/** When each person last got a large answer, by email address. */
 const hadLarge = new Map<string, number>()
 const people = new PersonalGates(4)
 
-/** The questions of whoever has just had a large answer are worked on a few at a time. Nobody else waits here. */
+/** For a minute after a large answer, runs only a few of that person's queries at a time. Nobody else waits. */
 export function fewIfLarge<T>(person: string | null, work: () => Promise<T>): Promise<T> {
   const last = person === null ? undefined : hadLarge.get(person)
   if (last === undefined) return work()
@@ -45,10 +45,10 @@ interface Unread {
   response: ServerResponse
 }
 
-/** By the person's address, the oldest first. */
+/** Answers not fully sent yet, by the person's email address, oldest first. */
 const unread = new Map<string, Unread[]>()
 
-/** Notes an answer until it is sent. Whoever asks for more and more without reading loses the oldest. */
+/** Tracks an answer until it is sent. If a person has too many unread bytes, cuts off their oldest answers. */
 export function onItsWay(person: string, size: number, response: ServerResponse) {
   if (size <= SMALL) return
   if (size > LARGE) hadLarge.set(person, Date.now())

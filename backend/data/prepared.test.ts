@@ -9,7 +9,7 @@ import { statementsFor } from './statement.ts'
 
 const db = await smallWorld()
 
-test('the database keeps what pages ask, and no questions that somebody invents without end', async () => {
+test('the queries of pages are prepared, but a client that keeps inventing queries can not fill the memory', async () => {
   const sql = postgres(db.url, { max: 1 })
   const run = queueTo(sql)
   const names = await readNames(db.sql)
@@ -20,7 +20,7 @@ test('the database keeps what pages ask, and no questions that somebody invents 
   }
   const ask = (caller: Caller, question: object) =>
     run(caller, statementsFor(names, 'food_items', 'select', question))
-  /** Each has other conditions than the one before. */
+  /** Sends queries that all have different conditions. */
   const invent = async (caller: Caller, count: number) => {
     for (let i = 0; i < count; i++) {
       const where = Array.from({ length: 10 }, (_, bit) => ['name', (i >> bit) & 1 ? 'eq' : 'neq', 'תה'])

@@ -1,11 +1,11 @@
 /**
- * Which questions PostgreSQL keeps ready. It answers those in a fraction of the time, and keeps some 80 KB for each
- * of them on each connection. So there is room for what our own pages ask, and for no more: whoever invents one new
- * question after the other has each of them forgotten at once.
+ * Decides which queries are sent as prepared statements. PostgreSQL runs those in a fraction of the time, but each
+ * takes about 80 KB of memory on every connection. The limit fits the queries of our own pages, and keeps a client that
+ * sends ever new queries from filling the memory of the database server.
  */
 import type { Caller } from '../backend.ts'
 
-/** Far more than the pages ask, all features together. */
+/** Far more than the different queries of all pages together. */
 const MOST = 500
 const LONGEST = 2000
 

@@ -1,4 +1,4 @@
-/** Turns the call of a procedure into a statement: arguments by name, defaults for those left out. */
+/** Turns a procedure call into a SQL statement. Arguments go by name, and omitted ones get their defaults. */
 import { type Names, type Procedure, quoted } from './catalogue.ts'
 import { noSuchProcedure } from './refusal.ts'
 import { asJsonText, type Statement } from './statement.ts'
@@ -19,12 +19,12 @@ export function call({ procedures }: Names, name: string, given: object): Statem
   }
 }
 
-/** All of these arguments, and no other that has no default. */
+/** Whether the procedure has all of the sent arguments, and a default for every other one. */
 const takes = ({ arguments: known }: Procedure, sent: string[]) =>
   sent.every((name) => known.some((argument) => argument.name === name)) &&
   known.every(({ name, isOptional }) => isOptional || sent.includes(name))
 
-/** Lists as lists, a scalar bare, a record as a record; a record without any value is none. */
+/** Returns the SQL for the result as JSON. A record whose values are all null becomes `null`. */
 function answer({ result, isList }: Procedure): string {
   if (result === 'void') return `'null'::json`
   return isList ? `coalesce(json_agg(r), '[]')` : `case when r is null then 'null' else to_json(r) end`

@@ -1,10 +1,10 @@
 /**
- * The way of questions to the database.
+ * Sends queries to the database.
  *
- * Few are on their way at once, so that PostgreSQL and this process do not take the processors from each
- * other. As long as there is room, a question has a connection to itself. When there is none, questions wait,
- * and the next free connection takes its share of them along in one go: the busier the server, the less each
- * question costs it. One that takes long holds up only those of its own share, for it soon makes room.
+ * Only a few connections work at once, so that PostgreSQL and this process don't compete for the processors. While one
+ * is free, each query gets a connection to itself. Otherwise queries wait, and the next free connection sends its share
+ * of them as one batch: the busier the server, the less each query costs. A slow query delays only its own batch,
+ * because after `LONG` its connection no longer counts as working.
  */
 import { availableParallelism } from 'node:os'
 import type { PendingQuery, ReservedSql, Sql } from 'postgres'
@@ -13,16 +13,16 @@ import { onceMore, takeOn } from '../database/transaction.ts'
 import { isPrepared } from './prepared.ts'
 import type { Statement } from './statement.ts'
 
-/** Connections that work at once. Processors are left for this process and for whoever else lives here. */
+/** How many connections work at once. Leaves processors for this process and for other programs on the machine. */
 const AT_ONCE = Math.max(3, availableParallelism() - 3)
 
-/** After so many milliseconds a connection no longer counts as one of them. */
+/** After this many ms, a busy connection no longer counts towards `AT_ONCE`. */
 const LONG = 50
 
-/** PostgreSQL's number for the type in which every value travels. */
+/** PostgreSQL's type id of `text`. Every value is sent as text. */
 const TEXT = 25
 
-/** What a caller asks in one transaction, and who waits for the answers: a JSON text for each statement. */
+/** A caller's statements for one transaction. `answered` gets one JSON text per statement. */
 interface Waiting {
   caller: Caller
   statements: Statement[]
@@ -34,7 +34,7 @@ type Ask = (caller: Caller, statements: Statement[]) => Promise<Buffer[]>
 
 const queues = new WeakMap<Sql, Ask>()
 
-/** The one queue of all who ask over these connections. */
+/** Returns the queue for these connections. All callers share it. */
 export function queueTo(sql: Sql): Ask {
   const queue = queues.get(sql) ?? newQueue(sql)
   queues.set(sql, queue)
@@ -72,20 +72,20 @@ function newQueue(sql: Sql): Ask {
       clearTimeout(alarm)
       connection.release()
     } catch (error) {
-      // No connection was to be had.
+      // There was no connection to be had, so everything that waits for one fails.
       for (const { failed } of waiting.splice(0)) failed(error)
     }
     makeRoom()
   }
 }
 
-/** One transaction, sent in one go. The answers are JSON as PostgreSQL wrote it, and pass unread. */
+/** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
 async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
     const [, ...results] = await onceMore(() => {
       const queries = statements.map(({ text, values }) => {
         const prepare = isPrepared(text, caller)
-        // Of what isn't prepared PostgreSQL would be asked first which types it takes.
+        // Without explicit types, the driver first asks PostgreSQL for those of a statement that isn't prepared.
         const given = prepare ? values : values.map((value) => sql.typed(value, TEXT))
         return sql.unsafe(text, given, { prepare }).raw() as unknown as PendingQuery<Buffer[][]>
       })

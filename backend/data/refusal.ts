@@ -1,4 +1,4 @@
-/** Why a question was not answered, as `{ code, message }` with a fitting status. */
+/** Error responses: `{ code, message }` with the matching HTTP status. */
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import postgres from 'postgres'
@@ -29,8 +29,8 @@ const statuses: Record<string, ContentfulStatusCode> = {
 }
 
 /**
- * PostgreSQL's own code and message, unchanged: pages test them, and texts raised by a procedure are meant for
- * people. Its details stay here, for they quote rows that the caller may not read.
+ * Turns any error into a response. Keeps PostgreSQL's code and message, because pages check them and procedures raise
+ * messages meant for users. Drops its details, because they quote rows that the caller may not be allowed to read.
  */
 export function refusalOf(error: unknown): HTTPException {
   if (error instanceof HTTPException) return error
@@ -41,10 +41,10 @@ export function refusalOf(error: unknown): HTTPException {
   return new Refusal(statuses[error.code] ?? (isOurFault ? 500 : 400), error.code, error.message)
 }
 
-/** What the database says to a token whose device, account or address is gone. */
+/** Whether the database rejected a token because its device was signed out, or its account or address is gone. */
 export const isEndedToken = (error: unknown): boolean => (error as { code?: unknown })?.code === 'TOKEN'
 
-/** The server is stopping, starting, gone, or cannot be reached. */
+/** Whether the error means that the database server is stopping, starting or unreachable. */
 export function isOutage(error: unknown): boolean {
   const code = String((error as { code?: unknown })?.code)
   return /^(57P0[1-3]|08\w{3}|CONNECT\w+|ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)$/.test(code)

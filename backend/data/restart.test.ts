@@ -9,7 +9,7 @@ let cluster: Awaited<ReturnType<typeof temporaryCluster>>
 let server: TestServer
 
 beforeAll(async () => {
-  cluster = await temporaryCluster() // the one that other tests share must go on running
+  cluster = await temporaryCluster() // the cluster that other tests share must keep running
   const sql = postgres(cluster.url, { max: 1, onnotice: () => {} })
   await migrate(sql)
   await addPeople({ sql })
@@ -21,10 +21,10 @@ afterAll(async () => {
   await cluster?.stop()
 })
 
-test('a hundred clients read on while the database restarts, and none sees an error', async () => {
+test('a hundred clients keep reading while the database restarts, and none gets an error', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
-  /** Asked without the patience of the pages' client: how long all of this takes is the machine's matter. */
+  /** Uses `fetch`, because the pages' client has a timeout that a slow test machine could exceed. */
   const trainees = async () => {
     const body = JSON.stringify({ columns: ['email'] })
     return (await fetch(`${server.url}/rest/v1/clients/select`, { method: 'POST', headers, body })).json()
@@ -39,7 +39,7 @@ test('a hundred clients read on while the database restarts, and none sees an er
       }
     }),
   )
-  /** The first answer may be to a question of before. */
+  /** Waits for two more answers per client: the first may belong to a request from before the restart. */
   const allReadOn = (before = [...answers]) =>
     vi.waitUntil(() => answers.every((count, client) => count > before[client]! + 1), 60_000)
   try {
@@ -53,14 +53,14 @@ test('a hundred clients read on while the database restarts, and none sees an er
   expect(
     (await server.as(coach).from('clients').update({ phone: '050' }).eq('email', trainee)).error,
   ).toBeNull()
-  // Whoever keeps the log reads of it twice, however many asked.
+  // The outage is logged once when it begins and once when it ends, however many requests it hit.
   await expect
     .poll(() => log.mock.calls.map(([, text]) => text.split(':')[0].split(',')[0]))
     .toEqual(['The database does not answer', 'The database answers again'])
   log.mockRestore()
 }, 120_000)
 
-test('a server that is told to stop gives the answers that it owes', async () => {
+test('a stopping server finishes the requests in progress', async () => {
   const leaving = await testServer(cluster.url)
   const sql = postgres(cluster.url, { max: 1, onnotice: () => {} })
   await sql.unsafe(`
@@ -77,7 +77,7 @@ test('a server that is told to stop gives the answers that it owes', async () =>
   await sql.end()
 })
 
-test('without the database a good token is not called a bad one', async () => {
+test('during a database outage, a valid token gets 503 and is not rejected', async () => {
   const token = await server.tokenOf(coach)
   await cluster.stop()
   const ask = async (path: string, method: string) =>

@@ -1,11 +1,11 @@
 /**
- * Tables and procedures over HTTP. Every question runs under the caller's own database role and address, and
- * the row rules decide.
+ * Tables and procedures over HTTP. Every query runs with the caller's own database role and email address, and the row
+ * rules decide what it may read and change.
  *
  *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `Question`
  *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments
  *   POST   /rest/v1/<table>            inserts the rows in the body
- *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that the address describes
+ *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
  *
  * The last two are for programs that load data without the client library.
  */
@@ -28,15 +28,15 @@ import { isOutage, nothingHere, Refusal } from './refusal.ts'
 import { type Question, type Statement, statementsFor } from './statement.ts'
 import { asVisitor } from './visitors.ts'
 
-/** A read that a restart of the database cut off is asked again for this long. */
+/** How long to retry a read that a database restart interrupted, in ms. */
 const PATIENCE = 10_000
 
-/** Requests for the self-serve track share the places of a day, and anybody may send them in anybody's name. */
+/** Per network. Requests for the self-serve track share a daily quota, and visitors can send them in anyone's name. */
 const TRACK_REQUESTS_PER_HOUR = 10
 
 type Env = Parameters<Answerer>[1]
 
-/** Most requests come here, so this part finds its way without a router: that alone is a tenth of the work. */
+/** Answers most of the server's requests, so it uses no router: routing alone would be a tenth of the work. */
 export function dataInterface(backend: Backend): (request: Request, env?: Env) => Promise<Response> {
   const { sql } = backend
   const failed = failuresOf(backend)
@@ -59,7 +59,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     return rowsRoom.take(length, caller.email ?? 'server', () => resultsAs(caller, request))
   }
 
-  /** Null: nothing was to be answered. */
+  /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
   async function resultsAs(caller: Caller, request: Request): Promise<Buffer[] | null> {
     const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
     if (request.method === 'DELETE' && !action) {
@@ -84,7 +84,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       const results = await run(caller, await statements())
       return question.columns === undefined ? null : results
     }
-    // Functions work with the rows of many people.
+    // Server functions read the rows of many people, so their answers have no length limit.
     const isMeasured = caller.role !== 'server'
     const results = await patiently(async () => {
       const lists = await statements()
@@ -116,7 +116,7 @@ const NONE = Buffer.from('null')
 
 const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
 
-/** Several statements answer with a list each; together they are one. */
+/** Joins the lists that several statements returned into one. */
 function answer(request: Request, results: Buffer[]): Promise<Response> {
   const [only] = results
   if (results.length === 1) return packed(request, only!, json)
@@ -126,7 +126,7 @@ function answer(request: Request, results: Buffer[]): Promise<Response> {
 
 const json = { headers: { 'content-type': 'application/json' } }
 
-/** `id=gt.0` is `['id', 'gt', '0']`. */
+/** Turns `id=gt.0` into `['id', 'gt', '0']`. */
 const conditionsIn = (address: string) =>
   [...new URL(address).searchParams].map(([column, condition]) => {
     const dot = condition.indexOf('.')

@@ -1,7 +1,7 @@
 /**
- * Turns a question about a table into a statement. Names come out of the catalogue, values travel beside the
- * statement, and PostgreSQL itself turns rows into JSON and back: so numbers stay numbers, days stay days,
- * and a document is stored as it was sent.
+ * Turns a client's query on a table into SQL. Names are taken from the catalogue and values are sent as parameters, so
+ * no text from a request becomes SQL. PostgreSQL itself converts rows to JSON and back, so numbers stay numbers, dates
+ * stay dates, and JSON documents are stored as they were sent.
  */
 import { type Names, quoted, type Table } from './catalogue.ts'
 import { malformed, noSuchColumn, noSuchTable, Refusal } from './refusal.ts'
@@ -11,9 +11,9 @@ export interface Statement {
   values: (string | null)[]
 }
 
-/** As it arrives: everything in it is a stranger's. */
+/** A query as the client sent it. Nothing in it has been checked. */
 export interface Question {
-  /** None are all of them. Left out, a change answers with nothing. */
+  /** The columns to return. An empty list means all. If omitted, a change returns no rows. */
   columns?: unknown
   where?: unknown
   order?: unknown
@@ -31,7 +31,7 @@ const actions: Record<string, (table: Table, question: Question) => Statement[]>
   delete: (table, question) => [remove(table, question)],
 }
 
-/** One statement, or several that belong together. */
+/** Returns the SQL for a query: one statement, or several that must run in the same transaction. */
 export function statementsFor(
   { tables }: Names,
   name: string,
@@ -63,10 +63,10 @@ function select(table: Table, { columns, where, order, limit }: Question): State
 }
 
 /**
- * Columns that a row leaves out get their defaults, so rows with other columns need a statement of their own.
+ * Columns that a row omits get their defaults, so rows with different columns need separate statements.
  *
- * An answer can get lost after its row was stored, and the next press sends the row again. Where it brings the key
- * of its press (`entry`), the row that stands is left as it is and answers for both.
+ * A response can get lost after its row was stored, and then the user's next press sends the row again. If the row has
+ * the key of the first press (`entry`), the stored row stays unchanged and is returned again.
  */
 function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]): Statement[] {
   const groups: { sent: string; names: string[]; rows: object[] }[] = []
@@ -95,7 +95,7 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
   })
 }
 
-/** Only what was sent is changed. A row of nothing but its key is "changed" too, or it would not be returned. */
+/** Updates only the columns that were sent. If only the key was sent, sets that: `do nothing` would return no row. */
 function onConflict(table: Table, key: unknown[], sent: string[]): string {
   const keys = key.map((name) => column(table, name).name)
   const others = sent.filter((name) => !keys.includes(name))
@@ -119,13 +119,13 @@ function remove(table: Table, { where, columns }: Question): Statement {
 
 const asJson = (query: string) => `select coalesce(json_agg(r), '[]') from (${query}) r`
 
-/** Rows are read back only on request: whoever may write them need not be allowed to read them. */
+/** Returns the changed rows only on request, because some callers may write rows that they may not read. */
 const changed = (table: Table, text: string, columns: unknown) =>
   columns === undefined
     ? text
     : `with r as (${text} returning ${chosen(table, columns)}) ${asJson('table r')}`
 
-/** A forgotten filter must not reach every row that the caller may touch. */
+/** Requires a filter. Without one, the change would apply to every row that the caller may change. */
 function filter(table: Table, where: unknown, values: Statement['values']): string {
   if (!Array.isArray(where) || !where.length) {
     throw new Refusal(400, '21000', 'A change of rows needs a filter that says which')
@@ -133,10 +133,10 @@ function filter(table: Table, where: unknown, values: Statement['values']): stri
   return conditions(table, where, values)
 }
 
-/** Far more than any page asks; PostgreSQL itself would fail at some ten thousand. */
+/** Far more than any page sends. PostgreSQL itself fails at some ten thousand. */
 const MOST_CONDITIONS = 500
 
-/** Each is one condition, or a list of which one must hold. */
+/** Joins the conditions with `and`. An item that is itself a list of conditions is joined with `or`. */
 function conditions(table: Table, where: unknown, values: Statement['values']): string {
   const all = list(where, 'where').map((one) =>
     Array.isArray(one) && !one.every(Array.isArray) ? [one] : list(one, 'where'),
@@ -200,7 +200,7 @@ function record(value: unknown): object {
   return value
 }
 
-/** A value inside a value, some thousand times over, is no document. */
+/** Refuses values nested thousands of levels deep, on which `JSON.stringify` fails. */
 export function asJsonText(value: unknown): string {
   try {
     return JSON.stringify(value)
@@ -209,7 +209,7 @@ export function asJsonText(value: unknown): string {
   }
 }
 
-/** A comparison with nothing finds nothing, as in SQL. */
+/** Converts a missing value to null. Comparing with null matches no row, as in SQL. */
 const asText = (value: unknown): string | null =>
   value === null || value === undefined ? null : typeof value === 'object' ? asJsonText(value) : String(value)
 

@@ -1,4 +1,4 @@
-/** The database's tables and procedures as TypeScript types, so that a renamed column breaks the build. */
+/** Generates TypeScript types for the database's tables and procedures, so that a renamed column breaks the build. */
 import type { Names, Procedure, Table } from './catalogue.ts'
 
 export function typesOf({ tables, procedures }: Names): string {
@@ -31,7 +31,7 @@ ${row.join('\n')}
   }`
 }
 
-/** Procedures of one name would need one type for all of them: the first stands for the others. */
+/** Omits procedures with unnamed arguments. Of several with the same name, only the first gets a type. */
 const callable = (procedures: Procedure[]) =>
   procedures.filter(
     ({ name, arguments: taken }, place) =>
@@ -60,7 +60,7 @@ function resultType(
   return isList ? `(${one})[]` : orNull(one)
 }
 
-/** A table's name stands for one of its rows. */
+/** Returns the row type if the type is a table's name, else the plain type. */
 function rowOrPlain(type: string, tables: Names['tables']): string {
   const one = type.replace(/\[\]$/, '')
   return tables.has(one) ? `Tables['${one}']['row']${type.slice(one.length)}` : plain(type)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asVisitor } from './visitors.ts'
 
-test('two visitors are served at once, a hundred wait, and of a crowd the others are told to come again', async () => {
+test('two visitors are served at a time, a hundred wait, and any more are refused', async () => {
   let atWork = 0
   let most = 0
   let finish = () => {}
@@ -13,7 +13,7 @@ test('two visitors are served at once, a hundred wait, and of a crowd the others
       most = Math.max(most, ++atWork)
       await finished
       atWork--
-      if (atWork) throw new Error('One that fails leaves its place too')
+      if (atWork) throw new Error('A failed request frees its slot too')
     }).then(
       () => 'served',
       (error) => error.status ?? 'failed',

@@ -1,6 +1,6 @@
 /**
- * Questions of people who have not signed in. Public pages need few, and anybody may ask as many as he likes: so they
- * go through a gate of their own, and whoever works here does not wait behind them.
+ * Limits the queries of visitors who have not signed in. Public pages need few, but anyone can send any number. They
+ * wait in a queue of their own, so that signed-in people never wait behind them.
  */
 import { Gate } from '../gate.ts'
 import { Refusal } from './refusal.ts'
