@@ -1,4 +1,4 @@
-/** What the pages ask the AI, and how its answers are read. */
+/** Sends requests to the AI and reads its answers. */
 import { aiFetch } from '../../session/session.ts'
 
 export interface AiRequest {
@@ -9,13 +9,13 @@ export interface AiRequest {
 
 const MODEL = 'claude-sonnet-4-6'
 
-/** For who has his own words for each way to fail. */
+/** Returns the raw response, for callers with their own message for each kind of failure. */
 export const sendToAi = (request: AiRequest, seconds?: number): Promise<Response> =>
   aiFetch('', { body: JSON.stringify({ model: MODEL, ...request }), seconds })
 
 export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
 
-/** The answer's text, or an error whose message a person can read. */
+/** Returns the text of the AI's answer. Throws an error whose message can be shown to the user. */
 export async function askAi(request: AiRequest): Promise<string> {
   const response = await sendToAi(request).catch(() => null)
   if (!response) throw new Error('אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.')
@@ -29,7 +29,7 @@ export async function askAi(request: AiRequest): Promise<string> {
   return text
 }
 
-/** As the AI service sends it. Our own server function tells its refusals in a plain text. */
+/** Answer of the AI service. If our own server function refuses a request, `error` is a plain string. */
 export interface AiAnswer {
   content?: { text?: string }[]
   error?: { message?: string } | string

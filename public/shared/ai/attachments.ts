@@ -1,6 +1,6 @@
 /**
- * Files that go to the AI with a request, as the blocks of its message. What may be attached, and in which words
- * the rest is refused, is the page's to say.
+ * Attaches files to AI requests, encoded as blocks of the message. Each page decides which files it accepts, and how it
+ * words a refusal.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { tell } from '../../ui/ask.ts'
@@ -16,17 +16,17 @@ export interface Attachment {
 }
 
 export interface Wanted {
-  /** As a file input takes it. */
+  /** The `accept` attribute of the file input. */
   accept: string
   several?: boolean
-  /** In their order: the first one that a choice does not pass refuses all of it, in these words. */
+  /** Run in order on the chosen files. The first check that fails rejects all of them, and shows its `refusal`. */
   checks: readonly (readonly [passes: (files: readonly File[]) => boolean, refusal: string])[]
 }
 
 const KINDS = ['application/pdf', 'image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const MOST_BYTES = 20 * 1024 * 1024
 
-/** All that the AI can read. */
+/** All file types that the AI can read. */
 export const READABLE = KINDS.join(',')
 
 export const areReadable: Wanted['checks'][number] = [
@@ -40,11 +40,11 @@ interface Row {
   label: string
   wanted: Wanted
   attached: readonly Attachment[]
-  /** Hears what is attached from now on: a refused choice leaves nothing. */
+  /** Called with the new list of attached files. It is empty after a rejected choice. */
   attach(attached: Attachment[]): void
 }
 
-/** The button, and once something is attached, its name and the way to remove it. */
+/** The button for attaching files. Once files are attached, also their name and a button to remove them. */
 export const attachmentRow = ({ label, wanted, attached, attach }: Row): TemplateResult => html`
   <div class="row ask-ai">
     <button type="button" class="button small" @click=${press(() => choose(wanted, attach))}>${label}</button>
@@ -68,7 +68,7 @@ async function choose({ accept, several, checks }: Wanted, attach: Row['attach']
   if (!read) await tell(refusal ?? 'הקובץ לא נפתח. נסה קובץ אחר.')
 }
 
-/** The service refuses photos as large as phones take them, and reads them no better for it. */
+/** Longer side of a photo, in pixels. The AI service rejects full-size phone photos, and doesn't read them better. */
 const LONGEST = 2048
 
 async function attachmentOf(file: File): Promise<Attachment> {
@@ -86,6 +86,6 @@ export const base64Of = (content: Blob): Promise<string> =>
     reader.readAsDataURL(content)
   })
 
-/** The content of a message: the files, and then the words. */
+/** Returns the content of a message: the files first, then the text. */
 export const withFiles = (text: string, attached: readonly Attachment[]): string | object[] =>
   attached.length ? [...attached.map(({ block }) => block), { type: 'text', text }] : text

@@ -29,14 +29,14 @@ const fail = async () => {
   throw new Error('תוכנית ריקה')
 }
 
-test('a second press neither builds nor pays, until the first build has ended', async () => {
+test('a second press during a build neither starts another nor pays again', async () => {
   const answers = await Promise.all([1, 2].map(() => runBuild(build(100), async () => 'plan')))
   expect(answers).toEqual([{ result: 'plan', error: null }, null])
   expect(booked).toEqual(['-100'])
   expect(isBuilding(build(100))).toBe(false)
 })
 
-test('two builds that fail at once both get their own charge back', async () => {
+test('two builds that fail at the same time are both refunded', async () => {
   const answers = await Promise.all([
     runBuild(build(100), fail),
     runBuild(build(150, 'uri@example.test'), fail),
@@ -45,14 +45,14 @@ test('two builds that fail at once both get their own charge back', async () => 
   expect(booked.sort()).toEqual(['+100', '+150', '-100', '-150'])
 })
 
-test('credits that did not come back are not said to have', async () => {
+test('the error mentions a refund only if the credits came back', async () => {
   refund = 'later'
   expect((await runBuild(build(100), fail))?.error).toBe('תוכנית ריקה')
   refund = 'stored'
   expect((await runBuild(build(100), fail))?.error).toBe('התוכנית נשמר')
 })
 
-test('what could not be paid for does not start, and may be tried again', async () => {
+test('a build that can’t be paid for does not start, and can be tried again', async () => {
   expect(await runBuild(build(5000), fail)).toBeNull()
   expect(isBuilding(build(5000))).toBe(false)
 })

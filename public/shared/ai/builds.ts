@@ -1,6 +1,6 @@
 /**
- * What the AI builds for a trainee, such as a plan or a menu. One of a kind runs for each trainee at a time. It is
- * marked before it is paid for, so a double click pays once, and what fails is paid back before anybody reads of it.
+ * Runs AI builds, such as a plan or a menu for a trainee, one of each kind per trainee at a time. A build is marked as
+ * running before it is charged, so a double click pays once. A failed build is refunded before its error is shown.
  */
 import { changed } from '../../ui/draw.ts'
 import {
@@ -14,43 +14,46 @@ import {
 } from '../credits/wallet.ts'
 
 export interface Build {
-  /** Of the trainee for whom. */
+  /** E-mail address of the trainee whom the build is for. */
   email: string
-  /** Two of one kind never run for one trainee at once. */
+  /** Only one build of each kind runs per trainee. */
   kind: string
-  /** Paid in advance; `name` is what the person misses when it fails. */
+  /** Charged in advance. `name` is what the build creates, for messages about a failure. */
   cost?: Cost & { name: BuiltName }
 }
 
 type Name = Pick<Build, 'email' | 'kind'>
 
-/** What runs, and how it goes: the trainee's card may be closed meanwhile, and opened anew. */
+/** Progress text of each running build. It outlives the trainee's card, which may be closed and reopened meanwhile. */
 const running = new Map<string, string>()
 const nameOf = ({ email, kind }: Name) => `${kind} ${email}`
 
-/** In words; empty where nobody pays. */
+/** The price as text. Empty for free builds. */
 export const priceOf = ({ cost }: Build): string => (cost ? `${cost.amount} טוקנים` : '')
 
 export const isBuilding = (build: Name): boolean => running.has(nameOf(build))
 
-/** Something was paid for that is lost when the page ends. */
+/** Whether any build is running. Closing the page would lose its result. */
 export const runsBuilds = (): boolean => running.size > 0
 
-/** In words, for whoever waits for it. */
+/** Text that tells the user how far a running build is. */
 export const progressOf = (build: Name): string | undefined => running.get(nameOf(build))
 
-/** `charge`: what was paid; missing where nobody pays. It goes with what is stored, or is closed where that is given up. */
+/**
+ * Builds the result; `say` shows its progress. `charge` is the payment, missing for free builds. Save it together with
+ * the result, or close it if the user gives the result up.
+ */
 export type Work<Result> = (say: (how: string) => void, charge?: Charge) => Promise<Result>
 
 export type Built<Result> =
   | { result: Result; error: null }
-  /** `error` in whole words; for who has his own, why it failed and what became of the credits. */
+  /** `error` is the full message. Callers with their own wording use `why`, the reason, and `credits`, the refund. */
   | { result: null; error: string; why: string; credits: Refund | null }
 
 /**
- * Null when it did not start: one is running, or it could not be paid for, and whoever pays has been told. `work` ends
- * with the result in hand; what is done with it afterwards can fail without a refund. Of a page that ends before its
- * charge is closed the credits come back.
+ * Charges for a build and runs it. Returns null if it didn't start: one is running already, or it could not be paid for,
+ * which the user has been told. Only failures inside `work` are refunded, not what the caller does with the result. If
+ * the page is closed before the charge is, the credits are refunded later.
  */
 export async function runBuild<Result>(build: Build, work: Work<Result>): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null

@@ -1,4 +1,4 @@
-/** What a coach may attach when he asks the AI for a plan or a menu: one PDF, or up to five images. */
+/** The files that a coach may attach when asking the AI for a plan or a menu: one PDF, or up to five images. */
 import { areLight, areReadable, READABLE, type Wanted } from './attachments.ts'
 
 const MOST_IMAGES = 5

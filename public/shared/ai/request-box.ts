@@ -1,4 +1,4 @@
-/** Where the AI is told what to build: words and files, the button with its price, and how it goes. */
+/** The form for asking the AI to build something: text, files, a button with the price, and the progress. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -14,23 +14,23 @@ export interface Told {
   kind: 'ok' | 'warn' | 'err' | 'busy'
 }
 
-/** Kept for one opening of a screen: nothing that is chosen there is ever sent from another. */
+/** State of the form. Each opening of a screen needs its own, so that a request never goes out from another screen. */
 export interface AiRequestBox {
   text: string
   files: readonly Attachment[]
-  /** How the last build ended. */
+  /** Message about the last build. */
   told: Told | null
-  /** What the last build began with. */
+  /** The request of the last build, unless it failed. */
   sent: Pick<AiRequestBox, 'text' | 'files'> | null
 }
 
 export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null, sent: null })
 
-/** Is there a request that no build has begun with? Whoever leaves the screen would lose it. */
+/** Whether the form holds a request that hasn't been sent. Leaving the screen would lose it. */
 export const isUnsent = ({ text, files, sent }: AiRequestBox): boolean =>
   (!!text.trim() && text !== sent?.text) || (files.length > 0 && files !== sent?.files)
 
-/** Runs a build with what is asked for there. A request that came to nothing waits again. */
+/** Runs a build with the form's request. If the build fails, the request counts as unsent again. */
 export async function buildFrom<Result>(
   box: AiRequestBox,
   build: Build,
@@ -48,7 +48,7 @@ export function tellIn(box: AiRequestBox, text: string, kind: Told['kind']): voi
   changed()
 }
 
-/** The button for files that go with a request, and what they may be. */
+/** Label of the button for attaching files, and the files that it accepts. */
 export interface Attaching {
   label: string
   wanted: Wanted
@@ -57,10 +57,10 @@ export interface Attaching {
 interface Shown {
   placeholder: string
   attach: Attaching
-  /** What else is chosen before the button. */
+  /** Further fields, shown above the button. */
   choices?: unknown
   button: string
-  /** The button's words while it builds. */
+  /** Label of the button during a build. */
   working?: string
   build: Build
   run(): unknown

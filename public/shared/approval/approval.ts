@@ -1,11 +1,11 @@
-/** How far somebody is whom the platform's owner hasn't let in yet, and how to hurry the owner. */
+/** Tells people who wait for the platform owner's approval how far they are, and lets them send the owner a message. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink } from '../../../domain/phone.ts'
 import { settings } from '../../settings.ts'
 import { checkIcon } from '../../ui/icons.ts'
 import './approval.css'
 
-/** `done`: the step that the person has taken. */
+/** `done` names the step that the person has completed. */
 export const awaitsApproval = (done: string): TemplateResult => html`
   <ol class="approval-steps">
     <li class="done"><span class="mark">${checkIcon}</span>${done}</li>

@@ -22,11 +22,11 @@ test.each([
     '🎫 נשאר אימון אחד בכרטיסייה',
   ],
   [{ kind: 'new_lead', note: 'לפני החתונה', phone: '' }, '🎯 דנה לוי — פנייה חדשה', 'לפני החתונה'],
-])('%o is told in its own words', (data, title, line) => {
+])('%o gets the text for its kind', (data, title, line) => {
   expect(wordsOf(notice(data))).toEqual({ title, lines: [line] })
 })
 
-test('a record that somebody wrote wrongly does not break the bell', () => {
+test('malformed details do not break the list of notifications', () => {
   for (const data of [
     null,
     'x',

@@ -1,4 +1,4 @@
-/** One notice of the bell, in words. What a row tells depends on its kind; a finished workout has none. */
+/** Turns a row of the coach's notifications into a title and text. Rows without a `kind` report a finished workout. */
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
@@ -9,7 +9,7 @@ import { counted, money } from '../../ui/numbers.ts'
 
 export type Notice = Tables['coach_notifications']['row']
 
-/** Trainees' apps write these records too, so nothing in them is certain. */
+/** Details of a notification. Trainees' apps write them too, so any field may be missing or have the wrong type. */
 type Data = Readonly<Record<string, unknown>>
 export const dataOf = ({ data }: Pick<Notice, 'data'>): Data => (data ?? {}) as Data
 

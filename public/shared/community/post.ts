@@ -1,4 +1,4 @@
-/** A post, as coach and trainees see it. What one may do with it is the page's say. */
+/** Renders a community post for coaches and trainees. Each page passes in its own buttons. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isWebAddress } from '../../../domain/web-address.ts'
 import { avatar } from '../../ui/avatar.ts'
@@ -7,13 +7,13 @@ import './community.css'
 import { authorOf, type Post } from './posts.ts'
 
 interface Look {
-  /** Beside the name: who he is here. */
+  /** Shown beside the author's name, such as their role. */
   mark?: unknown
-  /** After the time. */
+  /** Shown after the time. */
   more?: unknown
-  /** In the line of the name. */
+  /** Buttons beside the author's name. */
   actions: unknown
-  /** Below it all. */
+  /** Shown below the post. */
   foot?: unknown
 }
 

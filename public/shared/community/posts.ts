@@ -1,4 +1,4 @@
-/** What coach and trainees read in their community: posts, and who likes them. */
+/** Reads the posts of a coach's community, and who likes them. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
@@ -7,11 +7,11 @@ import { type Incomplete, parts } from '../../rows/reading.ts'
 type Row = Tables['feed_posts']['row']
 export type Post = Row & { readonly likedBy: readonly string[] }
 
-/** The newest first. */
+/** Reads the latest `count` posts, newest first. */
 export const newestPosts = (coach: string, count: number) =>
   sb.from('feed_posts').select().eq('coach_email', coach).order('created_at', 'desc').limit(count)
 
-/** One question for all of them. */
+/** Adds the likes to the posts, with one request for all of them. */
 export async function withLikes(
   posts: readonly Row[],
   { part, gathered } = parts(),

@@ -1,4 +1,4 @@
-/** The mark of AI credits, beside every amount of them. */
+/** The icon for AI credits, shown beside every amount. */
 import { html } from 'lit-html'
 import './coin.css'
 

@@ -1,4 +1,4 @@
-/** The ledger of a coach's AI credits, in words: what each row was for, when, and what it left. */
+/** Renders the history of a coach's AI credits: what each movement was for, its time, and the balance after it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { dateTime } from '../../ui/dates.ts'
@@ -17,7 +17,7 @@ const TU_KIND_LABEL: Readonly<Record<string, string>> = {
   subscription: '📅 מנוי מאמן אוטומטי',
 }
 
-/** Above 0 it was spent, and stands with a minus; free work is a "+0". What was given back keeps its row. */
+/** A positive `amount` was spent, so it is shown with a minus. Free work shows "+0". Refunded charges keep their row. */
 export const movementRow = ({
   kind,
   label,

@@ -1,4 +1,4 @@
-/** The AI credits of whoever is signed in: what is left, paying for a build, and getting it back. */
+/** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
 import { newEntry, sendOnceFor } from '../../rows/once.ts'
@@ -7,9 +7,9 @@ import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 
 export const wallet = {
-  /** The coach whose wallet it is. A trainee's credits stand on his own row. */
+  /** The coach who owns the wallet. Empty for trainees: their balance is stored in their own row. */
   coachEmail: '',
-  /** As this page last heard of it. Null: not read, which is not 0. */
+  /** The last known balance. Null means "not read", which is not the same as 0. */
   get balance(): number | null {
     return balances.of(wallet) ?? null
   },
@@ -24,12 +24,12 @@ const balances = reading(async ({ coachEmail }: { coachEmail: string }) =>
 
 export interface Cost {
   amount: number
-  /** As the ledger names it: "תוכנית אימון". */
+  /** Name in the credit history, such as "תוכנית אימון". */
   label: string
   kind: string
 }
 
-/** One payment. Each build keeps its own, so that two at once both get theirs back. */
+/** One payment. Each build keeps its own, so that two builds that fail at once are both refunded. */
 export interface Charge {
   spendId: number
   amount: number
@@ -42,32 +42,35 @@ interface Booked {
   reason?: string
 }
 
-/** False when it could not be read. */
+/** Reads a coach's balance. Returns false if that failed. */
 export async function loadBalance(coachEmail: string): Promise<boolean> {
   wallet.coachEmail = coachEmail
   await balances.load(wallet)
   return !balances.trouble(wallet)
 }
 
-/** Also for whoever has his credits on a row of his own. */
+/** Sets the balance that this page shows, for example a trainee's, which comes with the trainee's own row. */
 export const setBalance = (balance: number): void => balances.know(wallet, balance)
 
 const spend = ({ amount, label, kind }: Cost, entry: string) =>
   sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind, p_entry: entry })
 
-/** For what is there already: where it can't be paid for, it stays, and nobody is asked anything. */
+/** Charges for something that the user already has. They keep it even if their balance is too low. */
 export async function chargeDelivered(cost: Cost, entry = newEntry()): Promise<void> {
   const { data, error } = await spend(cost, entry)
   if (data) setBalance((data as Booked).balance)
   else if (!error?.status) whenLineIsBack(() => chargeDelivered(cost, entry))
 }
 
-/** Credits may go though no answer comes. So the next press for the same thing is the same charge, until one has come. */
+/**
+ * The server may charge the credits and its answer may still get lost. Until an answer arrives, pressing again for the
+ * same thing repeats the same charge instead of adding another.
+ */
 const onceFor = sendOnceFor()
 
 /**
- * Null when nothing was charged; whoever pays has been told why. A balance that is not known is the server's to judge.
- * `what`: names what is paid for, among all that may be on its way at once.
+ * Charges credits in advance. Returns null if nothing was charged; the user has been told why. If the balance isn't
+ * known here, the server decides whether it is enough. `what` identifies the purchase among several at the same time.
  */
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
@@ -82,21 +85,21 @@ export async function deductTokens(cost: Cost, what: string): Promise<Charge | n
   return booked.ok ? { spendId: booked.spend_id!, amount } : offerShop(cost)
 }
 
-/** Pages that sell credits open their shop by this name; the phone app answers it with a notice of its own. */
+/** The credit shop is a global function because the phone app replaces it with a notice of its own. */
 const shop = globalThis as { openTokenShop?: () => unknown }
 
-/** Said once, by a page that sells them. */
+/** Sets how the credit shop opens. A page that sells credits calls it once. */
 export function sellCredits(open: () => unknown): void {
   shop.openTokenShop = open
 }
 
-/** False where none are sold. */
+/** Opens the credit shop. Returns false on pages that don't sell credits. */
 export function openTokenShop(): boolean {
   shop.openTokenShop?.()
   return !!shop.openTokenShop
 }
 
-/** How a page tells that nothing was paid, where it has words of its own. */
+/** Tells the user why nothing was charged. Pages replace these messages with `payWithWords`. */
 const says = {
   notCharged: (why: string): unknown => tell(`שגיאה בעדכון טוקנים: ${why}`),
   lacking: null as ((label: string, balance: number) => unknown) | null,
@@ -114,37 +117,40 @@ async function offerShop({ amount, label }: Cost): Promise<null> {
   return null
 }
 
-/** For the row that is stored with what they paid: it closes them. */
+/** Ids of the charges that paid for a plan. Saving the plan with these ids closes the charges. */
 export const idsOf = (charges: readonly (Charge | undefined)[]): number[] | undefined => {
   const ids = charges.flatMap((charge) => charge?.spendId ?? [])
   return ids.length ? ids : undefined
 }
 
-/** The charge stands: its result was given up, or is stored where no row takes charges along. */
+/** Makes a charge final. For results that the user gave up, or that are stored without the ids of their charges. */
 export async function closeCharge(charge: Charge): Promise<void> {
   const { error } = await sb.rpc('close_charge', { p_spend_id: charge.spendId })
   if (error && !error.status) whenLineIsBack(() => closeCharge(charge))
 }
 
-/** What an earlier page paid for, and nobody got. */
+/** Refunds charges of earlier page visits whose build never finished. */
 export async function refundOpenCharges(): Promise<void> {
   const { data } = await sb.rpc('refund_open_charges')
   const { refunded } = (data ?? { refunded: 0 }) as { refunded: number }
   if (refunded) toast(`${refunded} טוקנים הוחזרו על בנייה שלא הושלמה`, 'ok', { seconds: 8 })
 }
 
-/** What became of a charge: `stored` is the result that it paid for, though its page heard no answer. */
+/**
+ * Outcome of a refund. `back`: refunded. `later`: will be refunded automatically. `stored`: not refunded, because the
+ * paid result was stored after all, though the answer got lost.
+ */
 export type Refund = 'back' | 'stored' | 'later'
 
 export const isStoredAfterAll = (name: BuiltName): string => `${name} — השמירה הצליחה בכל זאת. רענן את הדף`
 
 const NOT_BUILT = { התוכנית: 'התוכנית לא נוצרה', התפריט: 'התפריט לא נוצר' }
-/** What the AI builds for credits, by its name in a sentence. */
+/** What the AI builds for credits, in the form that fits into a Hebrew sentence. */
 export type BuiltName = keyof typeof NOT_BUILT
 
 /**
- * Gives a charge back. Without a line it is given back later, at the latest
- * when the page begins anew.
+ * Refunds a charge. Without a connection, the refund follows when the connection is back, or at the latest when the page
+ * is next opened.
  */
 export async function refundTokens(charge: Charge, name: BuiltName): Promise<Refund> {
   const booked = await refund(charge, name)

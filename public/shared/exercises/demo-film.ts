@@ -1,16 +1,16 @@
-/** An exercise's demo film and how the exercise is done, as whoever trains by it sees them. */
+/** An exercise's demo video and instructions, as the trainee sees them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { cueSteps } from '../../../domain/training/trainee-library.ts'
 import './demo-film.css'
 
-/** `broke` hears of a film that did not load; something else can then stand in its place. */
+/** `broke` is called if the video can't be loaded, so that the caller can show something else. */
 export const demoFilm = (address: string, label: string, broke: () => unknown): TemplateResult => html`
   <video
     class="demo-film" src=${address} aria-label=${label} .muted=${true} autoplay loop playsinline controls
     @error=${broke}
   ></video>`
 
-/** When its window was closed, which takes a moment to go: the film ends at once, and is loaded no further. */
+/** Stops the video and its download. Call it when the window closes, because the element stays for a moment longer. */
 export function endFilm(): void {
   const film = document.querySelector<HTMLVideoElement>('.demo-film')
   film?.pause()
@@ -18,7 +18,7 @@ export function endFilm(): void {
   film?.load()
 }
 
-/** Step by step. Some are in English throughout. */
+/** The instructions as numbered steps. Some are written entirely in English, so their direction is set here. */
 export function cuesView(cues: string | null | undefined): TemplateResult | typeof nothing {
   const steps = cueSteps(cues ?? '')
   if (!steps.length) return nothing

@@ -1,4 +1,4 @@
-/** The month's league of a team, for its coach and for its trainees. */
+/** The monthly ranking of a coach's trainees, for the coach and for the trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
 import { sb } from '../../backend.ts'
@@ -8,13 +8,14 @@ import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import './league.css'
 
+/** Maximum age, in ms, at which a ranking is shown without reading it again. */
 const FRESH = 5 * 60_000
 
-/** The last answer, which is shown until a newer one has come. */
+/** The ranking that was read last. It stays visible until a newer one arrives. */
 const league = { readAt: 0 }
 const summaries = reading((_league: typeof league) => sb.call<LeagueSummary>('leaderboard'))
 
-/** `isTrainee`: his own row is marked, and an empty month calls him to train. */
+/** `isTrainee`: labels the trainee's own row, and an empty ranking invites the trainee to work out. */
 export function openLeague({ isTrainee = false } = {}): void {
   openSheet({ title: '🏆 ליגת הקבוצה' }, () => view(isTrainee))
   if (Date.now() - league.readAt >= FRESH) void read()

@@ -1,6 +1,6 @@
 /**
- * The exercises that plans are made of: the exercise file, the platform's additions and a person's own films. The list
- * is replaced as a whole, never changed.
+ * The exercise library for training plans: the exercise file, the platform's additions, and the user's own videos. The
+ * list is replaced as a whole, never mutated.
  */
 import type { Answer } from '../../../backend/client/client.ts'
 import {
@@ -16,7 +16,7 @@ import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
 import { LATE, type Person, readAdditions, readExerciseFile, readOwnFilms } from './files.ts'
 
-/** The bulk of it: without one there is no library. */
+/** The file holds most exercises. Without it there is no library. */
 const file = reading(async (_: Person) => {
   const answer = await readExerciseFile()
   if (answer.error && answer.error.code !== LATE) void selfHealSW()
@@ -27,7 +27,7 @@ const additions = reading((_: Person) => readAdditions())
 
 const own = reading(({ email }: Person) => readOwnFilms(email))
 
-/** Reads a person's films again. Without an answer those known stay. */
+/** Reads the user's own videos again. If that fails, the library keeps those it has. */
 export const loadOwnFilms = (person: Person): Promise<unknown> => own.load(person)
 
 export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
@@ -46,7 +46,7 @@ const merged = memoized(
 export const exerciseLibrary = (person: Person): readonly LibraryExercise[] =>
   merged(file.of(person), additions.of(person), own.of(person))
 
-/** Once all of its three sources were read: only then is an exercise that it lacks gone. */
+/** Waits until all three sources are read. Only then does a missing exercise mean that it no longer exists. */
 export async function wholeLibrary(person: Person): Promise<Answer<readonly LibraryExercise[]>> {
   const { error } = await together({
     file: file.answer(person),

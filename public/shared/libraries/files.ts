@@ -1,10 +1,10 @@
-/** What all exercise and food libraries begin with: the files, and the platform's additions. */
+/** Reads the exercise file, the food file, and the platform's additions to the exercises. */
 import type { Answer } from '../../../backend/client/client.ts'
 import type { FoodFileRecord } from '../../../domain/nutrition/foods.ts'
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 
-/** Whose own films and foods stand in a library beside the platform's: a coach, or a trainee without one. */
+/** The user whose own videos and foods are added to the libraries: a coach, or a trainee without a coach. */
 export interface Person {
   readonly email: string
 }
@@ -13,9 +13,10 @@ export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json'
 
 export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/strength_exercises.json')
 
+/** Timeout for reading a file, in ms. */
 const PATIENCE = 30_000
 
-/** The code of a file that did not come in time: the line is slow, and nothing is wrong with the file. */
+/** Error code of a file that timed out: the connection is slow, and nothing is wrong with the file. */
 export const LATE = 'TimeoutError'
 
 async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
@@ -30,7 +31,7 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
   }
 }
 
-/** The platform's additions to the exercise file. */
+/** Reads the exercises that the platform has added to those in the file. */
 export const readAdditions = async (): Promise<Answer<CustomExerciseRow[]>> =>
   sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
 

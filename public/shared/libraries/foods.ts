@@ -1,6 +1,6 @@
 /**
- * The foods that menus are made of: the food file, then a person's own foods. The list is replaced as a whole, never
- * changed: what was worked out about its foods hangs on it.
+ * The food library for menus: the food file, followed by the user's own foods. The list is replaced as a whole, never
+ * mutated: values derived from it are cached by its identity.
  */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
@@ -13,7 +13,7 @@ import { LATE, type Person, readFoodFile } from './files.ts'
 
 export type OwnFood = Tables['coach_foods']['row']
 
-/** By name. */
+/** The user's own foods, sorted by name. */
 export const ownFoods = reading(({ email }: Person) =>
   sb.from('coach_foods').select().eq('coach_email', email).order('name'),
 )
@@ -24,11 +24,11 @@ const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
   return answer.error ? answer : { data: fileFoods(answer.data), error: null }
 })
 
-/** Never fails: without the file a person's own foods are all there are. */
+/** Never fails: without the food file, the library holds only the user's own foods. */
 export const loadFoodItems = (person: Person): Promise<unknown> =>
   Promise.all([foodFile.load(person), ownFoods.load(person)])
 
-/** Unasked, 25 alternatives are offered; whoever types a name gets 60. */
+/** Shows 25 alternatives at first, and up to 60 when the user searches by name. */
 const libraryOf = memoized(
   (file: Foods = [], own: readonly OwnFood[] = []): Library => ({
     foods: withOwnFoods(file, own),

@@ -1,4 +1,4 @@
-/** A person's own foods: products that the food file lacks, entered once and offered in all of their menus. */
+/** The sheet for a user's own foods: products missing from the food file, entered once and offered in all their menus. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkFoodMacros } from '../../../domain/nutrition/macro-check.ts'
 import { VALUES, type Values } from '../../../domain/nutrition/menu.ts'
@@ -18,7 +18,7 @@ import type { Person } from './files.ts'
 import { type OwnFood, ownFoods } from './foods.ts'
 import './own-food.css'
 
-/** Values of 100 grams. What is empty counts as 0. */
+/** What the form's fields hold. Values are per 100 grams, and empty ones count as 0. */
 type Typed = { name: string; unit_g: number | null } & Record<keyof Values, number | null>
 
 interface Form {
@@ -100,7 +100,7 @@ const row = (form: Form, food: OwnFood) => html`
     <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => delCoachFood(form, food))}>${deleteIcon}</button>
   </li>`
 
-/** A name that is in the list already gets the new values. */
+/** Saves the food. If the user already has one of that name, it gets the new values. */
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
   const values = valuesOf(form)
@@ -112,7 +112,7 @@ async function saveCoachFood(form: Form): Promise<void> {
   await settle(form, refusal(answer, 'המוצר לא נשמר'), `"${name}" נוסף למאגר שלך ✓`)
 }
 
-/** Menus that hold the food keep its values. */
+/** Deletes the food from the library. Menus that contain it keep its values. */
 async function delCoachFood(form: Form, { id, name }: OwnFood): Promise<void> {
   const question = `למחוק את "${name}" מהמאגר שלך?\n\nתפריטים שכבר מכילים אותו ישמרו את הערכים שנשמרו בהם.`
   if (!(await ask(question, { yes: 'מחק', danger: true }))) return

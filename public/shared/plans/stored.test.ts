@@ -6,7 +6,7 @@ vi.mock('../../backend.ts', () => ({ sb: { from: () => question } }))
 vi.mock('../../ui/ask.ts', () => ({}))
 const { storedPlan } = await import('./stored.ts')
 
-test('a plan is read once, however many ask: a second answer would hide what somebody stored in between', async () => {
+test('concurrent reads share one request: a second answer would hide changes stored in between', async () => {
   const document = storedPlan('training_plans', { email: 'dana@example.test' })
   await Promise.all([document.read(), document.read()])
   expect(ask).toHaveBeenCalledTimes(1)

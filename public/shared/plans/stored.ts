@@ -1,7 +1,7 @@
 /**
- * A trainee's training plan and his menu are written whole, and may be open in several places: on his coach's
- * desk and phone, with a deputy whose proposal is approved, with himself. So a save tells which state it began
- * with. Where another one was stored meanwhile, whoever saves decides which of the two stays.
+ * Reads and saves a trainee's training plan or menu without overwriting changes made elsewhere. A plan is stored as a
+ * whole, and may be open in several places: on the coach's computer and phone, with a deputy, with the trainee. So each
+ * save names the version it started from. If another version was stored since, the user chooses which one stays.
  */
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -20,36 +20,37 @@ type Row<T extends Table> = Tables[T]['row']
 
 export type Saved<T extends Table> =
   | { how: 'saved' }
-  /** Nobody has it but the editor. `error` is missing where the row rules refused. */
+  /** Only the editor has the changes. `error` is missing if the row rules refused the save. */
   | { how: 'failed'; error?: Failure }
-  /** The other state stays: the editor takes it over. */
+  /** The user chose the stored version: the editor must show it. */
   | { how: 'theirs'; stored: Row<T> }
-  /** The question was closed: nothing is stored, and the next save asks again. */
+  /** The user closed the question: nothing was stored, and the next save asks again. */
   | { how: 'undecided' }
 
-/** What one opening of an editor works on. */
+/** The stored plan behind an open editor. Each opening of an editor needs its own. */
 export interface StoredPlan<T extends Table> {
   /**
-   * Null: the trainee has none yet. Waits for what is still being written for him, or it would come back as it was.
-   * Whoever asks meanwhile gets the same answer: another one, thrown away, would count as the state a save began with.
+   * Reads the plan; null if the trainee has none. Waits for pending saves first, or it would return an outdated version.
+   * Concurrent calls share one request: each answer sets the version that the next save starts from, even if its caller
+   * discards it.
    */
   read(): Promise<Answer<Row<T> | null>>
-  /** As it stands now. A save still asks before it goes over what was stored since it was read. */
+  /** Reads the plan as well, but the next save still asks before it overwrites anything stored since `read()`. */
   look(): Promise<Answer<Row<T> | null>>
-  /** When the state that the editor knows was written. Null: there was none. */
+  /** `updated_at` of the version that the editor started from. Null if there was none. */
   seen(): string | null
-  /** One after the other: of two on the way, the older could arrive last and stay. */
+  /** Saves run one at a time: if two ran at once, the older one could arrive last and win. */
   save(values: Omit<Partial<Row<T>>, 'client_email' | 'updated_at'>): Promise<Saved<T>>
 }
 
-/** Each waits for the one before it, by table and trainee. */
+/** The last save for each table and trainee. The next one waits for it. */
 const writes = new Map<string, Promise<unknown>>()
 
 interface Whose {
   email: string
-  /** The trainee's, named in the question: his card may have been left meanwhile. */
+  /** The trainee's name, for the question which version stays: the coach may have left the trainee's card by then. */
   name?: string
-  /** The trainee saves for himself, without a coach. */
+  /** The trainee has no coach and saves their own plan. */
   isOwn?: boolean
 }
 
@@ -57,9 +58,8 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   // Both tables have these columns, and nothing here asks for others.
   const rows = sb.from(table as 'training_plans')
   const key = `${table} ${email}`
-  /** When the state that the editor knows was written. Null: there was none. */
   let seen: string | null = null
-  /** What was sent since, and may have been stored: no answer came. */
+  /** Values sent since then without an answer. They may have been stored. */
   let unanswered: object[] = []
 
   const look = () => rows.select().eq('client_email', email).maybeOne()
@@ -69,7 +69,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
-    return isThereAlready(answer.error) ? { data: [], error: null } : answer // somebody else stored a first one meanwhile
+    return isThereAlready(answer.error) ? { data: [], error: null } : answer // someone else has stored the first plan
   }
 
   async function writeOwn({ plan, charges }: { plan: unknown; charges?: number[] }) {

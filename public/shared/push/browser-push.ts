@@ -1,4 +1,4 @@
-/** A browser's own notices, behind the calls that the phone app's plug-in has. */
+/** Push notifications in browsers, with the same interface as the phone app's push plug-in. */
 import type { DevicePush } from '../../device/app-shell.ts'
 import { registerServiceWorker } from '../../device/service-worker.ts'
 import { pushDevice } from '../../session/sign-out.ts'
@@ -6,11 +6,11 @@ import { settings } from '../../settings.ts'
 
 interface BrowserPush extends DevicePush {
   isOn(): Promise<boolean>
-  /** Nothing subscribes this browser anew by itself, for as long as its page knows that it was turned off. */
+  /** Unsubscribes this browser. The page must remember that: `subscriptionId` would subscribe it again. */
   turnOff(): Promise<void>
 }
 
-/** Null where there are none: an old browser, a page without TLS, a phone's browser that wants it installed first. */
+/** Null without push support: in old browsers, without TLS, and on phones that require the site to be installed. */
 export const browserPush = (): BrowserPush | null =>
   'serviceWorker' in navigator && 'PushManager' in window && 'Notification' in window ? push : null
 
@@ -29,7 +29,8 @@ const push: BrowserPush = {
     const manager = await managerOf()
     const own = await manager.getSubscription()
     if (own && keyOf(own) === settings.webPushKey) return JSON.stringify(own)
-    // Lost with its service worker, or made for another key of this installation: he has not turned it off.
+    // The subscription was lost with its service worker, or made for another key of this installation. The user hasn't
+    // turned it off, so subscribe again.
     const wasOn = own || pushDevice()
     if (!wasOn || Notification.permission !== 'granted') return null
     await own?.unsubscribe()
@@ -44,7 +45,7 @@ const push: BrowserPush = {
     await (await (await managerOf()).getSubscription())?.unsubscribe()
   },
 
-  /** A browser tells its service worker, which subscribes anew; the next page registers that. */
+  /** Nothing to do: the service worker renews a changed subscription, and the next page load registers it. */
   onChange() {},
 }
 
@@ -61,10 +62,10 @@ function keyOf({ options }: PushSubscription): string {
     .replace(/=+$/, '')
 }
 
-/** An answer as quick as this is the browser's own: nobody has seen a question. */
+/** A refusal within this time, in ms, came from the browser itself: the user hasn't seen a question. */
 const AT_ONCE = 300
 
-/** Some browsers ask only after a click: there his first one on this page will do. */
+/** Asks for permission. Some browsers ask only after a click: there, the user's first click on the page triggers it. */
 function isAllowed(): Promise<boolean> {
   return new Promise((done) => {
     const ask = async () => {

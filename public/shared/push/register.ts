@@ -1,4 +1,4 @@
-/** Says on which device whoever is signed in wants to be told: the one that he opened last. */
+/** Registers this device for the signed-in user's push notifications. Only the device opened last receives them. */
 import { sb } from '../../backend.ts'
 import { type DevicePush, devicePush, inAppShell } from '../../device/app-shell.ts'
 import { within } from '../../device/line.ts'
@@ -7,33 +7,34 @@ import { settings } from '../../settings.ts'
 import { changed } from '../../ui/draw.ts'
 import { browserPush } from './browser-push.ts'
 
+/** Interval for checking whether the phone app's push plug-in is ready, in ms. */
 const LOOK_AGAIN = 600
-/** Some phones have the new subscription only a while after the permission. */
+/** Delay before saving a second time, in ms: some phones create the subscription only after the permission. */
 const SAVE_AGAIN = 4000
 
 interface Start {
   /**
-   * Opening this page counts as consent, so that a browser may ask for permission; without it only notices that he has
-   * allowed there before go on. Phones ask in any case.
+   * Lets a browser ask for permission, because opening this page counts as consent. Without it, a browser only continues
+   * notifications that the user has allowed before. The phone app always asks.
    */
   asks?: boolean
-  /** He has turned them off in this browser: it is not registered anew. */
+  /** The user has turned notifications off in this browser, so it isn't registered again. */
   isOff?: boolean
 }
 
-/** How far this device's notices have come. */
+/** State of push notifications on this device. */
 export const notices = {
   /** Null until they have started. */
   push: null as DevicePush | null,
-  /** In a browser whether it is subscribed; in the phone app the device's own permission decides. */
+  /** In a browser: whether it is subscribed. In the phone app: whether the device allows notifications. */
   isOn: false,
-  /** Why they did not start. */
+  /** Error message if they could not start. */
   problem: null as string | null,
 }
 
 let isStarted = false
 
-/** Once a page, however often it is called. */
+/** Starts push notifications. Only the first call on a page has an effect. */
 export async function initOneSignal({ asks, isOff }: Start = {}): Promise<void> {
   if (isStarted) return
   isStarted = true
@@ -55,12 +56,12 @@ export async function initOneSignal({ asks, isOff }: Start = {}): Promise<void> 
   changed()
 }
 
-/** A browser's maker may be out of reach. */
+/** Seconds to wait for the browser vendor's push service, which may be unreachable. */
 const PATIENCE = 20
 
 /**
- * In answer to a press. Some browsers ask for permission at no other moment, so nothing is awaited before that. False:
- * he, or his device, does not allow it.
+ * Turns notifications on after a press. Don't await anything before the permission request: some browsers show it only
+ * directly after a press. Returns false if the user or the device refuses.
  */
 export async function turnOn(): Promise<boolean> {
   const push = inAppShell() ? devicePush() : browserPush()
@@ -79,20 +80,20 @@ async function asked(): Promise<boolean> {
 
 async function subscribe(push: DevicePush): Promise<true> {
   if (!notices.push) await push.start(settings.pushAppId)
-  if (!inAppShell()) await push.requestPermission() // given by now: it subscribes
+  if (!inAppShell()) await push.requestPermission() // the permission is given by now, so this only subscribes
   const problem = await save(push)
   if (problem) throw new Error(problem)
   notices.push = push
   return true
 }
 
-/** In a browser. Its row stays, and nothing reaches it any more. */
+/** Turns notifications off in a browser. Its row in `push_tokens` stays, but no longer reaches it. */
 export async function turnOff(): Promise<void> {
   await within(PATIENCE, browserPush()?.turnOff() ?? Promise.resolve())
   notices.isOn = false
 }
 
-/** The shell brings it when it is ready, however late. */
+/** Waits until the phone app provides its push plug-in, however long that takes. */
 async function plugIn(): Promise<DevicePush> {
   for (;;) {
     const push = devicePush()
@@ -101,7 +102,7 @@ async function plugIn(): Promise<DevicePush> {
   }
 }
 
-/** Gives what went wrong. A device without a subscription has nothing to store. */
+/** Stores this device's subscription, if it has one. Returns an error message, or null. */
 async function save(push: DevicePush): Promise<string | null> {
   const id = await push.subscriptionId()
   const session = id && (await sb.auth.session())

@@ -1,10 +1,10 @@
-/** Notices on people's phones, sent by a server function that knows whom the sender may notify. */
+/** Sends push notifications through a server function, which checks whom the sender may notify. */
 import { sb } from '../../backend.ts'
 
-/** "forbidden": one of the recipients is not the sender's to notify, so nobody heard of it. */
+/** `forbidden`: the sender may not notify one of the recipients, so nobody was notified. */
 type PushSent = 'sent' | 'forbidden' | 'failed'
 
-/** Nothing waits for a notice, and nobody is told when it could not be sent. */
+/** Sends a notification. Failures are logged, not shown to the user. */
 export async function sendPush(
   recipients: readonly string[],
   title: string,
