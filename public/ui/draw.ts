@@ -1,6 +1,6 @@
 /**
- * A page is drawn from its records: whoever changes one says `changed()`, and the page, which alone knows its
- * features, is drawn anew. Only what differs is touched.
+ * Renders the page from its records. After changing a record, a feature calls `changed()`, and the whole page renders
+ * again. lit-html updates only the parts of the DOM that differ.
  */
 import { render } from 'lit-html'
 import { withAge } from './old-data.ts'
@@ -10,29 +10,29 @@ const above = new Set<() => unknown>()
 let frame = 0
 let isDrawing = false
 
-/** Said once, by the page's `main.ts`: how all of it is drawn. Draws it for the first time. */
+/** Sets the page's render function and renders for the first time. The page's `main.ts` calls it once. */
 export function drawnBy(draw: () => unknown): void {
   drawPage = draw
   redraw()
 }
 
-/** What stands above the page, a window, is drawn whenever the page is. Returns the end of that. */
+/** Renders an overlay, such as a dialog, whenever the page renders. Returns a function that stops this. */
 export function drawnWithPage(draw: () => unknown): () => void {
   above.add(draw)
   return () => void above.delete(draw)
 }
 
-/** After any change of a record. However often it is said, one drawing follows, before the next picture. */
+/** Call after any change to a record. Several calls share one render, before the next paint. */
 export function changed(): void {
   frame ||= requestAnimationFrame(redraw)
 }
 
-/** Draws at once, for who goes on to focus or scroll to what is new. */
+/** Renders at once. Use it before focusing or scrolling to something new. */
 export function redraw(): void {
   cancelAnimationFrame(frame)
   frame = 0
   if (isDrawing) {
-    changed() // a view changed a record while it was drawn: once more, afterwards
+    changed() // a view changed a record while it was rendering: render again afterwards
     return
   }
   isDrawing = true
@@ -45,8 +45,9 @@ export function redraw(): void {
 }
 
 /**
- * Once what was drawn is on the screen. What nobody sees yet waits for it: dozens of questions sent before the next
- * picture hold that up by a quarter of a second on a phone. A page in the background has no pictures.
+ * Resolves after the next paint. Requests for content that isn't visible yet should wait for it: on a phone, sending
+ * dozens of them first delays the paint by a quarter of a second. A page in the background never paints, hence the
+ * timeout.
  */
 export const painted = (): Promise<void> =>
   new Promise((done) => {
@@ -54,7 +55,7 @@ export const painted = (): Promise<void> =>
     setTimeout(done, document.hidden ? 0 : 1000)
   })
 
-/** What the page shows once its code or its data has come; undefined when it does not within some seconds. */
+/** Polls until `find` returns an element, whose code or data may still be loading. Undefined after `seconds`. */
 export async function untilShown<Found>(
   find: () => Found | null | undefined,
   seconds = 10,
@@ -71,8 +72,8 @@ export async function untilShown<Found>(
 const drawn = new WeakSet<Element>()
 
 /**
- * Draws a view into a place, replacing what was there; drawn again, only what changed is touched.
- * False when the page has no such place (any more): the answer came after its screen was left.
+ * Renders a view into an element, given directly or by its id. The first render replaces the element's content. Returns
+ * false if the element doesn't exist, for instance because the user has left the screen.
  */
 export function draw(place: Element | string, view: unknown): boolean {
   const element = typeof place === 'string' ? document.getElementById(place) : place

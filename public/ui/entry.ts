@@ -1,25 +1,25 @@
-/** A line of a list that tells what happened and offers what to do with it: a receipt, a payment, a request. */
+/** Renders a list row for something that happened, with its actions: a receipt, a payment, a request. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 
 interface Entry {
   title: unknown
-  /** Quiet, below the title: when, how. */
+  /** Small text below the title: when, how. */
   note?: unknown
-  /** One more quiet line, cut where it ends. */
+  /** Another small line, cut off if it is too long. */
   more?: unknown
-  /** The number that it is about. */
+  /** The row's number, such as a sum. */
   value?: unknown
-  /** Quiet, below the number. */
+  /** Small text below the number. */
   left?: unknown
-  /** Of the number, where it wants a look; white unless given. */
+  /** The number's colour (good, warn, bad, …), if it needs attention. White by default. */
   tone?: string
-  /** A button or two. */
+  /** One or two buttons. */
   actions?: unknown
-  /** It counts no more: faded and struck through. */
+  /** No longer valid: shown faded and struck through. */
   gone?: boolean
 }
 
-/** Stands in `<ul class="list">`. */
+/** Put it into a `<ul class="list">`. */
 export const entry = ({ title, note, more, value, left, tone, actions, gone }: Entry): TemplateResult => html`
   <li class=${`entry ${gone ? 'gone' : ''}`}>
     <div class="text">

@@ -1,20 +1,23 @@
-/** The first few of a long list, and one line that brings the rest. A single one more is shown at once. */
+/**
+ * Shows the first rows of a long list, and a button for more. If only one row is left, it is shown instead of the
+ * button.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from './draw.ts'
 
-/** How many more somebody asked to see, for each list: it is known by what belongs to it alone, a record or a screen. */
+/** How many more rows the user asked to see, by list. The key is an object that belongs to that list alone. */
 const asked = new WeakMap<object, number>()
 
-/** So many come with a press: with thousands at once, each key typed beside them would wait for all. */
+/** The number of rows that a press adds. Thousands at once would slow down every keystroke on the page. */
 const PORTION = 200
 
 interface FirstFew<Row> {
   shown: readonly Row[]
-  /** Stands below them. */
+  /** The button, to be shown below the rows. */
   more: TemplateResult | typeof nothing
 }
 
-/** `rest` names what is still to come: "עוד 7 הערות" */
+/** `rest` returns the button's label: "עוד 7 הערות" */
 export function firstFew<Row>(
   of: object,
   rows: readonly Row[],

@@ -1,8 +1,14 @@
-/** No form is sent with another number or date than the one that was typed, nor with a minus where there is none. */
+/**
+ * Stops a form from being submitted when a field rejected what the user typed, or when a number is negative where that
+ * isn't allowed.
+ */
 import { readNumber } from './numbers.ts'
 import { toast } from './toast.ts'
 
-/** A field that took no notice of what was typed and shows its former value again. Until the next press nobody has seen it. */
+/**
+ * A field that rejected the typed text and shows its former value again. The user may not have noticed that before the
+ * next press or key.
+ */
 let unread: { input: HTMLInputElement; why: string } | null = null
 
 /** Tells the user why the field shows its former value again. The press that leaves the field doesn't send its form. */

@@ -1,6 +1,7 @@
 /**
- * A press is answered with the next picture, and a phone takes long to draw much: what is in sight comes first, the rest
- * with the picture after that. `view` hears whether it is the whole that it draws; what it adds stands below.
+ * Renders a large view in two steps, so that a phone responds to a press sooner: first the visible part, and after the
+ * next paint all of it. `view` gets `isWhole`, which is false in the first step; only add content at the end in the
+ * second.
  */
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { painted } from './draw.ts'

@@ -8,7 +8,7 @@ vi.mock('../device/line.ts', () => ({
 }))
 vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {}, painted: async () => {} }))
 
-test('code that did not come is fetched again once when the line is back', async () => {
+test('code that failed to load is fetched again, once, when the connection is back', async () => {
   const load = vi.fn(async () => () => 'here')
   load.mockRejectedValueOnce(new Error('no line'))
   const view = later(load)

@@ -1,10 +1,13 @@
-/** A part of the page whose code comes later: most visits don't need it, or not before the rest is on screen. */
+/** Loads the code of a view on first use, for parts of a page that most visits don't need, or not at once. */
 import { isReachable, whenLineIsBack, within } from '../device/line.ts'
 import { changed, painted } from './draw.ts'
 import { loadFailed, loading } from './loading.ts'
 import { toast } from './toast.ts'
 
-/** Code that did not come. Where a press asked for it and nobody minds, the button would do nothing, without a word. */
+/**
+ * Errors of code that failed to load. If the click handler that needed the code doesn't catch the error, the user sees
+ * a toast: otherwise the button would silently do nothing.
+ */
 const missed = new WeakSet<object>()
 globalThis.addEventListener?.('vite:preloadError', (event) => {
   missed.add((event as Event & { payload: object }).payload)
@@ -14,10 +17,10 @@ globalThis.addEventListener?.('unhandledrejection', ({ reason }) => {
     toast('החלק הזה לא נטען. בדוק את החיבור לאינטרנט ונסה שוב.', 'err', { seconds: 4 })
 })
 
-/** In seconds. */
+/** How long code may load before it counts as failed, in seconds. */
 const PATIENCE = 30
 
-/** Code that is fetched when it is first asked for, and again when the line is back. */
+/** Fetches code on first use, and retries when the connection is back. */
 export function comingCode<Found>(load: () => Promise<Found>) {
   let found: Found | undefined
   let fetching: Promise<void> | null = null
@@ -32,12 +35,12 @@ export function comingCode<Found>(load: () => Promise<Found>) {
       },
       () => false,
     )
-    hasFailed = !(await within(PATIENCE, arriving)) // one that hangs may still come
+    hasFailed = !(await within(PATIENCE, arriving)) // a request that hangs may still succeed
     if (hasFailed) whenLineIsBack(again)
     changed()
   }
 
-  /** Once: after a failure, the line or a press asks again. */
+  /** Starts only the first attempt. After a failure, the returning connection or the retry button starts the next. */
   function fetch(): Promise<void> {
     fetching ??= arrive()
     return fetching
@@ -48,7 +51,7 @@ export function comingCode<Found>(load: () => Promise<Found>) {
     return fetch()
   }
 
-  /** A page that was open while the system was renewed asks for files that are gone: a new one finds them. */
+  /** A page that was open during a deployment asks for files that no longer exist. Reloading it fixes that. */
   async function retry(): Promise<void> {
     await again()
     if (!found && (await isReachable())) location.reload()
@@ -56,9 +59,9 @@ export function comingCode<Found>(load: () => Promise<Found>) {
 
   return {
     fetch,
-    /** Undefined until it has come. */
+    /** The code, or undefined until it has loaded. */
     found: () => found,
-    /** What stands in its place until then. Whoever looks has asked for it, and sees that it comes before it is fetched. */
+    /** Renders the loading or failed state, and starts the fetch. The loading state is painted first. */
     waiting(): unknown {
       if (!fetching) void painted().then(fetch)
       return hasFailed ? loadFailed(retry, 'החלק הזה לא נטען') : loading()
@@ -67,9 +70,9 @@ export function comingCode<Found>(load: () => Promise<Found>) {
 }
 
 interface Later<Of extends unknown[]> {
-  /** Says that it loads, or that it did not, until the part is there to draw itself. */
+  /** Renders the view, or its loading or failed state until the code is there. */
   (...of: Of): unknown
-  /** Fetches it now, before anybody asks for it. */
+  /** Fetches the code before the view is needed. */
   ahead(): void
 }
 

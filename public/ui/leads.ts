@@ -1,16 +1,16 @@
-/** One number leads, large; what explains it stands at the end of its line, small. */
+/** Renders one large number, with small figures that explain it at the end of the line. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 
 interface Figure {
   value: unknown
-  /** Beside the number: ק"ג, ימים. */
+  /** Shown beside the number: ק"ג, ימים. */
   unit?: unknown
   label: unknown
-  /** good, warn, bad, …; white unless given. */
+  /** good, warn, bad, …; white by default. */
   tone?: string
 }
 
-/** `giant`: for the one number that its whole screen is about. */
+/** `giant` is for a number that is the whole point of its screen. */
 export const leads = (
   first: Figure & { giant?: boolean },
   rest: readonly Figure[] = [],

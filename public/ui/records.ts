@@ -1,6 +1,6 @@
 /**
- * Lists of records that are replaced, never changed in place: a change puts a new record where the old one
- * stood. So what is drawn again is only what changed, and a save or a copy keeps what it was given.
+ * Helps with lists whose records are never changed in place: a change replaces the old record with a new one. So only
+ * changed records render again, and a running save keeps the data that it was given.
  */
 export type Change<Value> = (now: Value) => Value
 
@@ -8,8 +8,8 @@ const key = Symbol('key')
 let lastKey = 0
 
 /**
- * What all versions of a record have in common: a spread takes the key along. A copy made with
- * `structuredClone` gets its own, and JSON does not know of it.
+ * Returns a key that all versions of a record share, because a spread copies it. A copy made with `structuredClone`
+ * gets its own key, and JSON leaves it out.
  */
 export function keyOf(record: object): number {
   const keyed: { [key]?: number } = record
@@ -17,11 +17,11 @@ export function keyOf(record: object): number {
   return keyed[key]
 }
 
-/** Where it stands now, whichever version of it is asked for. */
+/** Returns the index of the record, whichever version of it is given. */
 export const indexOf = <Item extends object>(list: readonly Item[], item: Item): number =>
   list.findIndex((other) => keyOf(other) === keyOf(item))
 
-/** The list with the changed item in its place; the list itself when the item has left it. */
+/** Returns a new list with the item changed, or the same list if the item is no longer in it. */
 export function replaced<Item extends object>(list: Item[], item: Item, change: Change<Item>): Item[] {
   const index = indexOf(list, item)
   return index < 0 ? list : list.with(index, change(list[index]!))

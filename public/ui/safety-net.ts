@@ -1,6 +1,6 @@
 /**
- * The page's loader, `<div id="loader" class="loader">` in its markup, hides when the page is ready. If that takes
- * 14 seconds, the page offers to load again. This stands in the page itself: no script may have come at all.
+ * Offers to reload the page if its loader (`<div id="loader" class="loader">`) is still visible after 14 seconds. This
+ * script is inlined into the page, because the others may have failed to load.
  */
 setTimeout(() => {
   const loader = document.getElementById('loader')

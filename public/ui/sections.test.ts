@@ -24,14 +24,14 @@ test('a section loads once for each opening of its screen, when it is first show
   expect(loaded).toEqual([first, second])
 })
 
-test('an answer that comes late lands in the record of the opening it was asked for', () => {
+test('a late answer changes only the record of the opening that requested it', () => {
   const diaryOf = recordOf(() => ({ notes: 0 }))
   const [left, open] = [{}, {}]
   diaryOf(left).notes = 5
   expect([diaryOf(left).notes, diaryOf(open).notes]).toEqual([5, 0])
 })
 
-test('what could still move waits with all below it, and what was seen stays', async () => {
+test('a section that could still grow is hidden with all below it, and a section once shown stays', async () => {
   const card = {}
   const section = (id: string, load?: () => unknown): import('./sections.ts').Section<object> => ({
     id,

@@ -7,27 +7,27 @@ import { orFailed, skeleton } from './loading.ts'
 
 export type View = TemplateResult | typeof nothing
 
-/** What a feature gives to stand on a screen. `Of` is one opening of it: of this trainee's card, of the lobby. */
+/** A feature's part of a screen. `Of` is one opening of the screen, for example of one trainee's card. */
 export interface Section<Of extends object> {
   id: string
-  /** The words of its button in the quick navigation, which jumps to it. */
+  /** The label of the quick navigation button that jumps to this section. */
   jump?: string
   /**
-   * Drawn from what is known now: most are a `fold`. `nothing`: it has nothing to say yet. Null: it has no place
-   * here, and nothing is loaded for it.
+   * Renders the section from the data known now, usually as a `fold`. Returns `nothing` while there is nothing to show,
+   * or null if the section doesn't belong on this screen; then it loads nothing either.
    */
   view(of: Of): View | null
-  /** Started once, when the section was first shown, and not awaited: it tells its own failure in its record. */
+  /** Called once, when the section is first shown. It must handle its own failure, because nothing awaits it. */
   load?(of: Of): unknown
-  /** Others write it while the screen stands open: who comes back to it finds what is new. */
+  /** Other people may change its data while the screen is open, so it reloads when the user returns to the screen. */
   follows?: true
-  /** What it loads may open it, or make it come or go: `settled` holds it back until then, with all that stands below it. */
+  /** Its data may open it, or make it appear or disappear: `settled` hides it and all below it until it has loaded. */
   grows?: true
 }
 
 /**
- * One record for each opening of a screen, made when it is first asked for. A late answer lands in the record
- * it was asked for, which nobody looks at any more.
+ * Keeps one record for each opening of a screen, created on first use. A late answer then changes only the record of
+ * the screen that requested it, even if the user has moved on.
  */
 export function recordOf<Of extends object, Value>(make: (of: Of) => Value): (of: Of) => Value {
   const records = new WeakMap<Of, { value: Value }>()
@@ -41,11 +41,11 @@ export function recordOf<Of extends object, Value>(make: (of: Of) => Value): (of
 interface Begun {
   load(): Promise<unknown>
   follows: boolean
-  /** Its height still depends on what it loads. */
+  /** Its height still depends on data that is loading. */
   grows: boolean
 }
 
-/** What has begun to load, by section. */
+/** The sections that have started to load. */
 const begunOf = recordOf((_of: object) => new Map<object, Begun>())
 
 export interface Shown<Of extends object> {
@@ -53,7 +53,7 @@ export interface Shown<Of extends object> {
   view: View
 }
 
-/** Those that have a place on this screen now, in their order. What is shown for the first time begins to load. */
+/** Returns the sections that belong on this screen now, in order. Starts loading those shown for the first time. */
 export const shownSections = <Of extends object>(sections: readonly Section<Of>[], of: Of): Shown<Of>[] =>
   sections.flatMap((section) => {
     const view = orFailed(() => section.view(of))
@@ -62,7 +62,7 @@ export const shownSections = <Of extends object>(sections: readonly Section<Of>[
     return [{ section, view }]
   })
 
-/** How long, in ms, a screen holds back what could still move. */
+/** How long a screen hides sections that could still move, in ms. */
 const PATIENCE = 2000
 
 async function begin<Of extends object>(section: Section<Of>, of: Of): Promise<void> {
@@ -81,20 +81,20 @@ async function begin<Of extends object>(section: Section<Of>, of: Of): Promise<v
   }
 }
 
-/** For who comes back to an open screen. */
+/** Reloads what others may have changed. Call it when the user returns to an open screen. */
 export function readAnew(of: object): void {
   for (const { load, follows } of begunOf(of).values()) if (follows) void load()
 }
 
-/** Can what stands below these sections be shown, without being pushed away by what they load? */
+/** True when none of these sections can still change its height and push away what is below. */
 export const areSettled = <Of extends object>(shown: readonly Shown<Of>[], of: Of): boolean =>
   !shown.some(({ section }) => begunOf(of).get(section)?.grows)
 
 const seenOf = recordOf((_of: object) => new Set<object>())
 
 /**
- * The sections down to the first one that could still move what stands below it, so that nothing slides away under a
- * finger. What has been seen stays, whatever comes above it later.
+ * Returns the sections above the first one that could still change its height, so that nothing moves away under a
+ * finger. A section that was shown once stays, even if one above it starts to load later.
  */
 export function settled<Of extends object>(groups: readonly (readonly Shown<Of>[])[], of: Of): Shown<Of>[][] {
   const seen = seenOf(of)
@@ -108,11 +108,11 @@ export function settled<Of extends object>(groups: readonly (readonly Shown<Of>[
   )
 }
 
-/** Stands below what is shown already, while more is held back. */
+/** Renders a placeholder below the visible sections while others are still hidden. */
 export const heldBack = <Of extends object>(shown: readonly Shown<Of>[], of: Of): View =>
   areSettled(shown, of) ? nothing : html`<div class="held-back">${skeleton(6)}</div>`
 
-/** Draws them. One that comes or goes leaves the others as they are. */
+/** Renders sections, keyed so that one that appears or disappears doesn't rebuild the others. */
 export const viewsOf = <Of extends object>(shown: readonly Shown<Of>[]): unknown =>
   repeat(
     shown,
@@ -120,12 +120,12 @@ export const viewsOf = <Of extends object>(shown: readonly Shown<Of>[]): unknown
     ({ view }) => view,
   )
 
-/** Draws them in groups, each on a surface of its own. */
+/** Renders each group on its own surface. */
 export const surfaces = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): unknown =>
   groups.map((group) =>
     group.some(({ view }) => view !== nothing) ? html`<div class="surface">${viewsOf(group)}</div>` : nothing,
   )
 
-/** As many surfaces in one column, and on a desk in two. */
+/** Renders the groups in one column, or in two on wide screens. */
 export const inColumns = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): TemplateResult =>
   html`<div class="sections">${surfaces(groups)}</div>`

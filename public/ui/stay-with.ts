@@ -1,17 +1,17 @@
 /**
- * Leads to a part of the page, and stays with it while the page around it still comes: it may not even be there yet.
- * Whoever moves by himself meanwhile is let go.
+ * Scrolls to an element and keeps it in view while the page around it is still loading. The element itself may not
+ * exist yet. Stops as soon as the user scrolls, taps or types.
  */
 import { whenPageGrows } from './when-page-grows.ts'
 
 const MOVES = ['pointerdown', 'wheel', 'keydown']
 
-/** So long the page may take to come to rest. */
+/** How long the page may keep growing after `reads` has finished, in ms. */
 const REST = 2000
 
 let stay = new AbortController()
 
-/** `id`: of the element. `reads`: what makes the page grow once it has come. */
+/** `id` is the element's id. `reads` is a load whose result will make the page grow. */
 export async function stayWith(id: string, reads?: PromiseLike<unknown>): Promise<void> {
   stay.abort()
   const mine = new AbortController()

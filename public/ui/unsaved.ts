@@ -1,26 +1,26 @@
 /**
- * The editors that may hold work which is not saved yet. Whoever turns to another screen asks here, and knows
- * no editor.
+ * Keeps a list of editors that may hold unsaved work. Code that leaves a screen checks here, so it doesn't have to
+ * import any editor.
  */
 export interface Editor {
-  /** Does a change still wait to be saved? */
+  /** True while a change isn't saved yet. */
   isUnsaved(): boolean
-  /** Of an editor that saves by itself: saves now what waits. False when it could not be saved. */
+  /** Only for editors that save automatically: saves pending changes now. Resolves with false if that failed. */
   flush?(): Promise<boolean>
 }
 
 const editors: Editor[] = []
 
-/** Said once by each editor. */
+/** Registers an editor. Each editor calls it once. */
 export const watchUnsaved = (editor: Editor): void => void editors.push(editor)
 
 export const hasUnsaved = (): boolean => editors.some((editor) => editor.isUnsaved())
 
-/** What only a press on its own button saves: it would be lost. `saving`: the one that is being saved. */
+/** True when an editor without automatic saving has unsaved work, which would be lost. Ignores `saving`. */
 export const waitsForItsButton = (saving?: Editor): boolean =>
   editors.some((editor) => editor !== saving && !editor.flush && editor.isUnsaved())
 
-/** Lets the editors that save by themselves do so. False when something could not be saved. */
+/** Saves the pending changes of all editors that save automatically. Resolves with false if one of them failed. */
 export async function flushEditors(): Promise<boolean> {
   const waiting = editors.filter((editor) => editor.flush && editor.isUnsaved())
   const answers = await Promise.all(waiting.map((editor) => editor.flush!()))
