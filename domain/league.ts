@@ -70,7 +70,7 @@ export function leagueRows(
       workouts: trained.length,
       nutriDays: new Set(meals(email).map(({ log_date }) => log_date)).size,
       checkins: checkins(email).length,
-      prs: sum(notices(email).map(({ data }) => recordsIn(data))),
+      prs: sum(notices(email).map(({ data }) => recordCount(data))),
       streak: longestStreak(trained.map(({ log_date }) => log_date)),
       steps: sum(steps(email).map((day) => day.steps ?? 0)),
     }
@@ -97,7 +97,7 @@ const medalOf = (points: number): Medal | null =>
   points >= 500 ? 'gold' : points >= 250 ? 'silver' : points >= 100 ? 'bronze' : null
 
 /** Counts the personal records in a notice's data. Other kinds of notices have none. */
-function recordsIn(data: unknown): number {
+function recordCount(data: unknown): number {
   const prs = (data as { prs?: unknown } | null)?.prs
   return Array.isArray(prs) ? prs.length : 0
 }

@@ -16,10 +16,10 @@ export interface AnsweredPlan {
 }
 
 export function readPlanAnswer(answer: readonly unknown[], library: Library): AnsweredPlan {
-  const stored = recordsIn(answer).map((day): StoredDay & { exercises: StoredExercise[] } => ({
+  const stored = answeredRecords(answer).map((day): StoredDay & { exercises: StoredExercise[] } => ({
     ...day,
     muscles: Array.isArray(day.muscles) ? day.muscles.filter((muscle) => typeof muscle === 'string') : [],
-    exercises: recordsIn(day.exercises),
+    exercises: answeredRecords(day.exercises),
   }))
   linkSupersetsFromNotes(stored)
   const unknown: string[] = []
@@ -52,7 +52,7 @@ const KINDS: Readonly<Record<string, string>> = {
   est_min: 'number',
 }
 
-export const recordsIn = (list: unknown): Record<string, unknown>[] =>
+export const answeredRecords = (list: unknown): Record<string, unknown>[] =>
   (Array.isArray(list) ? list : [])
     .filter((item) => item && typeof item === 'object' && !Array.isArray(item))
     .map((record) =>

@@ -1,7 +1,7 @@
 /** From a request in words to the days of a plan. It loads with the first build: the prompt is large. */
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
-import { recordsIn } from '../../../domain/training/plan-answer.ts'
+import { answeredRecords } from '../../../domain/training/plan-answer.ts'
 import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
 import { buildList } from '../ask-for-list.ts'
@@ -32,11 +32,11 @@ export async function buildPlan(
 /** Of an exercise, only what is written here. */
 export const daysOf = (answer: readonly unknown[]): Day[] =>
   opened(
-    recordsIn(answer).map(({ exercises, muscles, ...day }) => ({
+    answeredRecords(answer).map(({ exercises, muscles, ...day }) => ({
       ...day,
       name: String(day.name || day.day || ''),
       muscles: Array.isArray(muscles) ? muscles.filter((muscle) => typeof muscle === 'string') : [],
-      exercises: recordsIn(exercises).map(
+      exercises: answeredRecords(exercises).map(
         ({ name, sets, sets_reps, description, notes, video_url, rest_time }) => ({
           ...begun(),
           name: String(name ?? ''),
