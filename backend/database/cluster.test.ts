@@ -7,9 +7,9 @@ import postgres from 'postgres'
 import { expect, test } from 'vitest'
 import { type Cluster, localCluster, trimLog } from './cluster.ts'
 
-test('a renamed data folder keeps its database, and a copy of it has one of its own', async () => {
+test('a renamed data folder keeps its database, and a copied folder gets a separate one', async () => {
   const parent = await mkdtemp(join(tmpdir(), 'moving-'))
-  await chmod(parent, 0o755) // the user who runs PostgreSQL passes through
+  await chmod(parent, 0o755) // the user who runs PostgreSQL needs access
   const ask = async ({ url }: Cluster, question: string) => {
     const sql = postgres(url, { max: 1 })
     const rows = await sql.unsafe(question).finally(() => sql.end())
@@ -42,7 +42,7 @@ test('a renamed data folder keeps its database, and a copy of it has one of its 
   }
 }, 60_000)
 
-test('a log that has grown long keeps its end, and a short one all of it', async () => {
+test('a long log is cut down to its end, and a short one stays whole', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'log-'))
   const log = join(folder, 'server.log')
   await writeFile(join(folder, 'postgres.json'), JSON.stringify({ folder }))

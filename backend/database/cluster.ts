@@ -1,6 +1,6 @@
 /**
- * A PostgreSQL server of our own, for those who did not name one in DATABASE_URL: kept in the data
- * folder, on a free port, owned by an ordinary user even when root starts it.
+ * Runs a private PostgreSQL server for installations without DATABASE_URL. Its files are in the data folder. It listens
+ * on a free port, and runs as an ordinary user even when root starts it.
  */
 import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
@@ -25,15 +25,15 @@ import postgres, { type Sql } from 'postgres'
 import { ordinaryUser, runProgram } from './programs.ts'
 
 export interface Cluster {
-  /** Address of the server, with the rights to create databases and roles. */
+  /** Connects as a user who may create databases and roles. */
   url: string
   stop(): Promise<void>
 }
 
-/** What a later start, and `npm run psql`, need to know of the server in a data folder. */
+/** Saved as `postgres.json` in the data folder, for later starts and for `npm run psql`. */
 interface ClusterRecord {
   folder: string
-  /** The data folder that it belongs to, as it was called at the last start. */
+  /** The path of the data folder at the last start. */
   home?: string
   port: number
   password: string
@@ -41,13 +41,13 @@ interface ClusterRecord {
 
 const DATABASE = 'coaching'
 
-/** The server in this data folder: made when there is none, started when it does not run. */
+/** Returns the PostgreSQL server of this data folder. Creates and starts it if needed. */
 export async function localCluster(dataDir: string): Promise<Cluster> {
   const recordFile = join(dataDir, 'postgres.json')
   let record = await existingCluster(dataDir, recordFile)
   if (!record) {
     const folder = await reachableFolder(resolve(dataDir, 'postgres'))
-    await rm(folder, { recursive: true, force: true }) // left by a first start that did not end
+    await rm(folder, { recursive: true, force: true }) // left by an interrupted first start
     record = { folder, home: dataDir, port: 0, password: randomBytes(18).toString('base64url') }
     await create(record)
   }
@@ -67,7 +67,10 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
   }
 }
 
-/** The data folder may have been renamed since the last start, or be the copy of another one that lives on. */
+/**
+ * Returns the data folder's server, or null if it has none. The folder may have been renamed since the last start, or
+ * be a copy of another folder that is still in use.
+ */
 async function existingCluster(dataDir: string, recordFile: string): Promise<ClusterRecord | null> {
   if (!existsSync(recordFile)) return null
   const record: ClusterRecord = JSON.parse(await readFile(recordFile, 'utf8'))
@@ -81,7 +84,7 @@ async function existingCluster(dataDir: string, recordFile: string): Promise<Clu
   return isCopy || !existsSync(join(folder, 'PG_VERSION')) ? null : { ...record, home: dataDir }
 }
 
-/** The note of a running server, copied along with its folder: that server would pass for the copy's own. */
+/** Deletes a pid file that was copied from a running server. PostgreSQL would take that server for the copy's own. */
 async function forgetOriginal(folder: string) {
   const note = join(folder, 'postmaster.pid')
   const [, original = folder] = (await readFile(note, 'utf8').catch(() => '')).split('\n')
@@ -91,10 +94,10 @@ async function forgetOriginal(folder: string) {
   if (theirs && ours && theirs.ino !== ours.ino) await rm(note)
 }
 
-/** Connections bear this name and the number of their process. */
+/** Prefix of the connections' application name. The process id follows it. */
 const OURS = 'coaching-'
 
-/** Whether another process of the system works with this server: somebody started it twice in one folder. */
+/** Whether another process of this system uses the server, because it was started twice with one data folder. */
 const isInUse = (record: ClusterRecord) =>
   asked(record, async (sql) => {
     const others = await sql`select from pg_stat_activity
@@ -111,7 +114,7 @@ async function asked<T>(record: ClusterRecord, question: (sql: Sql) => Promise<T
   }
 }
 
-/** A server for one test run: nothing of it is left afterwards. */
+/** Starts a server for one test run. Its files are deleted afterwards. */
 export async function temporaryCluster(): Promise<Cluster & { restart(): Promise<void> }> {
   const parent = await mkdtemp(join(tmpdir(), 'coaching-test-'))
   await chmod(parent, 0o755)
@@ -139,7 +142,7 @@ export async function temporaryCluster(): Promise<Cluster & { restart(): Promise
   }
 }
 
-/** Also when this process is interrupted or killed: a shell waits for its end, and then stops the server. */
+/** Starts a shell that waits until this process ends, then stops the server. So it works even if this one is killed. */
 function removeAfterwards(parent: string) {
   const script = `while kill -0 $0; do sleep 1; done; kill -INT $(head -n 1 "$1/postgres/postmaster.pid"); sleep 1; rm -rf "$1"`
   const words = ['-c', script, String(process.pid), parent]
@@ -149,7 +152,7 @@ function removeAfterwards(parent: string) {
 export const clusterUrl = (record: ClusterRecord, database = DATABASE) =>
   `postgres://postgres:${record.password}@127.0.0.1:${record.port}/${database}`
 
-/** The same server, another database. */
+/** Returns the URL of another database on the same server. */
 export function withDatabase(url: string, name: string): string {
   const address = new URL(url)
   address.pathname = `/${name}`
@@ -158,7 +161,7 @@ export function withDatabase(url: string, name: string): string {
 
 async function create(record: ClusterRecord, settings = '') {
   const user = await ordinaryUser()
-  await mkdir(dirname(record.folder), { recursive: true }) // must let the server's user through
+  await mkdir(dirname(record.folder), { recursive: true }) // the server's user needs access to it
   await mkdir(record.folder, { recursive: true, mode: 0o700 })
   const passwordFile = `${record.folder}.password`
   await writeFile(passwordFile, record.password, { mode: 0o600 })
@@ -183,7 +186,7 @@ async function create(record: ClusterRecord, settings = '') {
 async function start(record: ClusterRecord) {
   const log = join(record.folder, 'server.log')
   try {
-    // The port may change from one start to the next. Settings of older folders name a library that may be missing.
+    // The port may change between starts. The settings of older data folders preload a library that may be missing.
     await runProgram('pg_ctl', [
       ...[
         '-D',
@@ -209,7 +212,7 @@ async function start(record: ClusterRecord) {
 
 const LONGEST_LOG = 10 * 2 ** 20
 
-/** Keeps the last tenth of a log that has grown long. Does nothing where DATABASE_URL names another server. */
+/** Cuts a log over 10 MB down to its last 1 MB. Does nothing if DATABASE_URL names another server. */
 export async function trimLog(dataDir: string): Promise<void> {
   const record = await readFile(join(dataDir, 'postgres.json'), 'utf8').catch(() => null)
   if (!record) return
@@ -219,7 +222,7 @@ export async function trimLog(dataDir: string): Promise<void> {
   const end = Buffer.alloc(LONGEST_LOG / 10)
   const file = await open(log)
   await file.read(end, 0, end.length, size - end.length).finally(() => file.close())
-  // PostgreSQL appends to the file that it has opened, so this must stay the same one.
+  // Truncates the file instead of replacing it, because PostgreSQL keeps it open and appends to it.
   await truncate(log)
   await appendFile(log, end)
 }
@@ -235,7 +238,7 @@ async function isRunning(folder: string) {
   )
 }
 
-/** Root's home is closed to the user who runs the server; then its folder lies beside the system's own databases. */
+/** Returns another folder if the server's user can't reach the wanted one, for example because it is in root's home. */
 async function reachableFolder(wanted: string): Promise<string> {
   if (!(await ordinaryUser())) return wanted
   for (let folder = dirname(wanted); folder !== '/'; folder = dirname(folder)) {
@@ -246,7 +249,7 @@ async function reachableFolder(wanted: string): Promise<string> {
   return wanted
 }
 
-/** The preferred port when it is free, else any. */
+/** Returns the preferred port if it is free, else any free port. */
 export function freePort(preferred = 0): Promise<number> {
   return new Promise((done, failed) => {
     const probe = createServer()

@@ -1,12 +1,12 @@
 /**
- * Does what migrations left for afterwards (`private.fill_later`): goes through many rows, some at a time, with pauses
- * that leave the database to those who ask. Broken off, it goes on where it was.
+ * Runs the updates that migrations postponed with `private.fill_later`. Works through many rows in small batches, with
+ * pauses that leave the database free for requests. After an interruption it continues where it stopped.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
 import { logOf } from '../log.ts'
 
-/** What one portion should take, in milliseconds: others may wait for the rows that it writes. */
+/** How long one batch should take, in ms. Requests may have to wait for the rows that it locks. */
 const PORTION = 200
 const AFTER_A_FAILURE = 60_000
 
@@ -17,7 +17,7 @@ export function startFilling(backend: Backend): () => void {
 
   async function fill() {
     let rows = 10
-    let what: string | null = 'What earlier migrations left to do'
+    let what: string | null = 'Updates postponed by migrations'
     while (what && !stopping.signal.aborted) {
       const started = performance.now()
       const pause = await sql`select private.fill_on(${rows}) as what`.then(

@@ -1,9 +1,9 @@
 /**
- * Brings a database up to date. Each file of `migrations/` tells how its subject is now, and can be applied
- * again. The first one that is new here, or was changed, is applied with all behind it: they build on it.
+ * Migrates the database. Each file in `migrations/` describes the current state of its subject and can be applied
+ * repeatedly. The first new or changed file is applied together with all files after it, because they build on it.
  *
- * Other servers may be at work on this database, and their people wait while it changes. So indexes are made before,
- * and what fills tables is done afterwards (`filling.ts`): in between, all that is left takes half a second.
+ * Other servers may be using the database, and their requests wait during the migration. So indexes are built before
+ * it, and tables are filled after it (`filling.ts`). The rest takes half a second.
  */
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
@@ -13,14 +13,14 @@ import { missingRoles } from './roles.ts'
 
 const folder = new URL('../../migrations/', import.meta.url)
 
-/** Any fixed number: it keeps two servers that start together from migrating at once. */
+/** An arbitrary lock id. The lock keeps two servers that start together from migrating at the same time. */
 const MIGRATION_LOCK = 7_301_944
 
-/** Two transactions waited for each other; a table was not free in time. */
+/** Error codes worth a retry: a deadlock, and a timeout while waiting for a table. */
 const IN_THE_WAY = new Set(['40P01', '57014'])
-/** Some twenty minutes: a backup keeps the tables for long. */
+/** Adds up to some twenty minutes, because a backup can lock the tables for long. */
 const MOST_TRIES = 100
-/** Not allowed, and no such role: other errors are the migration's own. */
+/** Error codes that missing roles cause: permission denied, and unknown role. */
 const LACKS_ROLES = new Set(['42501', '42704'])
 
 interface File {
@@ -29,7 +29,7 @@ interface File {
   checksum: string
 }
 
-/** All of it is applied, or nothing. Tells which files those were. Nobody is served by a user without the roles. */
+/** Applies all due files or none, and returns their names. Throws if the database user lacks the roles for requests. */
 export async function migrate(sql: Sql): Promise<string[]> {
   const files = await readFiles()
   await buildIndexes(sql, files)
@@ -54,8 +54,8 @@ async function apply(sql: Sql, files: File[]): Promise<string[]> {
 }
 
 /**
- * New indexes of tables that are there, made while people write, and the plain columns that they may need. What can't be
- * made like this is left to the migration.
+ * Builds new indexes on existing tables without blocking writes, and first adds the plain columns they may need. Leaves
+ * whatever fails here to the migration.
  */
 async function buildIndexes(sql: Sql, files: File[]) {
   const [known] = await sql`select to_regclass('private.migrations') as migrations`
@@ -68,7 +68,8 @@ async function buildIndexes(sql: Sql, files: File[]) {
   if (!indexes.length) return
   const alone = await sql.reserve()
   try {
-    // Not by waiting for it in the database: an index waits for whoever waits there.
+    // Polls for the lock. A query that waited for it would deadlock with another server's concurrent index build,
+    // which waits for all running queries.
     while (!(await alone`select pg_try_advisory_lock(${MIGRATION_LOCK}) as got`)[0]!.got) await wait(200)
     await alone`set lock_timeout = 1000`
     for (const column of columns) {
@@ -83,7 +84,7 @@ async function buildIndexes(sql: Sql, files: File[]) {
       left join pg_index on indexrelid = i.oid
       where indisvalid is not true`
     for (const { statement, name } of missing) {
-      await alone.unsafe(`drop index if exists ${name}`) // of a start that was broken off
+      await alone.unsafe(`drop index if exists ${name}`) // invalid, from an interrupted build
       await alone
         .unsafe(statement.replace('index if', 'index concurrently if'))
         .catch(() => alone.unsafe(`drop index if exists ${name}`))
@@ -113,13 +114,13 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
     await sql`insert into private.migrations ${sql({ name, checksum })}
       on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
   }
-  // These two go through all tables, so they come after the last file.
+  // These two process all tables, so they run after the last file.
   if (due.length) await sql.unsafe('call private.limit_columns(); call storage.watch_links()')
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
   return due.map(({ name }) => name)
 }
 
-/** The first file that is new or was changed, and all behind it. Of a database that lost its rules, all. */
+/** Returns the first new or changed file and all after it, or all files if the database has lost its row rules. */
 async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
   const applied = await sql`select name, checksum from private.migrations`
   const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
@@ -129,8 +130,8 @@ async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
 }
 
 /**
- * All tables at once, before any of them changes. Whoever comes meanwhile waits; so if somebody has one for long, all
- * are given back, and the next try comes a moment later.
+ * Locks all tables at once before changing any. New requests wait for these locks, so if a table doesn't become free
+ * within `patience` ms, this fails, which releases all locks, and `apply` retries a moment later.
  */
 async function takeTables(sql: TransactionSql, patience: number) {
   const [tables] = await sql`
@@ -145,8 +146,8 @@ async function takeTables(sql: TransactionSql, patience: number) {
 }
 
 /**
- * A dump that was loaded without rights, or where the roles were missing, has lost what names them: row rules, and who may
- * do what. Anybody may then call every procedure.
+ * Checks that row rules and permissions exist. A dump that was restored without privileges, or on a server without the
+ * roles, has lost them, and then anybody may call every procedure.
  */
 async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
   const rules = files.flatMap(({ text }) =>
@@ -168,7 +169,7 @@ async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
   return !lost
 }
 
-/** `create table if not exists` changes no table that is there: a column that was written into it later is missing. */
+/** Throws if a column is missing: `create table if not exists` doesn't add new columns to an existing table. */
 async function checkColumns(sql: TransactionSql, text: string) {
   const columns = [...text.matchAll(/^create table if not exists (\S+) \(\n(.*?)^\);/gms)].flatMap(
     ([, table, body]) =>

@@ -1,4 +1,4 @@
-/** PostgreSQL's own programs: where they are, and the user who may run them. */
+/** Finds PostgreSQL's command-line programs, and runs them as a user who may do so. */
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
@@ -6,7 +6,7 @@ import { join } from 'node:path'
 
 const OLDEST = 15
 
-/** The folder of the newest that are installed, or null when there are none that we can use. */
+/** Returns the folder of the newest installed version, or null if none is new enough. */
 export function programs(): string | null {
   const packages = '/usr/lib/postgresql'
   const versions = existsSync(packages) ? readdirSync(packages).map(Number) : []
@@ -20,7 +20,7 @@ export function programs(): string | null {
 const pgConfig = (...questions: string[]): string[] =>
   (spawnSync('pg_config', questions, { encoding: 'utf8' }).stdout ?? '').trim().split('\n')
 
-/** PostgreSQL refuses to run as root: root's servers belong to the user that its package made. */
+/** Returns the user to run PostgreSQL as if this process is root, because PostgreSQL refuses to run as root. */
 export async function ordinaryUser(): Promise<{ uid: number; gid: number } | null> {
   if (process.getuid?.() !== 0) return null
   for (const name of ['postgres', 'nobody']) {
@@ -31,8 +31,8 @@ export async function ordinaryUser(): Promise<{ uid: number; gid: number } | nul
 }
 
 /**
- * Waits for the program's own end: a server that it started may keep its pipes open. It runs in a group of its
- * own, so that a signal that ends ours does not cut it off halfway.
+ * Runs a program and waits for its `exit` event. `close` may never come, because a server that it started can keep the
+ * pipes open. It has its own process group, so that a signal to ours doesn't interrupt it halfway.
  */
 export async function runProgram(name: string, args: string[]) {
   const folder = programs()

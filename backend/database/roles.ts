@@ -1,11 +1,11 @@
 /**
- * The three roles that requests take on. They belong to the whole PostgreSQL server and stand in no dump of a
- * database, so a new server, or a second installation with a user of its own, may lack them.
+ * Checks the three database roles that requests run as. Roles belong to the whole PostgreSQL server, and a database
+ * dump doesn't include them. So they may be missing on a new server, or for a second installation with its own user.
  */
 import type { Sql } from 'postgres'
 import { Advice } from '../advice.ts'
 
-/** What somebody with more rights has to run before this user can serve anybody; null when nothing is missing. */
+/** Returns an error with the SQL that a superuser must run first, or null if this database user has all it needs. */
 export async function missingRoles(sql: Sql): Promise<Advice | null> {
   const roles = await sql<{ name: string; exists: boolean; passes: boolean; isOurs: boolean }[]>`
     select name, rolname is not null as "exists", name <> 'server' or rolbypassrls as passes,
@@ -23,7 +23,7 @@ export async function missingRoles(sql: Sql): Promise<Advice | null> {
     lines.push(`grant ${others.join(', ')} to ${user!.name};`)
   }
   if (!lines.length) return null
-  return new Advice(`The database's user can't act for those who ask. Let a superuser run this, then start again:
+  return new Advice(`The database user lacks the roles that requests run as. Run this as a superuser, then start again:
 
 ${lines.map((line) => `  ${line}`).join('\n')}
 `)

@@ -1,9 +1,9 @@
-/** A database for one piece of work, on the server named in DATABASE_URL or else on one that goes with it. */
+/** Creates temporary databases, on the server in DATABASE_URL or else on a temporary server. */
 import postgres from 'postgres'
 import { temporaryCluster, withDatabase } from './cluster.ts'
 
 export interface TemporaryDatabase {
-  /** The server that it lies on, and its name there. */
+  /** The URL of the PostgreSQL server. */
   server: string
   name: string
   url: string
@@ -12,7 +12,7 @@ export interface TemporaryDatabase {
 
 let count = 0
 
-/** Empty, or a copy of another one to which nobody is connected. */
+/** Creates an empty database, or a copy of `original`. PostgreSQL copies a database only while nobody is connected. */
 export async function temporaryDatabase(
   purpose: string,
   original?: Pick<TemporaryDatabase, 'server' | 'name'>,

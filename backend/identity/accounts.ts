@@ -1,4 +1,4 @@
-/** Accounts: addresses that can sign in. Always in lower case, as everywhere in the database. */
+/** Creates and changes accounts. An account is an email address that can sign in, stored in lower case. */
 import type { ISql } from 'postgres'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort, SHORTEST_PASSWORD } from '../../domain/password.ts'
@@ -19,7 +19,7 @@ export async function createAccount(sql: ISql, email: string, password: string) 
   )
 }
 
-/** Set by somebody else. Ends every session of the account, on whatever device, and the links that were mailed before. */
+/** Sets another person's password. Ends all sessions of the account and the sign-in links mailed to it. */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
   found(
@@ -34,8 +34,8 @@ export async function setPassword(sql: ISql, email: string, password: string) {
 }
 
 /**
- * Ends the person's other sessions, and his mailed links; the session in which he sets it goes on, with a new token. The
- * password is proved if that session is.
+ * Sets the caller's own password. Ends their other sessions and mailed links. The current session continues, but needs
+ * a new token. The password counts as proved by the person's mail if the session does.
  */
 export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
   const hash = await hashOf(password)
@@ -56,7 +56,7 @@ export async function setOwnPassword(sql: ISql, session: string, password: unkno
   )
 }
 
-/** Whoever is signed in stays so. His tokens name the old address and end; the next one has the new address. */
+/** Changes an account's address. Its sessions continue, but need new tokens: the old ones contain the old address. */
 export async function setEmail(sql: ISql, email: string, newEmail: string) {
   found(
     await sql`update identity.accounts set email = ${plain(newEmail)} where email = ${plain(email)}`.catch(
@@ -65,12 +65,12 @@ export async function setEmail(sql: ISql, email: string, newEmail: string) {
   )
 }
 
-/** Signs the account out everywhere too. */
+/** Deletes an account, which also ends all its sessions. */
 export async function removeAccount(sql: ISql, email: string) {
   found(await sql`delete from identity.accounts where email = ${plain(email)}`)
 }
 
-/** An address as it is stored, or a refusal when it can't be one. */
+/** Returns an email address as it is stored. Throws if it is not valid. */
 export function plain(email: unknown): string {
   const text = typeof email === 'string' ? storedAddress(email) : ''
   if (text.length > 254 || !/^[^\s@<>",;]+@[^\s@<>",;]+$/.test(text)) {

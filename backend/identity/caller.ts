@@ -1,4 +1,4 @@
-/** Who a request speaks for. Only its headers say so, never its body or address. */
+/** Identifies the caller of a request, by its headers only. */
 import type { Backend, Caller } from '../backend.ts'
 import { isKey } from './same.ts'
 import { AuthError, readToken } from './tokens.ts'
@@ -6,9 +6,9 @@ import { AuthError, readToken } from './tokens.ts'
 export { AuthError } from './tokens.ts'
 
 /**
- * The server key or a sign-in token as bearer; the publishable key alone is a guest. Throws an `AuthError`
- * for a bearer that is empty, unknown or has run out. Whether a token was ended before its time is asked by
- * `takeOn`, with which every work in the database begins.
+ * Returns the caller. The server key and sign-in tokens come as bearer tokens, and the publishable key alone means a
+ * guest. Throws an `AuthError` if the bearer token is empty, unknown or expired. Doesn't notice a token that was
+ * revoked before it expired: `takeOn` checks that at the start of every transaction.
  */
 export async function callerOf({ settings }: Backend, request: Request): Promise<Caller> {
   const authorization = request.headers.get('authorization')

@@ -1,17 +1,18 @@
 /**
- * Browsers and phones in which somebody has signed in before. Each keeps a signed note of it, one for each address. Whoever
- * guesses at an address has no such note, and so what slows them down doesn't keep its owner out. The website keeps the
- * note as a cookie. The phone app, from its other origin, sends no cookies: it stores the notes and sends them along.
+ * Recognises devices on which an address has signed in before. Each device keeps a signed note per address. Somebody
+ * who guesses passwords has no such note, so the limit on their attempts doesn't lock out the address's owner. The
+ * website keeps the note as a cookie. The phone app has another origin and sends no cookies, so it stores its notes and
+ * sends them in the body.
  */
 import { createHash, createHmac, randomUUID } from 'node:crypto'
 import type { Settings } from '../settings.ts'
 import { isKey } from './same.ts'
 
 const YEAR = 365 * 24 * 60 * 60
-/** Notes that a request may bring: as many as a client keeps. */
+/** How many notes of a request are checked. Clients keep no more than this. */
 const MOST_NOTES = 5
 
-/** The number of this device, if the address has signed in here. `notes`: those that came along in the body. */
+/** Returns the device's id if the address has signed in on it before. `notes` are those from the request's body. */
 export function knownDevice(
   { tokenSecret }: Settings,
   email: string,
@@ -33,7 +34,7 @@ export function noteOfDevice({ tokenSecret }: Settings, email: string): string {
   return `${device}.${sign(tokenSecret, email, device)}`
 }
 
-/** The note as a cookie that no script reads. */
+/** Returns the note as a cookie that scripts can't read. */
 export function cookieWith(note: string, { siteUrl }: Settings, email: string): string {
   const isSecure = siteUrl.startsWith('https:')
   return `${nameFor(email)}=${note}; Path=/auth/; Max-Age=${YEAR}; HttpOnly; SameSite=Strict${isSecure ? '; Secure' : ''}`

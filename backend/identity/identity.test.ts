@@ -1,4 +1,4 @@
-/** Signing in with a password or by link, staying signed in, and every way in which a stranger fails to. */
+/** Tests signing in by password and by link, staying signed in, and the attacks on each. */
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { owner } from '../../tests/people.ts'
@@ -39,19 +39,19 @@ interface Posted {
 }
 
 describe('with a password', () => {
-  test('an address is the same in any case of letters, and lower case in the token', async () => {
+  test('the case of an address does not matter, and the token has it in lower case', async () => {
     const { data } = await device().auth.signIn(' Dana@Example.TEST ', password)
     const claims = data!.access_token.split('.').map((part) => Buffer.from(part, 'base64url').toString())
     expect(JSON.parse(claims[0]!)).toMatchObject({ alg: 'HS256', kid: expect.any(String) })
     expect(JSON.parse(claims[1]!)).toMatchObject({ email: dana, role: 'signed_in', iat: expect.any(Number) })
   })
 
-  test('an unknown address and a wrong password can not be told apart', async () => {
+  test('an unknown address and a wrong password get the same answer after the same time', async () => {
     const answerTo = async (email: string) => {
       let quickest = Number.POSITIVE_INFINITY
       let answer: unknown
       for (let round = 0; round < 3; round++) {
-        const start = process.cpuUsage() // a clock would count the machine's other work too
+        const start = process.cpuUsage() // elapsed time would include other programs' work
         answer = await post('sign-in', { email, password: 'wrong one' })
         quickest = Math.min(quickest, process.cpuUsage(start).user)
       }
@@ -63,7 +63,7 @@ describe('with a password', () => {
     expect(unknown.quickest).toBeGreaterThan(wrong.quickest / 2)
   })
 
-  test('after ten wrong guesses even the right one has to wait, whichever server is asked', async () => {
+  test('after ten wrong passwords even the right one is refused for a quarter of an hour', async () => {
     const guesses = await Promise.all(
       Array.from({ length: 13 }, (_, guess) => post('sign-in', { email: dana, password: `guess ${guess}` })),
     )
@@ -73,7 +73,7 @@ describe('with a password', () => {
     expect((await device().auth.signIn(dana, password)).error).toBeNull()
   })
 
-  test('strangers who guess keep nobody out of a browser in which he has signed in before', async () => {
+  test('wrong guesses by strangers do not lock people out of a browser they have used before', async () => {
     const from = (cookie: string) => async (email: string, password: string) => {
       const body = JSON.stringify({ email, password })
       const headers = { apikey: server.settings.publishableKey, cookie }
@@ -86,7 +86,7 @@ describe('with a password', () => {
     expect([(await hers(dana, password)).status, (await strangers(dana, password)).status]).toEqual([
       200, 429,
     ])
-    // Who finds her browser has no more tries than anybody else.
+    // Somebody who guesses on Dana's own browser gets no more attempts than a stranger.
     const guesses = await Promise.all(Array.from({ length: 12 }, () => hers(dana, 'wrong one')))
     expect(guesses.filter(({ status }) => status === 429)).toHaveLength(2)
   })
@@ -94,7 +94,7 @@ describe('with a password', () => {
 
 describe('by link', () => {
   const page = () => `${server.url}/login/?coach=7&x="<b>`
-  /** Asks for a link and reads it in the mail. */
+  /** Requests a link and returns it from the mail. */
   async function mailedLink(email = 'new@example.test'): Promise<URL> {
     expect((await device().auth.sendLink(email, page())).error).toBeNull()
     const { to, html } = standIns(server.settings).mail.sent.at(-1)!.body as { to: string[]; html: string }
@@ -103,7 +103,7 @@ describe('by link', () => {
   }
   const tokenIn = (link: URL) => link.hash.slice('#sb-link='.length)
 
-  test('it returns to the page with its query, makes the missing account and works once', async () => {
+  test('a link leads back to the page with its query, creates a missing account and works once', async () => {
     const link = await mailedLink()
     expect(link.href.replace(link.hash, '')).toBe(new URL(page()).href)
     const arrivals = await Promise.all([1, 2].map(() => post('arrive', { token: tokenIn(link) })))
@@ -113,7 +113,7 @@ describe('by link', () => {
     ])
   })
 
-  test('it runs out after an hour', async () => {
+  test('a link expires after an hour', async () => {
     const [late, inTime] = [await mailedLink(), await mailedLink()]
     await db.sql`update identity.links set created_at = now() - interval '59 minutes'`
     expect((await post('arrive', { token: tokenIn(inTime) })).status).toBe(200)
@@ -121,13 +121,13 @@ describe('by link', () => {
     expect((await post('arrive', { token: tokenIn(late) })).body.code).toBe('spent_link')
   })
 
-  test('it returns to our own sites only', async () => {
+  test('a link leads only to our own sites', async () => {
     const { host } = new URL(server.settings.siteUrl)
     const foreign = [
       'https://evil.test/login',
       `https://${host}@evil.test/`,
       `https://${host}.evil.test/`,
-      `https://${host}/`, // not the scheme that we are reached by
+      `https://${host}/`, // the site uses http here
       'javascript:alert(1)//localhost',
       '/login',
       undefined,
@@ -140,13 +140,13 @@ describe('by link', () => {
     expect((await post('link', { email: dana, return_to: 'coaching://other/login' })).status).toBe(400)
   })
 
-  test('mail that can not be sent is an error', async () => {
+  test('a failure to send the mail is reported', async () => {
     const { mail } = standIns(server.settings)
     mail.next({ status: 500 })
     expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
   })
 
-  test('strangers who ask for an address fill no mailbox, and its owner always finds a link there', async () => {
+  test('strangers can not flood a mailbox with links, and its owner still gets one', async () => {
     const { sent } = standIns(server.settings).mail
     const ask = () => post('link', { email: dana, return_to: page() })
     const before = sent.length
@@ -156,7 +156,7 @@ describe('by link', () => {
     expect((await post('arrive', { token: tokenIn(await mailedLink(dana)) })).status).toBe(200)
   })
 
-  test('a new password ends the links that were mailed before', async () => {
+  test('a new password invalidates links mailed before', async () => {
     const { admin } = server.as('server').auth
     for (const change of [
       () => admin.setPassword(dana, 'another one'),
@@ -173,7 +173,7 @@ describe('staying signed in', () => {
   const signIn = async () => (await post('sign-in', { email: dana, password })).body.renewal_token
   const renew = (renewal_token: string) => post('renew', { renewal_token })
 
-  test('renewals at the same moment all succeed, and bring a changed address', async () => {
+  test('simultaneous renewals all succeed, and a renewal returns a changed address', async () => {
     const token = await signIn()
     const renewals = await Promise.all([renew(token), renew(token), renew(token)])
     expect(renewals.map(({ status }) => status)).toEqual([200, 200, 200])
@@ -182,7 +182,7 @@ describe('staying signed in', () => {
     expect((await renew(token)).body.email).toBe('dana.cohen@example.test')
   })
 
-  test('signing out ends this device or all of them', async () => {
+  test('signing out ends the session on this device or on all', async () => {
     const [phone, tablet, laptop] = [await signIn(), await signIn(), await signIn()]
     await post('sign-out', { renewal_token: phone })
     expect([(await renew(phone)).status, (await renew(tablet)).status]).toEqual([401, 200])
@@ -190,7 +190,7 @@ describe('staying signed in', () => {
     expect([(await renew(tablet)).status, (await renew(laptop)).status]).toEqual([401, 401])
   })
 
-  /** What a token still opens: rows, files, live messages, server functions and the account itself. */
+  /** Returns the status a token gets for rows, files, live messages, server functions and the account itself. */
   async function doorsOpenTo(token: string): Promise<number[]> {
     const ask = async (path: string, body?: string) => {
       const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
@@ -212,10 +212,10 @@ describe('staying signed in', () => {
   const { admin } = connect({ url: '', key: '' }).auth
   type Admin = typeof admin
   test.each<[string, (admin: Admin) => Promise<unknown>, renewed: number]>([
-    ['its address changed', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
-    ['somebody set its password anew', (admin) => admin.setPassword(dana, 'another one'), 401],
-    ['it was deleted', (admin) => admin.remove(dana), 401],
-    ['the device signed out', () => post('sign-out', { renewal_token: signedIn }), 401],
+    ['the address changes', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
+    ['somebody else sets a new password', (admin) => admin.setPassword(dana, 'another one'), 401],
+    ['the account is deleted', (admin) => admin.remove(dana), 401],
+    ['the device signs out', () => post('sign-out', { renewal_token: signedIn }), 401],
   ])('a token ends at once when %s', async (_case, end, renewed) => {
     const { body } = await post('sign-in', { email: dana, password })
     signedIn = body.renewal_token
@@ -228,7 +228,7 @@ describe('staying signed in', () => {
   })
   let signedIn: string
 
-  test('who sets his own password stays signed in, there alone and with a new token', async () => {
+  test('people who set their own password stay signed in on that device only, with a new token', async () => {
     const [phone, laptop] = await Promise.all([1, 2].map(() => post('sign-in', { email: dana, password })))
     const set = await fetch(`${server.url}/auth/v1/password`, {
       method: 'POST',
@@ -242,7 +242,7 @@ describe('staying signed in', () => {
   })
 })
 
-test('passwords are set by their owner and with the server key, and have at least six characters', async () => {
+test('only the account owner and the server key can set a password, of at least six characters', async () => {
   const own = server.as(dana).auth
   expect((await own.setPassword('12345')).error?.message).toBe('סיסמה קצרה מדי — לפחות 6 תווים')
   expect((await own.setPassword('123456')).error).toBeNull()
@@ -260,7 +260,7 @@ test('passwords are set by their owner and with the server key, and have at leas
   }
 })
 
-test('only a good token or key speaks for somebody', async () => {
+test('only a valid token or key identifies a caller', async () => {
   const { settings, backend } = server
   const issuedAt = (seconds: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 })

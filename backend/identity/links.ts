@@ -1,6 +1,6 @@
 /**
- * Links that sign in once. The secret stands behind the `#`, which browsers keep to themselves, and is only
- * spent by the page's own request: a mail program that looks at the link does not use it up.
+ * One-time sign-in links. The secret comes after the `#`, which browsers don't send to the server. Only the page's own
+ * request uses it up, so a mail program that previews the link doesn't.
  */
 import { escaped } from '../../domain/escaped.ts'
 import type { Backend } from '../backend.ts'
@@ -13,21 +13,21 @@ import { type DeviceSession, hashOf, newSecret, openSession } from './sessions.t
 
 const MINUTES = 60
 /**
- * More unused links than these would fill somebody's mailbox, so the next ones are minutes apart. Whoever asks in
- * between finds the last one there: strangers who ask for an address can't keep its owner out.
+ * How many unused links an address can have before further ones are sent only every `MINUTES_APART`. This keeps
+ * strangers from flooding a mailbox. It doesn't lock out the owner, who can use the last link that was sent.
  */
 const OPEN_LINKS = 5
 const MINUTES_APART = 5
 
 /**
- * Answers the same for every address: only its mailbox shows whether somebody here has it. `isTooOften`: this visitor has
- * asked for many links. People who are known here get theirs all the same.
+ * Mails a sign-in link. The response is the same for every address, so that it doesn't reveal who has an account.
+ * `isTooOften` means that this visitor has requested many links. Then only known addresses still get one.
  */
 export async function sendLink(backend: Backend, address: unknown, returnTo: unknown, isTooOften: boolean) {
   const email = plain(address)
   const page = ownPage(backend.settings, returnTo)
   if (!isTooOften) return mailLink(backend, email, page)
-  // Nobody waits for the mail: the time that it takes would tell who is known.
+  // Doesn't wait for the mail, because the response time would reveal which addresses are known.
   void mailIfKnown(backend, email, page).catch((error) => logOf(backend)('A sign-in link', error))
   throw new Refusal(429, 'too_often', MANY_LINKS)
 }
@@ -46,7 +46,8 @@ async function mailLink(backend: Backend, email: string, page: URL) {
   const secret = newSecret()
   await sql`delete from identity.links where created_at < now() - ${MINUTES} * interval '1 minute'`
   const isNew = await sql.begin(async (sql) => {
-    await sql`select pg_advisory_xact_lock(hashtext(${`links of ${email}`}))` // many at once would all find room
+    // Without the lock, simultaneous requests would all pass the limit.
+    await sql`select pg_advisory_xact_lock(hashtext(${`links of ${email}`}))`
     const { count } = await sql`
       insert into identity.links (secret_hash, email)
       select ${hashOf(secret)}, ${email}
@@ -61,7 +62,8 @@ async function mailLink(backend: Backend, email: string, page: URL) {
     .mail({ to: email, subject: 'קישור הכניסה שלך', html: letter(page.href) })
     .catch((error) => new Response(String(error), { status: 502 }))
   if (!sent.ok) {
-    await sql`delete from identity.links where secret_hash = ${hashOf(secret)}` // it never filled a mailbox
+    // A link that was never sent doesn't count towards the limit.
+    await sql`delete from identity.links where secret_hash = ${hashOf(secret)}`
     logOf(backend)(
       'A sign-in link, which could not be mailed',
       `${sent.status} ${(await sent.text()).slice(0, 200)}`,
@@ -70,7 +72,10 @@ async function mailLink(backend: Backend, email: string, page: URL) {
   }
 }
 
-/** Uses the link up. Somebody who never had an account has one from now on; what others held of his ends. */
+/**
+ * Signs in by a link, which uses it up. Creates the account if there is none, and ends the access that other people had
+ * to it before its owner came (`private.receive_owner`).
+ */
 export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceSession> {
   return backend.sql.begin(async (sql) => {
     const [link] = await sql<{ email: string }[]>`
@@ -85,7 +90,7 @@ export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceS
   }) as Promise<DeviceSession>
 }
 
-/** A link hands over a session, so it returns to our own sites and nowhere else. */
+/** Returns the page that the link leads to. Allows only our own sites, because the link grants a session. */
 function ownPage(settings: Settings, returnTo: unknown): URL {
   const page = URL.canParse(String(returnTo)) ? new URL(String(returnTo)) : null
   const isOurs =
@@ -96,7 +101,7 @@ function ownPage(settings: Settings, returnTo: unknown): URL {
   return page
 }
 
-/** `origin` is empty for the address scheme of the phone app. */
+/** Replaces `URL.origin`, which is "null" for the phone app's URL scheme. */
 const siteOf = ({ protocol, host }: URL) => `${protocol}//${host}`
 
 const letter = (link: string) => `<!doctype html>

@@ -1,6 +1,7 @@
 /**
- * An address belongs to whoever reads its mail. Each attack here once worked: an account stood ready under an address
- * before its owner came. The last tests are people at work, who must notice nothing of what stops them.
+ * An email address belongs to the person who reads its mail. Each of these attacks once worked: somebody else had an
+ * account under an address before its owner first signed in. The last tests check that the protection doesn't sign out
+ * coaches and trainees during normal use.
  */
 import { afterAll, beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../../tests/database.ts'
@@ -22,7 +23,7 @@ const PASSWORD = 'סיסמה-של-פעם'
 const her = 'her@example.test'
 const period = { coaching_start: '2026-01-01', coaching_end: '2099-01-01' }
 
-/** A browser or phone on which somebody has signed in. */
+/** A signed-in browser or phone. */
 class Device {
   constructor(
     private readonly renewal: string,
@@ -75,12 +76,12 @@ const add = (who: string, email: string) =>
   db.as(who, (sql) => sql`insert into clients ${sql({ email, coach_email: who, ...period })}`)
 
 describe('a stranger', () => {
-  test('does not move to an address before its owner comes, nor learn whether it is registered', async () => {
+  test('can not take an address before its owner signs in, nor learn whether it is registered', async () => {
     const stranger = await byMail('stranger@example.test')
     const answers = [await stranger.rename(her), await stranger.rename(trainee)]
     expect(answers.map(({ status }) => status)).toEqual([403, 403])
     expect(answers[0]).toEqual(answers[1])
-    // Neither by asking for the self-serve track, nor as a coach who waits for the owner.
+    // Requesting the self-serve track doesn't help, nor does signing up as a coach who still needs approval.
     const request = { p_name: 'x', p_email: stranger.email, p_phone: null, p_waiver_version: 'v1' }
     expect((await post('/rest/v1/rpc/request_freelancer', request)).status).toBe(200)
     expect((await stranger.rename(her)).status).toBe(403)
@@ -93,19 +94,19 @@ describe('a stranger', () => {
   })
 
   test.each<[string, () => Promise<unknown>]>([
-    ['a coach adds her', () => add(coach, her)],
+    ['a coach adds the address as a trainee', () => add(coach, her)],
     [
-      'the owner lets her build for herself',
+      'the platform owner approves it for the self-serve track',
       async () => {
         await db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`)
         await db.as(owner, (sql) => sql`select approve_freelancer(${her})`)
       },
     ],
     [
-      'she becomes a coach',
+      'the platform owner makes it a coach',
       () => db.as(owner, (sql) => sql`insert into coaches ${sql({ email: her, role: 'senior' })}`),
     ],
-  ])('who had moved there all the same is out when %s', async (_what, comes) => {
+  ])('who had taken an address anyway is signed out when %s', async (_what, comes) => {
     const stranger = await byMail('stranger@example.test')
     await stranger.ask('/auth/v1/password', { password: PASSWORD })
     await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
@@ -114,23 +115,23 @@ describe('a stranger', () => {
     expect([await stranger.isSignedIn(), await byPassword(her)]).toEqual([false, null])
   })
 
-  test('is out when the owner of the address comes in by her mail', async () => {
+  test('is signed out when the owner of the address signs in by a mailed link', async () => {
     const stranger = await byMail('stranger@example.test')
     await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
     await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${her}, 'his phone')`
     const she = await byMail(her)
     expect([await stranger.isSignedIn(), await she.isSignedIn()]).toEqual([false, true])
-    expect(await db.sql`select from push_tokens`).toHaveLength(0) // it would go on showing what she is told
+    expect(await db.sql`select from push_tokens`).toHaveLength(0) // or the stranger would get her notifications
   })
 })
 
 describe('a password that somebody else has set', () => {
-  test('opens a trainee’s account until he gets another coach', async () => {
+  test('works for a trainee until the trainee gets another coach', async () => {
     expect(await setPassword(coach, trainee)).toBe(200)
     const phone = (await byPassword(trainee))!
     await byMail(trainee)
     expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
-    // His own coach takes him back.
+    // The same coach removes the trainee and adds them again.
     await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
     await add(coach, trainee)
     expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
@@ -139,13 +140,13 @@ describe('a password that somebody else has set', () => {
     expect([await phone.isSignedIn(), await byPassword(trainee)]).toEqual([false, null])
   })
 
-  test('ends when its owner begins to train with another coach; his panel stays open until then', async () => {
+  test('works in a deputy’s panel until the deputy starts training with another coach', async () => {
     await db.sql`delete from identity.accounts`
     expect(await setPassword(coach, deputy)).toBe(200)
     const desk = (await byPassword(deputy))!
     await add(otherCoach, deputy)
     expect(await desk.isSignedIn()).toBe(true)
-    // The senior would read what the other coach gives him.
+    // Otherwise the senior coach, who set the password, could read what the other coach gives the deputy.
     expect((await desk.rpc('update_own_last_seen')).body).toBe(false)
     expect((await desk.rpc('is_trainee')).body).toBe(false)
 
@@ -155,7 +156,7 @@ describe('a password that somebody else has set', () => {
     expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
   })
 
-  test('ends when a deputy or a studio’s coach gets trainees of his own', async () => {
+  test('ends when a deputy becomes a senior coach', async () => {
     await db.sql`delete from identity.accounts`
     await setPassword(coach, deputy)
     const desk = (await byPassword(deputy))!
@@ -163,7 +164,7 @@ describe('a password that somebody else has set', () => {
     expect(await desk.isSignedIn()).toBe(false)
   })
 
-  test('opens no account of a deputy whom another senior has removed', async () => {
+  test('can not be set for a former deputy of another senior coach', async () => {
     const plan = { client_email: trainee, deputy_email: deputy, senior_email: coach, kind: 'training_plan' }
     await db.sql`insert into pending_changes ${db.sql({ ...plan, payload: db.sql.json([]) })}`
     await db.sql`delete from coach_deputies`
@@ -175,7 +176,7 @@ describe('a password that somebody else has set', () => {
 })
 
 describe('people at work', () => {
-  test('a coach who changes his address stays signed in, and keeps his password', async () => {
+  test('a coach stays signed in and keeps the password after changing their address', async () => {
     const desk = await byMail(coach)
     await desk.ask('/auth/v1/password', { password: PASSWORD })
     expect((await desk.rename('fresh@example.test')).status).toBe(200)
@@ -184,7 +185,7 @@ describe('people at work', () => {
     expect(await db.sql`select from identity.sessions where ends_at is not null`).toHaveLength(0)
   })
 
-  test('a trainee whose address the coach corrects finishes the workout; who read the old mail is out the next day', async () => {
+  test('when a coach corrects a trainee’s address, devices stay signed in for the workout, but not for another day', async () => {
     const phone = await byMail(trainee)
     const names = { p_old: trainee, p_new: her }
     expect((await server.as(coach).rpc('rename_client_email', names)).error).toBeNull()
@@ -193,7 +194,7 @@ describe('people at work', () => {
     expect(await phone.isSignedIn()).toBe(false)
   })
 
-  test('nobody is signed out of his panel because somebody wrote his address down', async () => {
+  test('adding people as trainees or deputies does not sign them out of their own panel', async () => {
     const people = [owner, coach, deputy, studioCoach]
     await db.sql`insert into identity.accounts (email) select unnest(${people}::text[]) on conflict do nothing`
     const desks = await Promise.all(people.map((email) => server.tokenOf(email)))
@@ -207,7 +208,7 @@ describe('people at work', () => {
     for (const token of desks) expect((await post('/rest/v1/clients/select', {}, token)).status).toBe(200)
   })
 
-  test('rows that the server or an operator writes end no key', async () => {
+  test('rows written by the server or an operator sign nobody out', async () => {
     await db.sql`insert into identity.accounts (email) values (${her})`
     const token = await server.tokenOf(her)
     await db.sql`insert into clients ${db.sql({ email: her, coach_email: coach, ...period })}`
@@ -217,7 +218,7 @@ describe('people at work', () => {
 })
 
 describe('old and foreign roles open nothing', () => {
-  test('a removed coach who is his own trainee has no group, no league and no say in his dates', async () => {
+  test('a removed coach listed as their own trainee has no group or league, and can not extend their coaching', async () => {
     await add(coach, coach)
     await db.sql`delete from coaches where email = ${coach}`
     const ask = (question: string) =>
@@ -237,7 +238,7 @@ describe('old and foreign roles open nothing', () => {
     expect((await server.post(coach, '/functions/v1/leaderboard', {})).status).toBe(403)
   })
 
-  test('a coach whom another one has written down as a trainee is nobody’s, until he opens the app', async () => {
+  test('a coach whom another coach adds as a trainee becomes one only by opening the trainee’s app', async () => {
     await add(otherCoach, coach)
     await db.sql`insert into workout_logs (client_email, log_date) values (${coach}, '2026-03-01')`
     const logs = () => db.as(otherCoach, (sql) => sql`select from workout_logs where client_email = ${coach}`)

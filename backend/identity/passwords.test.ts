@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isCrowded, isPassword } from './passwords.ts'
 
-test('who is known does not stand behind a crowd of strangers, and the crowd has an end', async () => {
+test('a known device does not wait behind a hundred strangers, and every attempt gets its turn', async () => {
   const quick = ['scrypt', 1024, 8, 1, 'c2FsdA==', Buffer.alloc(32).toString('base64')].join('$')
   const served: string[] = []
   const guess = async (who: string) => {

@@ -1,9 +1,9 @@
-/** Passwords as they are kept: hashed slowly, each with a salt of its own. */
+/** Hashes and checks passwords, with a slow hash and a separate salt for each. */
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { Gate } from '../gate.ts'
 
-/** About a fifth of a second and 16 MB for each guess. */
+/** Makes each attempt cost about 0.2 s and 16 MB. */
 const COST = { N: 2 ** 14, r: 8, p: 5 }
 const LENGTH = 32
 
@@ -14,8 +14,8 @@ export async function hashPassword(password: string): Promise<string> {
 }
 
 /**
- * Without a hash to compare it takes as long, so that the delay does not tell which addresses have accounts. Who is
- * known is served before a crowd of strangers.
+ * Checks a password. Takes just as long without a stored hash, so that the delay doesn't reveal which addresses have
+ * accounts. `isKnown` puts people on a known device ahead of everybody else in the queue.
  */
 export async function isPassword(
   password: string,
@@ -30,12 +30,12 @@ export async function isPassword(
 
 const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
 
-/** Node works on four slow things at once, files among them: passwords leave half of that to the others. */
+/** Node's thread pool has four threads, which also read files. Passwords use only half of them. */
 const gate = new Gate(2)
-/** Some ten seconds of waiting. */
+/** Means about ten seconds of waiting. */
 const MOST_WAITING = 100
 
-/** So many passwords wait that nobody should stand in line behind them. */
+/** Whether the queue is so long that new sign-ins should be refused. */
 export const isCrowded = (): boolean => gate.waiting >= MOST_WAITING
 
 const derive = (password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> =>

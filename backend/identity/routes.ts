@@ -1,13 +1,13 @@
 /**
  * Identity over HTTP. Bodies are records.
  *
- *   POST /auth/v1/sign-in    { email, password, device_notes? } → a device's session, and a `device_note` to bring next time
+ *   POST /auth/v1/sign-in    { email, password, device_notes? } → a session, and a `device_note` to send next time
  *   POST /auth/v1/link       { email, return_to }: mails a link that signs in once
- *   POST /auth/v1/arrive     { token } of such a link → the same
+ *   POST /auth/v1/arrive     { token } of such a link → the same as sign-in
  *   POST /auth/v1/renew      { renewal_token } → the session with a new token
  *   POST /auth/v1/sign-out   { renewal_token, everywhere }
- *   POST /auth/v1/password   { password }: the caller's own
- *   GET  /auth/v1/user       whose token this is → { email }
+ *   POST /auth/v1/password   { password }: sets the caller's own password
+ *   GET  /auth/v1/user       → { email } of the caller
  *   POST /auth/v1/accounts/<find, create, set-password, set-email, remove>   with the server key
  */
 import { type Context, Hono } from 'hono'
@@ -31,10 +31,10 @@ import { arriveByLink, sendLink } from './links.ts'
 import { type DeviceSession, endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
 
-/** From one network address: a gym full of newcomers, but no list of strangers. */
+/** Per network. Enough for a gym full of new trainees, too few to send mail to a long list of strangers. */
 const LINKS_PER_HOUR = 20
 
-/** Anybody may ask here, and nobody has much to say. */
+/** Reads a small body. These requests need no sign-in, and none of them needs a long body. */
 const small = (request: Request) => recordIn(request, 16 * KB)
 
 export function identityRoutes(backend: Backend): Hono {

@@ -1,4 +1,4 @@
-/** Signed-in devices. Each holds a secret of its own, with which it gets one short-lived token after the other. */
+/** Sessions of signed-in devices. Each device keeps a secret, and uses it to get new short-lived tokens. */
 import { createHash, randomBytes } from 'node:crypto'
 import type { ISql } from 'postgres'
 import type { Backend } from '../backend.ts'
@@ -7,7 +7,7 @@ import { plain } from './accounts.ts'
 import { isCrowded, isPassword } from './passwords.ts'
 import { AuthError, issueToken, TOKEN_SECONDS } from './tokens.ts'
 
-/** What a device keeps. */
+/** What a device stores to stay signed in. */
 export interface DeviceSession {
   access_token: string
   expires_in: number
@@ -15,23 +15,23 @@ export interface DeviceSession {
   email: string
 }
 
-/** How the device came in: what its key proves, and until when that counts. */
+/** What a session or password proves about the person who uses it, and until when it is valid. */
 interface Proof {
-  /** The address whose mail was read for it; null when somebody else has set the password. */
+  /** The address whose owner signed in through a mailed link. Null if somebody else set the password. */
   proved_email: string | null
   ends_at?: Date | null
 }
 
 const TRIES = 10
-/** A device that was not used for so long has to sign in again. */
+/** A device that is not used for this long has to sign in again. */
 const UNUSED = '90 days'
 
-/** The same answer after the same time, whether the address or the password is wrong. */
+/** Signs in by password. A wrong address and a wrong password get the same answer after the same time. */
 export async function signIn(
   backend: Backend,
   address: unknown,
   password: unknown,
-  /** The number of the browser, if he has signed in there before. */
+  /** Returns the device's id if this address has signed in on it before. */
   deviceOf: (email: string) => string | null,
 ): Promise<DeviceSession> {
   const { sql } = backend
@@ -53,8 +53,8 @@ export async function signIn(
 }
 
 /**
- * Counted before the password is looked at, or many guesses at once would all pass. Those of strangers count together;
- * a browser that he knows has tries of its own.
+ * Counts a sign-in attempt. Must run before the password is checked, or many simultaneous guesses would all pass. All
+ * unknown devices share one count per address, and each known device has its own.
  */
 async function countTry(sql: ISql, guesser: string) {
   await sql`delete from identity.tries where since < now() - interval '15 minutes'`
@@ -107,5 +107,5 @@ const deviceSession = (tokenSecret: string, email: string, id: string, secret: s
 })
 
 export const newSecret = () => randomBytes(32).toString('base64url')
-/** Long and random, so a quick hash is enough. */
+/** Hashes a session's secret. A fast hash is enough, because the secret is long and random. */
 export const hashOf = (secret: unknown) => createHash('sha256').update(String(secret)).digest()

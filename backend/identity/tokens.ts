@@ -1,9 +1,9 @@
 /**
- * Sign-in tokens: who someone is, and on which device he has signed in, signed with this installation's secret.
- * Whether he still is signed in there, under this address, the database asks at the beginning of each request.
+ * Sign-in tokens. Each contains a person's email address and session, signed with this installation's secret. At the
+ * start of each request, the database checks that the session still exists and has the same address.
  *
- * Signed here and not on Node's thread pool: password hashing fills that pool for seconds at a time, and
- * every other request would wait behind it.
+ * Uses synchronous crypto, because the asynchronous functions share Node's thread pool with password hashing. That can
+ * fill the pool for seconds, and every other request would have to wait.
  */
 import { createHash, createHmac } from 'node:crypto'
 import { HTTPException } from 'hono/http-exception'
@@ -11,10 +11,10 @@ import { isSame } from './same.ts'
 
 export const TOKEN_SECONDS = 15 * 60
 
-/** How far the clocks of two server processes may differ. */
+/** How far the clocks of two servers may differ, in seconds. */
 const CLOCK_SECONDS = 5
 
-/** A token or key that opens nothing. Answers as JSON by itself when nobody catches it. */
+/** Thrown for an invalid token or key. If nothing catches it, Hono sends its JSON response. */
 export class AuthError extends HTTPException {
   constructor(
     readonly code: 'PGRST301' | 'PGRST302' | 'PGRST303',
@@ -29,7 +29,7 @@ interface Claims {
   exp: number
   role: 'signed_in'
   email: string
-  /** The session, by its id. */
+  /** The session's id. */
   sid: string
 }
 
@@ -41,7 +41,7 @@ export function issueToken(secret: string, email: string, session: string): stri
   return `${content}.${sign(secret, content).toString('base64url')}`
 }
 
-/** Whom a token speaks for that we signed and that has not run out. */
+/** Returns the person and session in a token. Throws unless we signed it and it has not expired. */
 export function readToken(secret: string, token: string): { email: string; session: string } {
   const claims = claimsIn(secret, token)
   const now = Date.now() / 1000
@@ -53,7 +53,7 @@ export function readToken(secret: string, token: string): { email: string; sessi
   return { email: claims.email, session: claims.sid }
 }
 
-/** Tokens whose signature was found good: a page sends the same one again and again. */
+/** A cache of tokens with a valid signature, because a page sends the same token with every request. */
 const known = new Map<string, { secret: string; claims: Claims }>()
 const MOST_KNOWN = 10_000
 
@@ -75,7 +75,7 @@ function claimsIn(secret: string, token: string): Claims {
 
 const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
 
-/** Signatures of other things under the same secret, such as file links, must not pass for a sign-in token. */
+/** The `sign-in:` prefix keeps other signatures made with this secret, such as file links, from passing as tokens. */
 const sign = (secret: string, content: string) =>
   createHmac('sha256', `sign-in:${secret}`).update(content).digest()
 
