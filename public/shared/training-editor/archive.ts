@@ -1,4 +1,4 @@
-/** The trainee's replaced plans: blocks that can be looked up, brought back or deleted. */
+/** The archive of a trainee's earlier training plans, called blocks. Each can be restored or deleted. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   archived,
@@ -50,7 +50,7 @@ function blockRow(plan: EditedPlan, block: ArchiveBlock, index: number): Templat
     </li>`
 }
 
-/** Among the tools of a page whose trainees keep their earlier plans. */
+/** The menu item that archives the current plan, for pages that have an archive. */
 export const archiveTool = (plan: EditedPlan): MenuItem => ({
   icon: '🗄️',
   label: 'ארכב תוכנית נוכחית',

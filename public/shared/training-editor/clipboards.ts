@@ -1,4 +1,4 @@
-/** A day or a whole plan, copied on one trainee's card and pasted there or on another's. */
+/** Copies a training day or a whole plan, to paste it on the same trainee's card or on another's. */
 import { html, nothing } from 'lit-html'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'
@@ -9,11 +9,11 @@ import { toast } from '../../ui/toast.ts'
 import { appendDays } from './day-changes.ts'
 import { type EditedPlan, latest } from './plan.ts'
 
-/** They last as long as the page. */
+/** Both clipboards are lost when the page is closed. */
 let dayClipboard: Day | null = null
 let trainingPlanClipboard: Day[] = []
 
-/** What can be pasted; nothing before something was copied. */
+/** Buttons for pasting. There are none until something was copied. */
 export const pasteButtons = (plan: EditedPlan) => html`
   ${dayClipboard ? html`<button class="button" @click=${() => pasteDay(plan)}>📋 הדבק — ${dayClipboard.day || 'יום'}</button>` : nothing}
   ${
@@ -34,7 +34,7 @@ function pasteDay(plan: EditedPlan): void {
   if (pasted) toast('יום הודבק ✓')
 }
 
-/** Among the tools of a page where a plan is carried from one trainee to another. */
+/** The menu item that copies the whole plan, for pages where a coach works with several trainees. */
 export const copyTool = (plan: EditedPlan): MenuItem => ({
   icon: '📋',
   label: 'העתק תוכנית',

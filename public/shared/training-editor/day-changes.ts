@@ -1,4 +1,4 @@
-/** What is done to the days of a plan, and to the list of exercises of one. */
+/** Adds, removes and changes the days of a plan, and adds, moves and removes their exercises. */
 import { type Day, type Exercise, newDay, newExercise } from '../../../domain/training/plan.ts'
 import {
   mayLink,
@@ -23,8 +23,8 @@ import {
 } from './plan.ts'
 
 /**
- * Days that show only their head, by position: whoever works on the third day of everybody's plan finds the
- * others closed on each card.
+ * Indexes of collapsed days, shared by all trainees' cards: a coach who works on the third day of every plan finds the
+ * other days collapsed on each card.
  */
 export const collapsedDays = new Set<number>()
 
@@ -33,7 +33,10 @@ export function toggleDayCollapse(index: number): void {
   changed()
 }
 
-/** Days that join the plan are open, also where another trainee's were closed, and come into view. */
+/**
+ * Adds days to the end of the plan and scrolls to them. They start expanded, even if the coach has collapsed the same
+ * indexes on another trainee's card.
+ */
 export function appendDays(plan: EditedPlan, days: readonly Day[]): void {
   const { length } = plan.now.active
   days.forEach((_, i) => {
@@ -50,7 +53,7 @@ export function addDay(plan: EditedPlan): void {
   fillInAtOnce(day)
 }
 
-/** At once and without a question: a slip of the thumb is taken back by the notice. */
+/** Removes a day without asking first: the notice that follows offers to undo it. */
 export function removeDay(plan: EditedPlan, day: Day): void {
   const { active } = plan.now
   const index = indexOf(active, day)
@@ -64,7 +67,7 @@ export function removeDay(plan: EditedPlan, day: Day): void {
   })
 }
 
-/** The days behind one that goes or comes back stay as they are, closed or open. */
+/** Keeps later days collapsed or expanded when a day before them is removed or restored. */
 function shiftCollapsed(index: number, by: 1 | -1): void {
   const closed = [...collapsedDays]
   collapsedDays.clear()
@@ -74,7 +77,7 @@ function shiftCollapsed(index: number, by: 1 | -1): void {
   }
 }
 
-/** Its line shows the name as it grows. */
+/** Renders on every key press, because the day's header shows the name too. */
 export const nameDay = (plan: EditedPlan, day: Day, title: string): void =>
   changeDay(plan, day, (now) => ({ ...now, day: title }))
 
@@ -128,7 +131,7 @@ export function removeExercise(plan: EditedPlan, day: Day, exercise: Exercise): 
 const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
-/** Puts the caret into the first field of something new, and the whole of it on the screen. */
+/** Focuses the first field of a new day or exercise, and scrolls all of it into view. */
 function fillInAtOnce(record: Day | Exercise): void {
   redraw()
   placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })

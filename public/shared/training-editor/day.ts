@@ -1,4 +1,4 @@
-/** One day of the plan: a line with its title, and below it its exercises. */
+/** Renders one day of the plan: a header that collapses it, and its exercises. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
@@ -67,7 +67,7 @@ const dayTools = (plan: EditedPlan, day: Day): TemplateResult => html`
       : nothing
   }`
 
-/** Its time and muscles; pressed, they can be changed, and its name with them. */
+/** The day's duration and muscle groups. A press opens the fields for them and for the day's name. */
 function aboutLine(plan: EditedPlan, day: Day): TemplateResult {
   const about = aboutInShort(day)
   if (!plan.page.mayEdit()) return html`<small class="quiet">${about}</small>`

@@ -1,4 +1,4 @@
-/** The demo film of a plan exercise: choosing one from the library, and looking at it. */
+/** Two dialogs for an exercise's demo video: choosing one from the library, and previewing it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { cuesOf, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
@@ -79,7 +79,7 @@ function demoRow(choice: LibraryExercise, picker: Picker): TemplateResult {
     </button></li>`
 }
 
-/** Only these keys of an exercise change with its film. */
+/** Changes only the fields that belong to the video: the rest may have been edited since the dialog opened. */
 const setDemo = (
   { plan, exercise }: Picker,
   demo: Pick<Exercise, 'video_url' | 'demo_ex_id' | 'cues'>,
@@ -90,7 +90,7 @@ function setDemoVideo({ id, video, cues }: LibraryExercise, picker: Picker): voi
   void picker.sheet?.close()
 }
 
-/** Cues are those of the film's exercise, so they go with it; a save finds the exercise's own. */
+/** Removes the video and its cues, which describe the video's exercise. The next save adds the exercise's own cues. */
 function clearDemoVideo(picker: Picker): void {
   const none = { video_url: '', demo_ex_id: null, cues: null }
   setDemo(picker, none)
@@ -98,7 +98,7 @@ function clearDemoVideo(picker: Picker): void {
   redraw(picker)
 }
 
-/** The way on for an exercise without a film, where one can be added. */
+/** Offers to upload a video for an exercise without one, on pages that allow it. */
 function ownFilm(
   plan: EditedPlan,
   day: Day,
@@ -113,7 +113,7 @@ function ownFilm(
   return { more: 'סרטון שתעלה יישמר במאגר שלך', action: { label: 'העלה סרטון', run } }
 }
 
-/** Shows the film that the trainee will see. Nothing happens for an exercise that the library does not know. */
+/** Shows the video that the trainee will see. Does nothing for an exercise that the library doesn't know. */
 export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exercise): void {
   const { page } = plan
   const media = resolveExerciseMedia(exercise, page.library())

@@ -1,9 +1,9 @@
-/** Saves an exercise's film to the device, under the exercise's name. */
+/** Saves an exercise's demo video to the device, named after the exercise. */
 import { downloadName } from '../../../domain/training/video-address.ts'
 import { saveFile } from '../../ui/save-file.ts'
 import { toast } from '../../ui/toast.ts'
 
-/** A film that another site does not hand over is opened in a tab of its own. */
+/** Downloads the video. If its site doesn't allow that, opens it in a new tab instead. */
 export async function downloadDemoVideo(address: string, exerciseName: string): Promise<void> {
   if (!address) return toast('אין סרטון להורדה', 'err')
   toast('מוריד סרטון...')

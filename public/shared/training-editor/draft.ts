@@ -1,25 +1,28 @@
 /**
- * A plan that is not saved yet, as this device keeps it: a phone reloads a page without asking. The editor offers it when
- * the plan is opened again. One that was stored since is newer, and ends it.
+ * Keeps unsaved changes to a plan on this device, because phones reload pages without asking. The editor offers the draft
+ * when the plan is opened again. If another version of the plan was stored since, the draft is outdated and is deleted.
  */
 import type { Day } from '../../../domain/training/plan.ts'
 import { remember, remembered } from '../../device/memory.ts'
 
 export interface Draft {
   days: Day[]
-  /** When the stored plan was written that the draft began with. Null: there was none. */
+  /** `updated_at` of the stored plan that the draft is based on. Null if there was none. */
   follows: string | null
-  /** When it was last changed, in ms. */
+  /** Time of the last change, in ms since 1970. */
   at: number
 }
 
-/** Waits for the end of typing, in ms. */
+/** Time without a change before the draft is written, in ms. */
 const PAUSE = 500
 
 let write: (() => void) | null = null
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Keeps what `current` returns half a second later; null removes the draft. Without a name nothing is kept or removed. */
+/**
+ * Stores the result of `current` after a short pause. If it returns null, the stored draft is deleted. If `name` returns
+ * null, nothing is stored or deleted.
+ */
 export function keepSoon(name: () => string | null, current: () => Draft | null): void {
   write = () => {
     const draft = current()
@@ -30,14 +33,14 @@ export function keepSoon(name: () => string | null, current: () => Draft | null)
   timer = setTimeout(keepNow, PAUSE)
 }
 
-/** For a page that goes to the background: the phone may end it there. */
+/** Stores a pending draft now. Call it when the page goes to the background, where a phone may end it. */
 export function keepNow(): void {
   clearTimeout(timer)
   write?.()
   write = null
 }
 
-/** The draft, if the stored plan is still the one that it began with. */
+/** Returns the draft if it is based on the current stored plan, given by its `updated_at`. Otherwise deletes it. */
 export function keptDraft(name: string | null, stored: string | null): Draft | null {
   if (!name) return null
   const draft = parsed(remembered(name))

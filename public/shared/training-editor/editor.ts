@@ -1,4 +1,4 @@
-/** The training editor: the active days, and what can be done with the whole plan. */
+/** Renders the training plan editor: its days, the tools for the whole plan, and the button that saves it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
@@ -18,7 +18,7 @@ import { changePlan, type EditedPlan, isUnsaved, keepDraft, storedPlans } from '
 import { saveTraining } from './saving.ts'
 import './editor.css'
 
-/** In the section's own line. An empty plan says in its place what it can begin with. */
+/** Buttons in the section's header. An empty plan shows its buttons in `firstDay` instead. */
 export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
   plan.page.mayEdit() && plan.now.active.length
     ? html`
@@ -26,7 +26,7 @@ export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
       ${plan.page.tools ? menuButton('עוד לתוכנית', () => plan.page.tools!(plan)) : nothing}`
     : nothing
 
-/** In the line of the closed plan: "4 ימים · 23 תרגילים". */
+/** Summary in the header while the section is closed: "4 ימים · 23 תרגילים". */
 export function planGist(plan: EditedPlan): unknown {
   if (!plan.isRead) return storedPlans.failure(plan) ? 'לא נטענה' : nothing
   const { active } = plan.now
@@ -37,7 +37,7 @@ export function planGist(plan: EditedPlan): unknown {
   return html`${counted(active.length, 'יום אחד', 'ימים')} · ${counted(exercises, 'תרגיל אחד', 'תרגילים')}`
 }
 
-/** `more`: what stands below the days. The way to save stays in reach from there too. */
+/** `more` renders what the page adds below the days. The save bar stays visible there too. */
 export const planEditor = (plan: EditedPlan, more: () => unknown): unknown =>
   storedPlans.view(plan, 'התוכנית לא נטענה', () => inTwoSteps((isWhole) => days(plan, more, isWhole)), 4)
 
@@ -81,7 +81,7 @@ function goOnWith(plan: EditedPlan, draft: Draft): void {
   })
 }
 
-/** Who may only read has no button to press. */
+/** Shown while the plan is empty. Users who may only read it get no buttons. */
 const firstDay = (plan: EditedPlan) => html`
   <div class="stack">
     ${empty({ icon: '🏋️', text: `אין ימים עדיין${plan.page.mayEdit() ? ' — לחץ + הוסף יום' : ''}` })}
@@ -97,7 +97,7 @@ const firstDay = (plan: EditedPlan) => html`
     }
   </div>`
 
-/** Where the last day ends: what joins the plan is added here, without the way back to the top. */
+/** Buttons below the last day, so that adding another doesn't require scrolling back to the top. */
 const end = (plan: EditedPlan) => html`
   <div class="row wrap plan-end">
     <button class="button bare" @click=${press(() => addDay(plan))}>${plusIcon} הוסף יום</button>
@@ -105,7 +105,7 @@ const end = (plan: EditedPlan) => html`
     ${isUnsaved(plan) ? nothing : html`<button class="button bare" @click=${press(() => saveTraining(plan))}>שמור תוכנית</button>`}
   </div>`
 
-/** In reach from anywhere in the plan, as long as there is something to save. */
+/** Stays visible anywhere in the plan while there are unsaved changes. */
 const saveBar = (plan: EditedPlan) => html`
   <div class="foot save-plan">
     <span class="grow">יש שינויים שלא נשמרו</span>

@@ -1,4 +1,4 @@
-/** One exercise of a day: a line that tells how it is done, and opens into its fields. */
+/** Renders one exercise of a day: a summary line that opens into its fields. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
@@ -41,7 +41,7 @@ export const exRow = (
     ${isOpen ? editable(plan, [setsTable(plan, exercise), manner(plan, exercise), plan.page.fields?.(plan, exercise)]) : nothing}
   </article>`
 
-/** Name, sets, weight and rest. What only prepares for the work is told apart from it. */
+/** The summary: name, sets, weight and rest. Warm-up and drop sets are counted apart from the working sets. */
 function inShort({ page }: EditedPlan, { name, sets, rest_time }: Exercise): TemplateResult {
   const of = (type: string) => sets.filter((set) => setTypeOf(set) === type).length
   const work = sets.filter((set) => !['warm_up', 'drop'].includes(setTypeOf(set)))
@@ -85,7 +85,7 @@ const name = (plan: EditedPlan, exercise: Exercise) =>
 function manner(plan: EditedPlan, exercise: Exercise): TemplateResult {
   const { rest_time, description } = exercise
   const technique = techniqueOf(exercise.technique)
-  // Plans from elsewhere rest for 100 seconds, too.
+  // Imported plans can have a rest time that isn't among the choices, such as 100 seconds.
   const rests = [...new Set([...REST_CHOICES, rest_time])].sort((a, b) => a - b)
   return html`
     <div class="manner">
@@ -114,6 +114,6 @@ function manner(plan: EditedPlan, exercise: Exercise): TemplateResult {
     </div>`
 }
 
-/** Fields that change the plan. Whoever may only read it sees what is written there, and no buttons. */
+/** Wraps fields that change the plan. Users who may only read it see the values, but can't change them. */
 const editable = ({ page }: EditedPlan, content: unknown, look = ''): TemplateResult =>
   html`<fieldset class=${look} ?disabled=${!page.mayEdit()}>${content}</fieldset>`

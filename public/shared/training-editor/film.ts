@@ -1,4 +1,4 @@
-/** What an exercise shows of its film, and how whoever writes the plan adds one. */
+/** An exercise's demo video in the editor: its thumbnail, the matched name, and uploading a missing one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { exNeedsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
@@ -7,7 +7,7 @@ import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { noFilmIcon, playIcon } from '../../ui/icons.ts'
 import { changePlan, type EditedPlan, latest } from './plan.ts'
 
-/** `look`: opens the film that the trainee will see. */
+/** The video's thumbnail. `look` opens the preview. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
   const media = resolveExerciseMedia(exercise, page.library())
   if (!media) return html`<span class="film none" title="לא נמצאה התאמת סרטון">${noFilmIcon}</span>`
@@ -21,8 +21,8 @@ export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => 
 }
 
 /**
- * Names the exercise whose film and cues the trainee gets, where it is called otherwise: a likeness of names may
- * have found a wrong one.
+ * Shows which library exercise the video and cues come from, if its name differs: matching by similar names can pick the
+ * wrong one.
  */
 export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateResult | typeof nothing {
   const media = resolveExerciseMedia(exercise, page.library())
@@ -30,15 +30,18 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
   return html`<small class="match clip quiet">${media.source === 'auto' ? '🔎' : '🎬'} הדגמה: <bdi>${media.label}</bdi></small>`
 }
 
-/** Adds a film, and says whether there is one now. Null: the exercise has one, or nobody may add any here. */
+/**
+ * Returns a function that uploads a video and resolves to whether the exercise has one now. Null if the exercise already
+ * has a video, or if the user can't add one here.
+ */
 export function filming(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
   const { addFilm } = page
   if (!addFilm || !page.mayEdit() || !exNeedsVideo(exercise, page.library())) return null
   return async () => {
     if (!(await addFilm(exercise, latest(plan, day).muscles[0] ?? ''))) return false
-    // Exercises find the new film by their name. Those that a save had pinned to the film-less record of that name
-    // are pointed at it, or they would go on asking for a film. The trainee gets it with the next save.
+    // Exercises find the new video by name. Those that an earlier save linked to the library entry without a video must
+    // be linked to the new one, or they would keep asking for a video. The trainee gets it with the next save.
     changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library()) }))
     return true
   }

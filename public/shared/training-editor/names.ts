@@ -1,4 +1,4 @@
-/** Naming an exercise, with the library's names under the field. */
+/** Handles typing in an exercise's name field, and suggests names from the library. */
 import { html } from 'lit-html'
 import { renamedExercise } from '../../../domain/training/exercise-media.ts'
 import { hlMatch, muscleLabel, suggestedExercises } from '../../../domain/training/exercise-search.ts'
@@ -21,8 +21,8 @@ export const showExSugg = (plan: EditedPlan, exercise: Exercise) => (event: Even
 }
 
 /**
- * `exercise` is as it was drawn, before the first letter: on the way to a name, half a name may mean another
- * exercise, and the film that was chosen for this one would be let go.
+ * Renames an exercise, with the video that fits the new name. `exercise` must be the record from before the typing: a
+ * half-typed name can match another exercise, which would drop the video chosen for this one.
  */
 function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
   const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library())

@@ -1,11 +1,11 @@
-/** Where an exercise stands in its day, and in the superset that it belongs to. */
+/** The position of an exercise in its day and in its superset. */
 import type { Day } from '../../../domain/training/plan.ts'
 import { supersetGroups } from '../../../domain/training/supersets.ts'
 
 export interface Place {
   isFirst: boolean
   isLast: boolean
-  /** Its place in a superset, and the number of exercises of that. */
+  /** Position in the superset, and the number of exercises in it. */
   inGroup: 'alone' | 'first' | 'middle' | 'last'
   groupSize: number
 }

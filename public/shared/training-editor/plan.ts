@@ -1,7 +1,7 @@
 /**
- * A trainee's training plan while it is edited: one record for each opening of his card, so that nothing reaches
- * another's. The page hands in what only it knows; the editor knows no page. Days and exercises are replaced,
- * never changed in place.
+ * The state of a training plan in the editor. Each opening of a trainee's card has its own record, so that no change
+ * reaches another trainee's plan. Whatever differs between pages comes in through `PlanPage`. Days and exercises are
+ * replaced, never mutated.
  */
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
@@ -15,55 +15,56 @@ import type { Saved, StoredPlan } from '../plans/stored.ts'
 import { type Draft, keepSoon, keptDraft } from './draft.ts'
 
 export interface PlanPage {
-  /** The trainee's row. */
+  /** Reads and saves the trainee's row. */
   document: StoredPlan<'training_plans'>
-  /** False once the trainee's card was left, or opened anew. */
+  /** False once the trainee's card was closed, even if it is open again. */
   isOpen(): boolean
   /** The trainee edits their own plan, so texts speak to them. */
   isOwn?: true
-  /** May the plan be changed here? Whoever may only read it gets no controls. */
+  /** Whether the user may change the plan. Without that permission, no controls are shown. */
   mayEdit(): boolean
-  /** The same, said at a press. */
+  /** Like `mayEdit`, but tells the user if the answer is no. For presses on a button. */
   requireEdit(): boolean
-  /** The exercises that have films and cues, replaced as a whole. */
+  /** The exercises with videos and cues. The list is replaced as a whole, never mutated. */
   library(): readonly LibraryExercise[]
   libraryFailed(): boolean
   readLibrary(): Promise<unknown>
-  /** Takes a film for an exercise that has none. True: the library has it now, under the exercise's name. */
+  /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */
   addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
-  /** Where films are chosen from the library: `openDemoPicker`. */
+  /** `openDemoPicker`, on pages where videos can be chosen from the library. */
   chooseFilm?(plan: EditedPlan, day: Day, exercise: Exercise): void
-  /** What an exercise has there beside the fields that it has everywhere. */
+  /** Extra fields that this page shows for each exercise. */
   fields?(plan: EditedPlan, exercise: Exercise): unknown
-  /** Names to choose from, where they are others than the library's. */
+  /** Names to suggest, if they differ from the library's. */
   names?(): readonly LibraryExercise[]
-  /** How days are read and begun there, where not as coaches do it. */
+  /** These three replace how coaches' pages read stored days, create exercises and paste days. */
   openDays?(stored: readonly StoredDay[]): Day[]
   newExercise?(): Exercise
   pasted?(copied: readonly Day[]): Day[]
-  /** What the trainee wrote for himself about an exercise; the tone of its dot, red for pain, null without a word. */
+  /** The trainee's own notes about an exercise. `toneOf` gives the colour of their dot: `bad` for pain, null for none. */
   notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
-  /** What can be done with the whole plan there; of an empty one, what it can begin with. */
+  /** Menu items for the whole plan. For an empty plan: ways to start one. */
   tools?(plan: EditedPlan): MenuItem[]
   /**
-   * The name under which this device keeps the plan until it is saved, ending in the address of whoever is signed in. Null:
-   * it holds days that the AI built and that are not paid for. They end with the page, which pays the credits back.
+   * Key under which this device keeps the unsaved plan. It ends with the signed-in user's e-mail address. Null while the
+   * plan holds AI-built days whose charge is still open: if the page is closed, the credits are refunded, so the days
+   * must not outlive it.
    */
   draftName(): string | null
-  /** Stores the plan, or proposes it. `silent`: nothing is said about how it went. */
+  /** Stores the plan, or proposes it to the coach if a deputy saves. `silent`: shows no message about the result. */
   save(plan: OpenPlan, silent: boolean): Promise<Saved<'training_plans'>>
 }
 
 export interface EditedPlan {
   readonly page: PlanPage
-  /** Until then there is nothing to change, and nothing to save over. */
+  /** False until the stored plan was read. Before that nothing can be changed or saved. */
   isRead: boolean
   now: OpenPlan
-  /** As it was last read or saved. */
+  /** The plan as it was last read or saved. */
   stored: OpenPlan
-  /** Was found on this device, and is offered. */
+  /** A draft found on this device, which the user can continue or delete. */
   draft: Draft | null
-  /** The exercise whose fields stand open, or the day whose own ones do: one at a time, by its key. */
+  /** Key of the exercise or day whose fields are open. Only one is open at a time; 0 means none. */
   open: number
 }
 
@@ -90,7 +91,7 @@ export const storedPlans = reading(async (plan: EditedPlan) => {
 export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
   plan.isRead ? undefined : storedPlans.load(plan)
 
-/** Takes over a plan as it is stored: nothing, where the trainee has none. */
+/** Puts the stored plan into the editor. `stored` is undefined if the trainee has none. */
 export function takeStored(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
   const now = { active: (plan.page.openDays ?? openDays)(active), archive }
@@ -99,7 +100,10 @@ export function takeStored(plan: EditedPlan, stored: unknown): void {
 
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
 
-/** `typed`: into a field, which shows it already. Only the first key press is drawn: there is something to save. */
+/**
+ * `typed`: the change comes from a text field, which already shows it. Only the first key press triggers a render, to
+ * show that there are unsaved changes.
+ */
 export type How = 'typed' | 'pressed'
 
 export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How = 'pressed'): void {
@@ -111,7 +115,7 @@ export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How 
   if (isNews) changed()
 }
 
-/** Without unsaved changes, the device keeps the draft that is still offered. */
+/** Keeps unsaved changes on this device. If there are none, keeps the draft that the user hasn't decided on yet. */
 export const keepDraft = (plan: EditedPlan): void =>
   keepSoon(plan.page.draftName, () =>
     isUnsaved(plan)
@@ -129,11 +133,10 @@ const changeDays = (plan: EditedPlan, change: Change<Day[]>, how?: How): void =>
     how,
   )
 
-/** Changes a day, wherever it stands now. What has left the plan meanwhile is not changed. */
+/** Changes a day, whatever its index is by now. Does nothing if it was removed from the plan. */
 export const changeDay = (plan: EditedPlan, day: Day, change: Change<Day>, how?: How): void =>
   changeDays(plan, (days) => replaced(days, day, change), how)
 
-/** Changes the exercises of a day. */
 export const changeExercises = (plan: EditedPlan, day: Day, change: Change<Exercise[]>, how?: How): void =>
   changeDay(plan, day, (now) => ({ ...now, exercises: change(now.exercises) }), how)
 
@@ -147,19 +150,19 @@ export function changeExercise(
   if (day) changeExercises(plan, day, (exercises) => replaced(exercises, exercise, change), how)
 }
 
-/** The day as it is now: what a row was drawn with may be older. */
+/** Returns the current version of a day. The one that a row was rendered with may be outdated. */
 export const latest = ({ now }: EditedPlan, day: Day): Day => now.active[indexOf(now.active, day)] ?? day
 
 export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean => open === keyOf(record)
 
-/** Opens its fields, and closes those that were open; pressed again, closes them. */
+/** Opens the fields of a day or exercise and closes all others, or closes them if they are open. */
 export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
   plan.open = isOpened(plan, record) ? 0 : keyOf(record)
   changed()
   if (plan.open) void showOpened(() => placeOf(record))
 }
 
-/** Where it stands on the page. */
+/** Id of the DOM element that shows a day or exercise. */
 export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`
 
 export const placeOf = (record: Day | Exercise): HTMLElement | null => document.getElementById(idOf(record))

@@ -1,4 +1,4 @@
-/** A plan is saved when somebody says so: what is half done on the screen is not what the trainee should train by. */
+/** Saves a plan, only when the user asks for it: a trainee should never train by a half-finished plan. */
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -6,8 +6,8 @@ import { keepNow } from './draft.ts'
 import { changePlan, type EditedPlan, isUnsaved, keepDraft, takeStored } from './plan.ts'
 
 /**
- * True when the plan was stored, or proposed. Null: another one was stored meanwhile, and was not replaced; there
- * is nothing more to say. `silent`: the caller says how it went.
+ * Returns true if the plan was stored or proposed. Returns null if another version was stored in the meantime and not
+ * replaced: the user knows, so the caller shows no message. `silent`: the caller reports the result.
  */
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
   const { page, now } = plan
@@ -15,7 +15,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null
-  // What the page completed is for storage: on the screen the plan stays as it was written.
+  // The page may complete the plan for storage. The editor keeps it as the user wrote it.
   if (answer.how === 'saved') {
     Object.assign(plan, { stored: now, draft: null })
     keepDraft(plan)
@@ -24,7 +24,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   return answer.how === 'saved'
 }
 
-/** What was written here is gone from the screen, not from the world. */
+/** Replaces the user's version with the stored one, and offers to undo that. */
 function openTheirs(plan: EditedPlan, stored: unknown): void {
   const mine = plan.now
   takeStored(plan, stored)
@@ -36,7 +36,7 @@ function openTheirs(plan: EditedPlan, stored: unknown): void {
   })
 }
 
-/** Said once by a page: which plan is on its screen. Whoever leaves that screen then asks about it. */
+/** Asks about unsaved changes before the user leaves the plan that `shown` returns. A page calls this once. */
 export function watchPlan(shown: () => EditedPlan | null): void {
   watchUnsaved({
     isUnsaved() {

@@ -1,4 +1,4 @@
-/** The sets of an exercise, one line each. */
+/** Renders the sets of an exercise, one row each. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import {

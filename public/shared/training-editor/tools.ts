@@ -1,4 +1,4 @@
-/** What is done with a whole exercise: beside its name where there is room, else in a menu. */
+/** The tools for an exercise: buttons beside its name if there is room, otherwise a menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { press } from '../../ui/button.ts'
@@ -11,16 +11,16 @@ import type { Place } from './place.ts'
 import type { EditedPlan } from './plan.ts'
 
 interface Tool extends MenuItem {
-  /** Its words are shown, not only its sign. */
+  /** The button shows the label beside the icon. */
   inWords?: boolean
-  /** In place of the icon, where it is not in a menu. */
+  /** Replaces the icon on the button, but not in the menu. */
   sign?: string
-  /** Tells more than the label. */
+  /** Tooltip, if it says more than the label. */
   title?: string
-  /** Something waits there: the tone of its dot. */
+  /** Colour of a dot that marks something to read. */
   dot?: string | null
   isOn?: boolean
-  /** Each press counts, and the next one finds the button in its place. */
+  /** The tool moves the exercise. Quick presses all count, and the button stays under the finger. */
   moves?: boolean
 }
 
@@ -37,7 +37,7 @@ export function exerciseTools(plan: EditedPlan, day: Day, exercise: Exercise, pl
     <div class="more">${tools.length ? menuButton('עוד לתרגיל', () => tools.map(inMenu)) : nothing}${dotOf(waits)}</div>`
 }
 
-/** What a button shows by its colour. */
+/** Marks an active tool with "✓" in the menu. The button shows it by its colour. */
 const inMenu = (tool: Tool): Tool =>
   tool.isOn && !tool.inWords ? { ...tool, label: `${tool.label} ✓` } : tool
 
@@ -74,7 +74,7 @@ function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
   ]
 }
 
-/** With a dot where the trainee wrote something. */
+/** Opens the trainee's notes on the exercise. A dot shows that there are some. */
 function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
   if (!page.notes) return []
   const { toneOf, open } = page.notes
