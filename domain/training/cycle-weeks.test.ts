@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from './cycle-weeks.ts'
 
-// Clocks changed on 27 March 2026.
+// Israel's clocks changed on 27 March 2026.
 
-test('a cycle begins where the coach said, else with the first coaching, else with the oldest log', () => {
+test('a cycle starts on the coach's date, else with the first coaching period, else with the oldest log', () => {
   const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]
   const coaching_start = '2026-02-01'
   expect(cycleStart({ training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')
@@ -18,7 +18,7 @@ test.each([
   ['2026-03-22', '2026-03-29', 1, 2],
   ['2026-03-22', '2026-03-21', -1, 1],
   ['2026-03-22', '2026-03-01', -3, 1],
-])('from %s to %s it is week %i, called %i', (start, day, index, shown) => {
+])('from %s to %s the week index is %i, shown as %i', (start, day, index, shown) => {
   expect(weekSince(start, day)).toBe(index)
   expect(currentWeek(start, day)).toBe(shown)
 })
@@ -31,7 +31,7 @@ test.each([
   ['2026-03-22', '2026-03-21', undefined],
   ['soon', '2026-03-28', undefined],
   [null, '2026-03-28', undefined],
-])('a deload of %s is on %s in the state %j', (start_date, today, state) => {
+])('a deload that started on %s has on %s the state %j', (start_date, today, state) => {
   const deload = deloadState({ start_date, anchor: { סקוואט: 100 } }, today)
   expect(deload ? [deload.week, deload.pct, deload.cutSets] : undefined).toEqual(state)
 })
@@ -44,7 +44,7 @@ test.each([
   ['wwwwwwwwww', 'wwww'],
   ['uwuwwfd', 'uuww'],
   ['uu', 'uu'],
-])('a week of rest leaves %s as %s', (before, after) => {
+])('the light week cuts the sets %s to %s', (before, after) => {
   const types: Record<string, string> = { u: 'warmup', w: 'working', f: 'failure', d: 'drop' }
   const sets = [...before].map((letter) => ({ letter, set_type: types[letter]! }))
   expect(deloadCutSets(sets).map(({ letter }) => letter)).toEqual([...after])

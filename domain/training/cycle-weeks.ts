@@ -1,46 +1,46 @@
-/** Weeks of a training cycle, and the lighter weeks of a deload. Both are counted by the calendar alone. */
+/** Weeks of a training cycle, and the lighter weeks of a deload. Both count calendar weeks, even without workouts. */
 import { daysBetween, todayStr } from '../calendar.ts'
 import { numbersIn, recordIn, textOf } from '../json.ts'
 import { setTypeOf } from './sets.ts'
 
 export interface Cycle {
   training_cycle_start?: string | null
-  /** Renewals don't move this one. */
+  /** First day of the first coaching period. Renewals don't change it. */
   coached_since?: string | null
   coaching_start?: string | null
 }
 
-/** The day on which the trainee's cycle began, if anything tells it. The logs come newest first. */
+/** Returns the first day of the trainee's cycle, if known. `logs` must be sorted newest first. */
 export const cycleStart = (
   { training_cycle_start, coached_since, coaching_start }: Cycle,
   logs: readonly { log_date: string }[],
 ): string | undefined => training_cycle_start || coached_since || coaching_start || logs.at(-1)?.log_date
 
-/** 0 for the first seven days; below 0 before the start. */
+/** Returns the full weeks since `start`: 0 for the first seven days, negative before the start. */
 export const weekSince = (start: string, day = todayStr()): number => Math.floor(daysBetween(start, day) / 7)
 
-/** The number that people read: the first week is 1, also while the start is yet to come. */
+/** Returns the week number to show. The first week is 1, and so is any day before the start. */
 export const currentWeek = (start: string, today = todayStr()): number =>
   Math.max(1, weekSince(start, today) + 1)
 
-/** Shares of the weights that were stored at the start of a deload: a week of rest, then the way back. */
+/** Weights in each week of a deload, as a share of the weights before it: one light week, then a gradual return. */
 export const DELOAD_FACTORS = [0.76, 0.85, 0.9, 0.95, 1] as const
 
 export interface Deload {
-  /** 0 is the week of rest. */
+  /** 0 for the light week. */
   week: number
   factor: number
   pct: number
-  /** Only the week of rest has fewer sets. */
+  /** True in the light week, the only one with fewer sets. */
   cutSets: boolean
-  /** Kilograms by the exercise's name, without outer blanks. */
+  /** Weights before the deload in kg, by trimmed exercise name. */
   anchor: Record<string, number>
 }
 
-/** Of the `deload` in a trainee's row: the day on which it began, or empty. */
+/** Returns the start day from the `deload` column of a trainee's row, or an empty text. */
 export const deloadStart = (stored: unknown): string => textOf(recordIn(stored).start_date)
 
-/** Null when none was started, or when it is over. */
+/** Returns the current state of a deload, or null when none is in progress. */
 export function deloadState(stored: unknown, today = todayStr()): Deload | null {
   const start = deloadStart(stored)
   if (!start) return null
@@ -51,7 +51,7 @@ export function deloadState(stored: unknown, today = todayStr()): Deload | null 
   return { week, factor, pct: Math.round(factor * 100), cutSets: week === 0, anchor }
 }
 
-/** The sets of a week of rest: all warm-ups, then two fifths of the others, and never none of them. */
+/** Returns the sets for the light week: all warm-ups, then 40 % of the other sets, but at least one. */
 export function deloadCutSets<S extends { set_type?: string | null }>(sets: readonly S[]): S[] {
   const isWarmUp = (set: S) => setTypeOf(set) === 'warm_up'
   const work = sets.filter((set) => !isWarmUp(set))

@@ -1,4 +1,4 @@
-/** What a workout log holds of an exercise. Weights and repetitions are texts, as the trainee typed them. */
+/** Exercises and sets in a workout log. Weights and repetitions are stored as text, as the trainee typed them. */
 import { recordsIn, textOf } from '../json.ts'
 
 export interface LoggedSet {
@@ -13,7 +13,7 @@ export interface LoggedExercise {
   sets: LoggedSet[]
 }
 
-/** The exercises of a stored log. Older rows may lack a part. */
+/** Reads the exercises of a stored log. Older rows may lack some values. */
 export const readExercises = (stored: unknown): LoggedExercise[] =>
   recordsIn(stored).map(({ name, sets }) => ({
     name: textOf(name),
@@ -27,10 +27,10 @@ export const readExercises = (stored: unknown): LoggedExercise[] =>
 
 export type Typed = string | number | null | undefined
 
-/** The number at the beginning of a typed text: "82.5 ק״ג" is 82.5. Without one it is 0. */
+/** Returns the number at the start of a typed text, or 0: "82.5 ק״ג" is 82.5. */
 export const kilosOf = (typed: Typed): number => known(Number.parseFloat(`${typed}`))
 
-/** The whole number at its beginning: "8-10" is 8. */
+/** Returns the whole number at the start of a typed text, or 0: "8-10" is 8. */
 export const repsOf = (typed: Typed): number => known(Number.parseInt(`${typed}`, 10))
 
 const known = (number: number) => (Number.isFinite(number) ? number : 0)

@@ -1,21 +1,21 @@
-/** What somebody could lift once, estimated from a set by Epley's formula, in kilograms. */
+/** Estimates the one-repetition maximum in kg from a set, using Epley's formula. */
 import { kilosOf, repsOf, type Typed } from './logged-set.ts'
 
 const epley = (kilos: number, reps: number) => kilos * (1 + reps / 30)
 
-/** Exact, for a curve over the weeks. 0: the set tells nothing. */
+/** Returns the estimate without rounding, for charts. 0 when weight or repetitions are missing. */
 export function e1rm(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]
   return kilos > 0 && times > 0 ? epley(kilos, times) : 0
 }
 
-/** To one decimal, as records compare and show it. The database rounds in the same steps. */
+/** Returns the estimate to one decimal, for records. The database rounds in the same way: change both together. */
 export function calc1RM(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]
   return kilos && times > 0 ? Math.round(epley(kilos, times) * 10) / 10 : 0
 }
 
-/** Of the sets that tell something the strongest one; of equal ones the first. */
+/** Returns the set with the highest estimate; on a tie, the first. Ignores sets without weight or repetitions. */
 export function strongestSet<S extends { weight?: Typed; reps?: Typed }>(
   sets: readonly S[],
 ): { set: S; kilos: number } | undefined {

@@ -4,7 +4,7 @@ import { pastedPlan } from './copies.ts'
 import { newDay, newExercise, openDays, readPlan } from './plan.ts'
 import { estimatedMinutes, fmtRest } from './times.ts'
 
-test('both stored forms read alike, and no row is an empty plan', () => {
+test('both stored formats give the same plan, and a missing row gives an empty one', () => {
   const days = [{ day: 'א' }]
   const archive = [{ label: 'בלוק 1', days, archived_at: '2026-01-01T10:00:00Z' }]
   expect(readPlan(days)).toEqual({ active: days, archive: [] })
@@ -13,7 +13,7 @@ test('both stored forms read alike, and no row is an empty plan', () => {
   expect(readPlan(null)).toEqual({ active: [], archive: [] })
 })
 
-test('older keys are folded in when a plan is opened, and unknown ones are carried along', () => {
+test('opening a plan converts older keys and keeps unknown ones', () => {
   const stored = [
     {
       day: 'יום א׳',
@@ -40,7 +40,7 @@ test('older keys are folded in when a plan is opened, and unknown ones are carri
   expect(pushUps).toMatchObject({ sets: [], rest_time: 45 })
 })
 
-test('a block that is restored changes places with the active days', () => {
+test('restoring a block archives the active days', () => {
   const now = new Date('2026-03-01T08:00:00Z')
   const first = { ...newDay(), day: 'ראשון', exercises: [newExercise()] }
   const second = { ...newDay(), day: 'שני' }
@@ -55,14 +55,14 @@ test('a block that is restored changes places with the active days', () => {
   expect(swapped.archive.map((block) => [block.label, block.days])).toEqual([['בלוק 2 (אוטומטי)', [second]]])
 })
 
-test('only a pasted day whose title is taken is marked as a copy', () => {
+test('a pasted day is marked as a copy only if its title is taken', () => {
   const plan = ['א', 'ב'].map((day) => ({ ...newDay(), day }))
   const copied = ['ב', 'ג'].map((day) => ({ ...newDay(), day }))
   expect(pastedPlan(plan, copied).map((day) => day.day)).toEqual(['א', 'ב', 'ב (עותק)', 'ג'])
   expect(pastedPlan([], copied)).toEqual(copied)
 })
 
-test('times are shown as a coach says them, and an estimate outside 5 to 300 minutes is none', () => {
+test('rest times are shown in words, and estimates outside 5 to 300 minutes are dropped', () => {
   expect([45, 75, 90, 120].map(fmtRest)).toEqual(['45 שנ׳', '1:15 דק׳', '1:30 דק׳', '2 דק׳'])
   expect([4, 92.6, 300, 302, null].map(estimatedMinutes)).toEqual([undefined, 93, 300, undefined, undefined])
 })

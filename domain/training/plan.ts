@@ -1,39 +1,39 @@
 /**
- * A trainee's training plan as it is stored and as the editor works on it. Stored documents come in two
- * forms and carry older keys; everything that enters the editor passes `openDays` and is complete then.
+ * A trainee's training plan, as stored and as edited. Stored plans have two formats and may use older keys. `openDays`
+ * converts them to complete `Day` records, and everything the editor opens must pass through it.
  */
 import { numberOf, readAs, recordIn, recordsIn, textOf } from '../json.ts'
 import { readSet, repsSet, type SetRecord } from './sets.ts'
 import { parseSetsToArray } from './sets-notation.ts'
 
-/** An exercise of a day, complete. Keys that other writers add are carried along unread. */
+/** A complete exercise for the editor. Keys added by other writers are kept but not read. */
 export interface Exercise {
-  /** As the coach or the AI wrote it; never replaced by a library name. */
+  /** The name as the coach or the AI wrote it. Never replaced by a library name. */
   name: string
   sets: SetRecord[]
   /** Seconds between sets. */
   rest_time: number
   technique?: string | null
-  /** Joined to the next exercise of the day; without effect on the day's last one. */
+  /** True for a superset with the next exercise of the day. Has no effect on the day's last exercise. */
   linked_next: boolean
   /** The coach's tip, shown during the workout. */
   description: string
   video_url: string
-  /** Library id of the exercise whose demo was chosen, or matched at a save. */
+  /** Library id of the exercise whose demo video is shown: chosen by the coach, or matched by name on save. */
   demo_ex_id: number | null
   cues: string | null
 }
 
 export interface Day {
   day: string
-  /** Names of `MUSCLES`, in the order chosen. */
+  /** Names from `MUSCLES`, in the order in which the coach chose them. */
   muscles: string[]
   exercises: Exercise[]
-  /** Estimated minutes; absent: the trainee gets no word on his pace. */
+  /** Estimated minutes. Without an estimate, the trainee gets no feedback on pace. */
   est_min?: number
 }
 
-/** An exercise as stored, by whichever writer and in whichever year. */
+/** An exercise as stored by any writer, including older versions. */
 export type StoredExercise = Partial<Omit<Exercise, 'sets'>> & {
   sets?: SetRecord[] | string | number | null
   sets_reps?: string | null
@@ -42,7 +42,7 @@ export type StoredExercise = Partial<Omit<Exercise, 'sets'>> & {
 
 export interface StoredDay {
   day?: string | null
-  /** The title too, by other writers. Where both are filled, this one holds. */
+  /** Other writers store the title here. Takes precedence over `day`. */
   name?: string | null
   muscles?: string[] | null
   exercises?: StoredExercise[] | null
@@ -55,13 +55,13 @@ export interface ArchiveBlock {
   archived_at: string
 }
 
-/** Both stored forms read alike: a bare list is the active days with an empty archive. */
+/** A plan read from either stored format. A bare list becomes the active days, with an empty archive. */
 export interface TrainingPlan {
   active: StoredDay[]
   archive: ArchiveBlock[]
 }
 
-/** Muscle groups of a day, in the order shown. */
+/** Muscle groups that a day can train, in display order. */
 export const MUSCLES = [
   'חזה',
   'גב',
@@ -91,7 +91,7 @@ export function readPlan(stored: unknown): TrainingPlan {
   }
 }
 
-/** Days as somebody stored them. Each value is of its type, or missing. */
+/** Reads stored days. Each known value gets its declared type or stays missing. */
 export const readDays = (stored: unknown): StoredDay[] =>
   recordsIn(stored).map((day) =>
     readAs<StoredDay>(day, {
@@ -121,10 +121,10 @@ const readExercise = (exercise: Record<string, unknown>): StoredExercise =>
     cues: textOf,
   })
 
-/** A day's title, under whichever key it is stored. */
+/** Returns a day's title from either of its keys. */
 export const dayTitle = (day: Pick<StoredDay, 'day' | 'name'>): string => day.name || day.day || ''
 
-/** Complete copies for the editor: older keys folded in, notation turned into sets. */
+/** Returns complete copies of the days for the editor. Converts older keys, and sets written as text. */
 export const openDays = (days: readonly StoredDay[], readSets = parseSetsToArray): Day[] =>
   structuredClone(days).map(({ name, ...day }) => ({
     ...withoutEmptyEstimate(day),
@@ -146,7 +146,7 @@ function openExercise(
     ...exercise,
     ...(tip && notes ? { notes } : {}),
     name: exercise.name ?? '',
-    // An empty list is a value: it stays empty and never becomes the default sets.
+    // Keep an empty list empty. Only missing sets get the default ones.
     sets: readSets(sets == null || sets === '' ? sets_reps : sets),
     rest_time: exercise.rest_time ?? REST_TIME,
     linked_next: exercise.linked_next === true,

@@ -35,7 +35,7 @@ test.each([
   ['f', '17.5×5', ['17.5×5 17.5-18']],
   ['f', '75×5', ['75×5 76-76.5']],
   ['w', '100×5', ['100×5 50-0']],
-  // More sets than last time go on from its last one.
+  // Sets added since the last workout use the values of its last set.
   ['wwff', '80×8 90×6 100×5', ['80×8 50-0', '90×6 50-0', '100×5 101-102', '100×5 101-102']],
   ['wf', '0×8 ×', ['0×8 50-0', '0×0 50-0']],
 ])('%s after %s suggests %j', (types, last, result) => {
@@ -45,7 +45,7 @@ test.each([
   expect(suggested(squat(types, before, 50))).toEqual(result)
 })
 
-test('who gains mass builds on his heaviest workout, with the repetitions of the last one', () => {
+test('with the goal "mass", suggestions use the heaviest workout's weights and the last workout's repetitions', () => {
   const logs = ['80×8', '90×6', '90×5', '85×5'].map((text) => log('רגליים', { סקוואט: text }))
   expect(suggested(squat('f', { logs, goal: 'mass' }))).toEqual(['90×8 91-92'])
   expect(suggested(squat('f', { logs, goal: 'cut' }))).toEqual(['80×8 81-81.5'])
@@ -70,9 +70,9 @@ test.each([
   expect(lighter!.sets.map((set) => [set.prev_weight, set.is_progression])).toEqual(
     lighter!.sets.map(() => [kilos, false]),
   )
-  // The tip goes on telling of the real history.
+  // The tip still uses the full weights from the history.
   expect(lighter!.overloadTip?.text).toContain('50 ק״ג')
-  // What the deload has no weight for keeps its own, with fewer sets all the same.
+  // Exercises without a deload weight keep their own weight, but also get fewer sets.
   expect(other!.sets).toHaveLength(days ? 6 : 2)
   expect(other!.sets[0]).toMatchObject({ prev_weight: 10, completed: false, weight: '', reps: '' })
 })
@@ -93,7 +93,7 @@ test.each([
   else expect(tip).toBeNull()
 })
 
-test('another exercise keeps what was typed, and gets suggestions of its own', () => {
+test('a swapped exercise keeps typed values and gets its own suggestions', () => {
   const before = { logs: [log('רגליים', { סקוואט: '100×12', האק: '70×8' })] }
   const old = squat('wf', before, 90)
   const typed = { ...old, sets: old.sets.map((set) => ({ ...set, weight: '60', completed: true })) }
@@ -107,7 +107,7 @@ test('another exercise keeps what was typed, and gets suggestions of its own', (
   expect(unknown.overloadTip).toBeNull()
 })
 
-test('a session is complete whatever the stored day lacks', () => {
+test('a session is complete even when the stored day lacks values', () => {
   const session = startSession(
     {
       exercises: [

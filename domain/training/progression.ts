@@ -1,21 +1,21 @@
 /**
- * What a workout suggests from those before it: the weights and repetitions to build on, a little more where a
- * set goes to failure, and a tip for the heaviest set. All names are compared as written.
+ * Suggestions for a workout from earlier ones: the weights and repetitions to build on, and a tip for the heaviest set.
+ * Names of days and exercises must match exactly.
  */
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 
-/** As stored. Lists of them come newest first. */
+/** A stored workout. Lists of past workouts are sorted newest first. */
 export interface PastWorkout {
   day_name: string | null
   exercises: unknown
 }
 
-/** Numbers of an exercise's logged sets, by its name. */
+/** One number for each logged set, by exercise name. */
 type ByExercise = Map<string, number[]>
 
 /**
- * The weights to build on, for a day of the plan: those of its last workout. Who gains mass builds on the
- * heaviest one of each exercise, so that a weak day does not pull him down.
+ * Returns the weights to build on for a day of the plan, taken from the day's last workout. With the goal "mass" they
+ * come from the heaviest workout of each exercise, so that one weak day doesn't lower the suggestions.
  */
 export function calcProgressionSuggestions(
   dayName: string,
@@ -30,14 +30,14 @@ export function calcProgressionSuggestions(
   return best
 }
 
-/** The repetitions of the day's last workout, whichever weights are built on. */
+/** Returns the repetitions of the day's last workout, even when the weights come from an earlier one. */
 export const lastSessionReps = (dayName: string, logs: readonly PastWorkout[]): ByExercise =>
   numbersOf(
     logs.find((log) => log.day_name === dayName),
     (set) => repsOf(set.reps),
   )
 
-/** Exercises with nothing but zeros tell nothing. */
+/** Reads one number from each set. Leaves out exercises whose numbers are all 0. */
 const numbersOf = (log: PastWorkout | undefined, read: (set: LoggedSet) => number): ByExercise =>
   new Map(
     readExercises(log?.exercises)
@@ -45,10 +45,10 @@ const numbersOf = (log: PastWorkout | undefined, read: (set: LoggedSet) => numbe
       .filter(([, numbers]) => numbers.some((number) => number > 0)),
   )
 
-/** A share of a weight, as plates allow it: to the nearest half kilogram, halves up. */
+/** Returns a percentage of a weight, rounded to the nearest half kilogram, because plates allow no finer steps. */
 export const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
 
-/** The set's place in the list; sets that were not there last time go on from the last one. */
+/** Returns the number of the set at this index. Sets added since the last workout use the number of its last set. */
 export const numberAt = (numbers: readonly number[], place: number): number =>
   [numbers[place], numbers.at(-1)].find((number) => number && number > 0) ?? 0
 
@@ -63,7 +63,7 @@ interface Range {
   reps_max?: number
 }
 
-/** What to try in the heaviest set: more weight once its range is reached, else more repetitions. */
+/** Returns a tip for the heaviest set: more weight once the target repetitions are reached, else more repetitions. */
 export function computeOverloadTip(
   sets: readonly Range[],
   reps: readonly number[],
@@ -98,7 +98,7 @@ export function computeOverloadTip(
   }
 }
 
-/** From 40 kg on the step grows with the weight, and begins smaller than just below. */
+/** Returns the next weight increase in kg. From 40 kg it is 2.5 %, which starts smaller than the 2.5 kg just below. */
 function stepFrom(kilos: number): number {
   if (kilos < 20) return 1
   return kilos < 40 ? 2.5 : shareOf(kilos, 2.5)

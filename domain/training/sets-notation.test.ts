@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
 import { formatSetsDisplay, parseSetsToArray, setsInShort } from './sets-notation.ts'
 
-/** Sets in short: "w" warm-up, else working; "8-12" is a range, "10" both ends. */
+/** Short form of sets: "w" marks a warm-up, all others are working sets; "8-12" is a range, "10" means 10 to 10. */
 const short = (sets: SetRecord[]) =>
   sets
     .map((set) => {
@@ -15,7 +15,7 @@ const DEFAULTS = '10-15 8-12 8-12 8-12'
 const repeated = (count: number, set: string) => Array(count).fill(set).join(' ')
 
 const NOTATION: [text: unknown, sets: string][] = [
-  // Nothing usable
+  // Texts that can't be parsed
   ['', DEFAULTS],
   ['   ', DEFAULTS],
   [null, DEFAULTS],
@@ -33,7 +33,7 @@ const NOTATION: [text: unknown, sets: string][] = [
   ['4x8–12', repeated(4, '8-12')],
   ['20x10', repeated(12, '10')],
   ['0x10', ''],
-  // Bare lists
+  // Lists without a count
   ['20/15/12/10/8', '20 15 12 10 8'],
   ['12, 10, 8', '12 10 8'],
   ['12-15/10-12', '12-15 10-12'],
@@ -43,11 +43,11 @@ const NOTATION: [text: unknown, sets: string][] = [
   ['w 12/10/8', 'w12 10 8'],
   ['12/חימום 10/8', '12 w10 8'],
   ['1/2/3/4/5/6/7/8/9/10/11/12/13', '1 2 3 4 5 6 7 8 9 10 11 12'],
-  // Lone counts
+  // Counts without repetitions
   ['5', repeated(5, '8-12')],
   [5, repeated(5, '8-12')],
   ['30', repeated(12, '8-12')],
-  // Warm-ups first
+  // Leading warm-ups
   ['2 חימום + 3x10', 'w12-15 w12-15 10 10 10'],
   ['2 סטי חימום, 3x10', 'w12-15 w12-15 10 10 10'],
   ['חימום x2', 'w12-15 w12-15'],
@@ -65,7 +65,7 @@ test.each(NOTATION)('the notation %j means: %s', (text, sets) => {
     expect(Object.keys(set)).toEqual(['set_type', 'reps_min', 'reps_max', 'recommended_kg'])
 })
 
-test('a list of sets is copied, with a type where none was', () => {
+test('a list of sets is copied, and missing types are filled in', () => {
   const stored = [{ reps_min: 5 }, { set_type: 'drop_set', reps_min: 8, recommended_kg: 60 }]
   const read = parseSetsToArray(stored)
   expect(read).toEqual([{ set_type: 'working', reps_min: 5 }, stored[1]])
@@ -73,11 +73,14 @@ test('a list of sets is copied, with a type where none was', () => {
   expect(parseSetsToArray([])).toEqual([])
 })
 
-test.each(['4×8-12', '5×20/15/12/10/8', '3×12-15/10-12', '1×5'])('%s is written as it is read', (text) => {
-  expect(setsInShort(parseSetsToArray(text))).toBe(text)
-})
+test.each(['4×8-12', '5×20/15/12/10/8', '3×12-15/10-12', '1×5'])(
+  '%s stays the same when it is parsed and formatted',
+  (text) => {
+    expect(setsInShort(parseSetsToArray(text))).toBe(text)
+  },
+)
 
-test('of timed sets the seconds are written', () => {
+test('timed sets show their seconds', () => {
   expect(setsInShort([{ set_type: 'timed', work_seconds: 45 }, { set_type: 'timed' }])).toBe('2×45″/60″')
   expect(setsInShort([])).toBe('')
 })
@@ -96,4 +99,4 @@ test.each([
   [[{ reps_min: 8, reps_max: 12 }, {}], '2×8'],
   [[{ reps_max: 12 }, timed], '2×12'],
   [[{ reps: '10' }], '1×10'],
-])('sets stored as %j are summed up as "%s"', (sets, text) => expect(formatSetsDisplay(sets)).toBe(text))
+])('sets stored as %j are summarised as "%s"', (sets, text) => expect(formatSetsDisplay(sets)).toBe(text))

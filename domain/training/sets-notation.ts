@@ -1,13 +1,13 @@
 /**
- * The short text in which a coach or the AI writes an exercise's sets: "4x8-12", "2 חימום + 3x10",
- * "5×20/15/12/10/8". Reading never fails: text that says nothing gives the default sets.
+ * Parses and formats the short notation for an exercise's sets: "4x8-12", "2 חימום + 3x10", "5×20/15/12/10/8". Coaches
+ * and the AI write it. Parsing never fails: a text that can't be parsed gives the default sets.
  */
 import { DEFAULT_SETS, repsSet, type SetRecord, secondsOf, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 const MAX_SETS = 12
 const MAX_WARM_UPS = 5
 
-/** Texts that were not typed on a keyboard, the AI's among them, write a range with a longer dash: "8–12". */
+/** Longer dashes used for ranges, as in "8–12". The AI and pasted texts contain them. */
 const DASHES = /[\u05be\u2010-\u2015\u2212]/g
 
 const WARM_WORD = '(?:חימום|warm\\s*-?\\s*up)'
@@ -21,7 +21,7 @@ const LIST_PIECE = new RegExp(`^(${WARM_WORD}|w)?\\s*(\\d+(?:\\s*-\\s*\\d+)?)$`,
 const warmUps = (count: number) =>
   Array.from({ length: Math.min(count, MAX_WARM_UPS) }, () => repsSet(12, 15, 'warm_up'))
 
-/** Stored sets as records: a list is copied, anything else is read as notation. */
+/** Converts stored sets to records. Copies a list, and parses anything else as notation. */
 export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec.map((set) => ({ ...set, set_type: set?.set_type || 'working' }))
   const text = typeof spec === 'string' || typeof spec === 'number' ? String(spec) : ''
@@ -30,7 +30,7 @@ export function parseSetsToArray(spec: unknown): SetRecord[] {
 }
 
 function leadingWarmUps(text: string): { sets: SetRecord[]; rest: string } {
-  // "חימום 15/12/10" is one warm-up and a list: without an "x" the number is no count.
+  // "חימום 15/12/10" is one warm-up and a list of repetitions. A number after the word is a count only with an "x".
   const clause = text.match(COUNTED_WARM_UP) ?? text.match(WARM_UP_TIMES) ?? text.match(ONE_WARM_UP)
   if (!clause) return { sets: [], rest: text }
   return { sets: warmUps(Number(clause[1] ?? 1)), rest: text.slice(clause[0].length).trim() }
@@ -43,7 +43,7 @@ function readWork(text: string): SetRecord[] | null {
   return listedSets(text)
 }
 
-/** Sets beyond the written pieces repeat the last one. */
+/** Creates `count` sets. When there are fewer pieces than sets, the last piece repeats. */
 function countedSets(count: number, pieces: string[]): SetRecord[] {
   return Array.from({ length: Math.min(count, MAX_SETS) }, (_, i) =>
     repsSet(...repsOf(pieces[i] || pieces.at(-1)!)),
@@ -70,7 +70,7 @@ function repsOf(piece: string): [min: number, max: number] {
   return [only, only]
 }
 
-/** Sets in a few signs, as they are read above: "4×8-12", "5×20/15/12/10/8". Of timed sets the seconds: "3×60″". */
+/** Formats sets in the notation parsed above: "4×8-12", "5×20/15/12/10/8". Timed sets show their seconds: "3×60″". */
 export function setsInShort(sets: readonly SetRecord[]): string {
   const pieces = sets.map(pieceOf)
   while (pieces.length > 1 && pieces.at(-1) === pieces.at(-2)) pieces.pop()
@@ -84,8 +84,8 @@ function pieceOf(set: SetRecord): string {
 }
 
 /**
- * Sets as they are stored, in whichever form, summed up: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. They may
- * come from somebody else's page.
+ * Summarises stored sets of any format: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. Accepts invalid data,
+ * because other users can have written it.
  */
 export function formatSetsDisplay(sets: unknown): string {
   if (typeof sets === 'string') return sets.trim()

@@ -26,7 +26,7 @@ test.each([
   expect(computeSetNumbers(list)).toEqual(labels.map(Number))
 })
 
-test('an emptied number is 0, and none is less', () => {
+test('an emptied number is 0, and numbers are never negative', () => {
   const set = repsSet(8, 12)
   expect([72.5, null, -5].map((typed) => withNumber(set, 'recommended_kg', typed).recommended_kg)).toEqual([
     72.5, 0, 0,
@@ -34,7 +34,7 @@ test('an emptied number is 0, and none is less', () => {
   expect([10.5, null].map((typed) => withNumber(set, 'reps_max', typed).reps_max)).toEqual([11, 0])
 })
 
-test('a set that becomes timed gets a minute, unless it has a time', () => {
+test('a set that becomes timed lasts a minute, unless it already has a time', () => {
   const timed = withType(repsSet(8, 12), 'timed')
   expect(timed.work_seconds).toBe(60)
   const longer = { ...withType(timed, 'working'), work_seconds: 90 }

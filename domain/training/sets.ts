@@ -1,21 +1,21 @@
-/** An exercise's sets: their record, types and numbers, and what changes when a coach edits one. */
+/** The sets of an exercise: their types, numbering and defaults, and the rules for editing them. */
 import { numberOf, readAs, textOf } from '../json.ts'
 
 type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
 export interface SetRecord {
-  /** A `SetType`; older documents hold older names or none, so read it through `setTypeOf`. */
+  /** A `SetType`. Older plans have other names or none, so always read it through `setTypeOf`. */
   set_type?: string
   reps_min?: number
-  /** Stored as written, even when lower than `reps_min`. */
+  /** Stored as typed, even when it is lower than `reps_min`. */
   reps_max?: number
-  /** 0: the coach recommends no weight. */
+  /** 0 when the coach recommends no weight. */
   recommended_kg?: number
-  /** Only a `timed` set uses it; it stays when the type changes. */
+  /** Used only by `timed` sets, but kept when the type changes. */
   work_seconds?: number
 }
 
-/** A set as somebody stored it. */
+/** Reads a stored set. */
 export const readSet = (stored: Record<string, unknown>): SetRecord =>
   readAs<SetRecord & { reps?: string }>(stored, {
     set_type: textOf,
@@ -26,7 +26,7 @@ export const readSet = (stored: Record<string, unknown>): SetRecord =>
     work_seconds: numberOf,
   })
 
-/** The editor's list of types, in its order. */
+/** The set types with their labels, in the order of the editor's list. */
 export const SET_TYPES: readonly { key: SetType; label: string }[] = [
   { key: 'warm_up', label: 'חמ׳' },
   { key: 'working', label: 'עב׳' },
@@ -44,11 +44,11 @@ const SET_TYPE_ALIAS: Readonly<Record<string, SetType>> = {
 
 export const WORK_SECONDS = 60
 
-/** Of a timed set. */
+/** Returns the length of a timed set in seconds, or the default when it has none. */
 export const secondsOf = ({ work_seconds }: { work_seconds?: number | null }): number =>
   Math.trunc(Number(work_seconds)) || WORK_SECONDS
 
-/** The type by its present name. A missing type is a working set; a name nobody knows passes as it is. */
+/** Returns the set's type under its current name. A missing type is a working set. Unknown names are returned as is. */
 export function setTypeOf(set: { set_type?: string | null }): string {
   const type = set.set_type || 'working'
   return Object.hasOwn(SET_TYPE_ALIAS, type) ? SET_TYPE_ALIAS[type]! : type
@@ -68,7 +68,7 @@ export const DEFAULT_SETS = (): SetRecord[] => [
   repsSet(8, 12),
 ]
 
-/** Drop sets count in tenths after the set they follow: working, drop, drop, working is 1, 1.5, 1.6, 2. */
+/** Numbers the sets. Drop sets continue in tenths: working, drop, drop, working is 1, 1.5, 1.6, 2. */
 export function computeSetNumbers(sets: readonly { set_type?: string | null }[]): number[] {
   let main = 0
   let tenths = 5
@@ -84,7 +84,7 @@ export function coachSetLabel(sets: readonly { set_type?: string | null }[], ind
   return Number.isInteger(number) ? String(number) : number.toFixed(1)
 }
 
-/** What "+ הוסף סט" appends: the last set once more. */
+/** Returns the set that "+ הוסף סט" adds: a copy of the last one. */
 export function nextSet(sets: readonly SetRecord[]): SetRecord {
   const last = sets.at(-1)
   return last ? { ...last } : repsSet(8, 12)
@@ -92,13 +92,13 @@ export function nextSet(sets: readonly SetRecord[]): SetRecord {
 
 export type SetNumber = 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
 
-/** An emptied number is 0, and none is less. Half a repetition is none; half a kilogram is. */
+/** Sets a number of the set. An emptied field gives 0, and negative numbers become 0. Only weights may have decimals. */
 export function withNumber(set: SetRecord, name: SetNumber, typed: number | null): SetRecord {
   const number = Math.max(0, typed ?? 0)
   return { ...set, [name]: name === 'recommended_kg' ? number : Math.round(number) }
 }
 
-/** A set that becomes timed gets a minute, unless it has a time. */
+/** Changes the set's type. A set that becomes timed gets the default length, unless it already has one. */
 export const withType = (set: SetRecord, set_type: string): SetRecord => ({
   ...set,
   set_type,

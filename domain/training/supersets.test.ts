@@ -9,7 +9,7 @@ import {
   withoutExercise,
 } from './supersets.ts'
 
-/** "A+B C": A is linked to B, C stands alone. */
+/** "A+B C" means: A is linked to B, and C has no link. */
 const day = (text: string) =>
   text
     .split(' ')
@@ -25,14 +25,14 @@ test.each([
   ['A+B+C D', 2, 'A+B D'],
   ['A+B+C D', 1, 'A+C D'],
   ['A B+C', 0, 'B+C'],
-])('removing an exercise of %s at %i leaves %s, and can be taken back', (before, index, after) => {
+])('removing the exercise of %s at index %i leaves %s, and can be undone', (before, index, after) => {
   const left = withoutExercise(day(before), index)
   expect(written(left)).toBe(after)
   expect(withExerciseBack(left, day(before), index)).toEqual(day(before))
 })
 
 test.each([
-  ['A B+C', 0, 1, 'B+A C'], // the links stay with their exercises
+  ['A B+C', 0, 1, 'B+A C'], // the links move with their exercises
   ['A+B+C D', 3, -1, 'A+B+D C'],
   ['A+B+C D+E', 2, 1, 'A+B+D C E'],
   ['A+B+C D+E', 3, -1, 'A+B+D C E'],
@@ -45,7 +45,7 @@ test.each([
   },
 )
 
-test('a new exercise stands alone, whatever was linked before it', () => {
+test('a new exercise is never linked to the one before it', () => {
   const [a, b] = day('A+B')
   const [c] = day('C')
   expect(written(withNewExercise([b!, a!], c!))).toBe('B A C')
@@ -57,7 +57,7 @@ test.each([
   ['A+B C+D', 1, false],
   ['A+B+C D', 2, false],
   ['A B', 1, false],
-])('linking in %s at %i keeps a group within three: %s', (exercises, index, may) => {
+])('in %s the exercise at index %i may be linked to the next: %s', (exercises, index, may) => {
   expect(mayLink(day(exercises), index)).toBe(may)
 })
 

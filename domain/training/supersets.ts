@@ -1,4 +1,4 @@
-/** Supersets: an exercise with `linked_next` is done together with the next one of its day. */
+/** Supersets: an exercise with `linked_next` is done together with the next exercise of the day. */
 
 interface Linked {
   linked_next?: boolean | null
@@ -9,7 +9,7 @@ export const MAX_GROUP = 3
 const joinsNext = (exercises: readonly Linked[], index: number) =>
   index >= 0 && index < exercises.length - 1 && !!exercises[index]!.linked_next
 
-/** The day's exercises in the groups in which they are done; a group of one stands alone. */
+/** Splits the day's exercises into supersets. An exercise without links forms a group of its own. */
 export function supersetGroups<E extends Linked>(
   exercises: readonly E[],
 ): { start: number; exercises: E[] }[] {
@@ -21,7 +21,7 @@ export function supersetGroups<E extends Linked>(
   return groups
 }
 
-/** Whether linking this exercise to the next would keep the group within its limit. Unlinking always may. */
+/** Tells whether linking the exercise to the next one keeps the group within `MAX_GROUP`. Unlinking is always allowed. */
 export function mayLink(exercises: readonly Linked[], index: number): boolean {
   let first = index
   while (joinsNext(exercises, first - 1)) first--
@@ -31,8 +31,8 @@ export function mayLink(exercises: readonly Linked[], index: number): boolean {
 }
 
 /**
- * An exercise changes places with its neighbour, and both keep their links. Where these would now join more
- * than may be done together, the one that would do it goes.
+ * Swaps an exercise with the one before or after it. Both keep their links, except a link that would now make a group
+ * larger than `MAX_GROUP`.
  */
 export function withMoved<E extends Linked>(exercises: E[], index: number, by: -1 | 1): E[] {
   const to = index + by
@@ -45,8 +45,8 @@ export function withMoved<E extends Linked>(exercises: E[], index: number, by: -
 }
 
 /**
- * The day without one exercise. When a group loses its last member, the one before it lets go:
- * its link would otherwise join the next, unrelated exercise.
+ * Removes an exercise. If it was the last of its group, the exercise before it loses its link, which would otherwise
+ * connect it to the next, unrelated exercise.
  */
 export function withoutExercise<E extends Linked>(exercises: readonly E[], index: number): E[] {
   const endedGroup = joinsNext(exercises, index - 1) && !joinsNext(exercises, index)
@@ -55,7 +55,7 @@ export function withoutExercise<E extends Linked>(exercises: readonly E[], index
     .filter((_, i) => i !== index)
 }
 
-/** Takes a removal back: the exercise stands where it stood `before`, linked as it was. */
+/** Undoes a removal. The exercise gets back its index and links from `before`. */
 export function withExerciseBack<E extends Linked>(
   exercises: readonly E[],
   before: readonly E[],
@@ -67,7 +67,7 @@ export function withExerciseBack<E extends Linked>(
     .toSpliced(index, 0, before[index]!)
 }
 
-/** A link that the last exercise still has, from where it stood before, must not reach for the new one. */
+/** Adds an exercise at the end. Removes a leftover link of the last exercise, which would connect it to the new one. */
 export const withNewExercise = <E extends Linked>(exercises: readonly E[], added: E): E[] => [
   ...exercises.map((exercise, i) =>
     i === exercises.length - 1 && exercise.linked_next ? { ...exercise, linked_next: false } : exercise,
@@ -82,8 +82,8 @@ interface DayWithNotes {
 }
 
 /**
- * The AI tells of supersets in its notes: makes links of these words, in place, and takes them out of the
- * notes. Answers how many exercises it linked, counted before groups are cut to their limit.
+ * Links exercises whose notes mention a superset, because the AI writes supersets only there. Changes `days` in place
+ * and removes the words from the notes. Returns the number of links, counted before groups are cut to `MAX_GROUP`.
  */
 export function linkSupersetsFromNotes(days: readonly DayWithNotes[]): number {
   let linked = 0

@@ -6,7 +6,7 @@ test.each([
   ['', ['vireziro', 'rozodu', 'rest_pause'], ['יותר מ-2', 'לא לשלב']],
   ['גב', ['rest_pause', 'drop_set'], ['שילוב רסט-פאוז']],
   ['כתפיים', ['rest_pause', 'drop_set'], []],
-])('a day of %j with %j warns of %j', (muscle, techniques, warnings) => {
+])('a day for %j with %j gives the warnings %j', (muscle, techniques, warnings) => {
   const day = { muscles: [muscle], exercises: techniques.map((technique) => ({ technique })) }
   const given = techniqueWarnings(day)
   expect(given).toHaveLength(warnings.length)

@@ -1,14 +1,14 @@
-/** Training techniques: their names and explanations, and which of them don't belong in one workout. */
+/** Training techniques: names, explanations, and warnings about combinations that don't belong in one workout. */
 import type { StoredDay } from './plan.ts'
 
 interface Technique {
-  /** What the document stores. */
+  /** The value stored in the plan. */
   key: string
   name: string
   explanation: string
 }
 
-/** In the order of the editor's list. */
+/** All techniques, in the order of the editor's list. */
 export const TECHNIQUES: readonly Technique[] = [
   { key: 'none', name: 'ללא טכניקה', explanation: '' },
   {
@@ -60,11 +60,11 @@ export const TECHNIQUES: readonly Technique[] = [
   },
 ]
 
-/** The technique by its key; `none`, nothing and keys that nobody knows have none to show. */
+/** Finds a technique by its key. Returns undefined for `none`, a missing key and unknown keys. */
 export const techniqueOf = (key: string | null | undefined): Technique | undefined =>
   TECHNIQUES.find((technique) => technique.key === key && key !== 'none')
 
-/** Advice for the coach; it never stops a save. */
+/** Returns advice for the coach. It never blocks a save. */
 export function techniqueWarnings(day: StoredDay): string[] {
   const used = new Set((day.exercises ?? []).map((exercise) => exercise.technique))
   for (const nothing of [undefined, null, '', 'none']) used.delete(nothing)

@@ -14,7 +14,7 @@ test.each([
   ['100', '0', 0],
   ['100', 'הרבה', 0],
   ['-10', '30', -20],
-])('%j kg × %j is one repetition with %d', (weight, reps, estimate) => {
+])('%j kg × %j gives a one-repetition maximum of %d', (weight, reps, estimate) => {
   expect(calc1RM(weight, reps)).toBe(estimate)
   expect(e1rm(weight, reps)).toBeCloseTo(Math.max(0, estimate), 1)
 })
@@ -25,7 +25,7 @@ const sets = (...written: string[]) =>
     return { weight, reps }
   })
 
-test('a volume counts every set with a weight, exactly, and a stored one goes before it', () => {
+test('the volume counts every set with a weight without rounding, and a stored volume overrides it', () => {
   const exercises = [
     { sets: sets('40×10', '100×5', '100×5', '100×5', '×12') },
     { sets: sets('12.5×7', '-5×10') },
@@ -46,6 +46,6 @@ test.each([
   expect([pace.ok, paceText(pace)]).toEqual([ok, text])
 })
 
-test('without a plan there is no pace', () => {
+test('without planned minutes there is no pace', () => {
   expect(workoutPace(0, 50)).toBeNull()
 })

@@ -1,9 +1,9 @@
-/** How much a workout moved, in kilograms, and whether it kept to its time. */
+/** A workout's volume in kg, and its pace compared with the planned time. */
 import { kilosOf, readExercises, repsOf } from './logged-set.ts'
 
 /**
- * Weight times repetitions of all sets of a log's exercises, of whatever type, ticked or not. Exact: who shows
- * or stores it rounds.
+ * Sums weight times repetitions over all sets of a log, whatever their type and even if not completed. The result is
+ * not rounded: round it when you show or store it.
  */
 export function calcVolume(exercises: unknown): number {
   let volume = 0
@@ -12,7 +12,7 @@ export function calcVolume(exercises: unknown): number {
   return volume
 }
 
-/** The volume of a stored log: as stored, else that of its sets. */
+/** Returns the stored volume of a log, or calculates it when none is stored. */
 export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
   log.total_volume && log.total_volume > 0 ? log.total_volume : calcVolume(log.exercises)
 
@@ -22,13 +22,13 @@ export interface Pace {
   /** Planned minutes. */
   est: number
   dur: number
-  /** Minutes beyond the plan. */
+  /** Minutes over the planned time. */
   over: number
-  /** In time, or late by no more than the grace. */
+  /** True when the workout took at most `PACE_GRACE_MIN` minutes longer than planned. */
   ok: boolean
 }
 
-/** Null where the coach planned no time. */
+/** Compares the duration with the planned minutes. Returns null when the coach planned no time. */
 export function workoutPace(est: number, dur: number): Pace | null {
   if (!(est > 0)) return null
   const over = Math.max(0, dur - est)

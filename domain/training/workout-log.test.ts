@@ -11,9 +11,9 @@ import {
 } from './workout-log.ts'
 import { startSession } from './workout-session.ts'
 
-const START = Date.parse('2026-03-04T21:30:00Z') // half past eleven at night
+const START = Date.parse('2026-03-04T21:30:00Z') // 23:30 in Israel
 
-/** Sets as typed: "100×5" is done, "100×5?" only filled, "" untouched. */
+/** Sets as typed: "100×5" is completed, "100×5?" is filled but not completed, "" is untouched. */
 function session(exercises: [name: string, ...sets: string[]][], est_min = 0) {
   const started = startSession(
     {
@@ -33,7 +33,7 @@ function session(exercises: [name: string, ...sets: string[]][], est_min = 0) {
 }
 const minutesLater = (minutes: number) => START + minutes * 60_000 + 59_000
 
-test('done and filled sets are logged as typed, and untouched ones are not', () => {
+test('completed and filled sets are logged as typed, untouched ones are left out', () => {
   const { log } = finishedWorkout(
     session([
       ['סקוואט', '40×10', '100×5', '72,5×8?', ''],
@@ -85,7 +85,7 @@ test.each([
   })
 })
 
-test('day and minutes are those of the first press, however late it is saved', () => {
+test('day and minutes are those of the first press on "finish", even when the log is saved later', () => {
   const ended = { ...session([['מתח', '×8']]), endedAt: START + 20 * 60_000 }
   const { log, minutes } = finishedWorkout(ended, minutesLater(600))
   expect([log.log_date, minutes]).toEqual(['2026-03-04', 20])
@@ -97,7 +97,7 @@ const stored = (exercises: [name: string, ...sets: string[]][], day_name = 'רג
   started_at: null,
 })
 
-test('a record is an estimate above all earlier ones under exactly this name, once for each exercise', () => {
+test('a record is an estimate above all earlier ones for exactly this name, once for each exercise', () => {
   const { log } = finishedWorkout(
     session([
       ['סקוואט', '100×5', '110×3'],
@@ -126,7 +126,7 @@ test('a record is an estimate above all earlier ones under exactly this name, on
   )
 })
 
-test('neither a workout whose first save got through nor a later one is among those before it', () => {
+test('earlier workouts include neither later ones nor the same workout saved before', () => {
   const { log } = finishedWorkout(session([['סקוואט', '100×5']]))
   const before = stored([['סקוואט', '12.5×7', '90×5']])
   const history = [
@@ -137,7 +137,7 @@ test('neither a workout whose first save got through nor a later one is among th
   const earlier = workoutsBefore(history, log)
   expect(earlier).toHaveLength(1)
   expect(personalRecords(log.exercises, earlier)).toHaveLength(1)
-  // In whole kilograms, as this workout's own: otherwise the same again would look like less.
+  // Whole kg, like the new workout's volume. Otherwise an identical workout would look like a decline.
   expect(previousVolume('רגליים', earlier)).toBe(538)
   expect(previousVolume('גב', earlier)).toBe(0)
 })

@@ -1,4 +1,4 @@
-/** What becomes of a finished workout: its log, its records, and what is told of it. */
+/** Turns a finished workout into its log, its personal records, and the messages about it. */
 import { todayStr } from '../calendar.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { calc1RM } from './one-rep-max.ts'
@@ -7,21 +7,21 @@ import { setTypeOf } from './sets.ts'
 import { calcVolume, type Pace, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionExercise, type WorkoutSession } from './workout-session.ts'
 
-/** The row that is saved, but for whose it is. */
+/** The row to save, without the trainee's address. */
 export interface WorkoutLog {
   log_date: string
   day_name: string
   exercises: LoggedExercise[]
   notes: string
   total_volume: number
-  /** One of a trainee's workouts is known by it: saving it again changes nothing. */
+  /** Identifies the workout among the trainee's own, so that saving it twice creates one row. */
   started_at: string
   version: number
 }
 
 export interface FinishedWorkout {
   log: WorkoutLog
-  /** Whole minutes from its start to the first press on "finish". */
+  /** Whole minutes from the start to the first press on "finish". */
   minutes: number
   pace: Pace | null
 }
@@ -35,7 +35,7 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
       log_date: todayStr(new Date(endedAt)),
       day_name: dayName,
       exercises,
-      // Merged logs add up the minutes after these first words.
+      // Don't change the first words: merging logs searches for them to add up the minutes.
       notes: `משך אימון: ${minutes} דקות${estMin > 0 ? ` · יעד ${estMin} דקות` : ''}`,
       total_volume: Math.round(calcVolume(exercises)),
       started_at: new Date(startTime).toISOString(),
@@ -46,7 +46,7 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
   }
 }
 
-/** Sets that were done or filled, of exercises that have any. None at all: there is nothing to save. */
+/** Returns the exercises with their completed or filled sets. An empty list means that there is nothing to save. */
 export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedExercise[] =>
   exercises
     .map(({ name, sets }) => ({
@@ -60,7 +60,7 @@ export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedEx
     }))
     .filter(({ sets }) => sets.length)
 
-/** "72,5" is 72.5 to people. What reads the log later knows the point alone. */
+/** Replaces a decimal comma, as in "72,5". Everything that reads the log expects a point. */
 const withPoint = (typed: string) => typed.trim().replace(',', '.')
 
 /** A stored workout of the trainee. */
@@ -69,11 +69,14 @@ export interface StoredWorkout extends PastWorkout {
   started_at?: string | null
 }
 
-/** What came before this workout. It may be stored already, and so may later ones when it had to wait for a line. */
+/**
+ * Returns the workouts that started before this one. The history may already contain this workout, and also later ones
+ * if this one was saved late because the device was offline.
+ */
 export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[], log: WorkoutLog): Row[] =>
   history.filter(({ started_at }) => !started_at || Date.parse(started_at) < Date.parse(log.started_at))
 
-/** What the last workout of this day of the plan moved, in whole kilograms as the log has it; 0 without one. */
+/** Returns the volume of the last workout on the same plan day, in whole kg like the log's; 0 without one. */
 export function previousVolume(dayName: string, history: readonly StoredWorkout[]): number {
   const last = history.find((log) => log.day_name === dayName)
   return last ? Math.round(volumeOf(last)) : 0
@@ -81,13 +84,13 @@ export function previousVolume(dayName: string, history: readonly StoredWorkout[
 
 export interface PersonalRecord {
   exercise: string
-  /** Estimated kilograms for one repetition, to one decimal. */
+  /** Estimated one-repetition maximum in kg, to one decimal. */
   orm: number
 }
 
 /**
- * Exercises that went better than ever, in the order of the workout. One that stands in it twice has one
- * record. The first time that an exercise is logged is one too, so never ask with a history that was not read.
+ * Returns the personal records of a workout, in its order and at most one for each exercise name. The first log of an
+ * exercise counts as a record. So never call this when the history failed to load.
  */
 export function personalRecords(
   exercises: readonly LoggedExercise[],
@@ -100,7 +103,7 @@ export function personalRecords(
   })
 }
 
-/** The set with the highest estimate under exactly this name, the first of equals. */
+/** Returns the set with the highest estimate for exactly this exercise name; on a tie, the first. */
 export function getBestSetForExercise(
   exercises: readonly LoggedExercise[],
   name: string,
@@ -116,7 +119,7 @@ export function getBestSetForExercise(
   return best
 }
 
-/** The `data` of the notice in the coach's bell. `log_id` leads the coach from there to the workout. */
+/** Returns the `data` of the coach's notification. Its `log_id` opens the workout from there. */
 export const noticeData = (
   log_id: number,
   { log, minutes, pace }: FinishedWorkout,
@@ -130,7 +133,7 @@ export const noticeData = (
   ...(pace && { est_min: pace.est, pace_ok: pace.ok, over_min: pace.over }),
 })
 
-/** The notice on his phone. */
+/** Returns the texts of the push notification to the coach. */
 export function pushTexts(
   name: string,
   { log, minutes, pace }: FinishedWorkout,
@@ -143,7 +146,7 @@ export function pushTexts(
   }
 }
 
-/** What the exercise's journal says of a record. */
+/** Returns the text about a record for the exercise's journal. */
 export function recordNote({ exercise, orm }: PersonalRecord, exercises: readonly LoggedExercise[]): string {
   const best = getBestSetForExercise(exercises, exercise)
   const lifted = best && `${kilosOf(best.set.weight)}×${repsOf(best.set.reps)} `
@@ -151,7 +154,7 @@ export function recordNote({ exercise, orm }: PersonalRecord, exercises: readonl
   return `🏆 שיא חדש! ${lifted ? `${lifted}(${estimate})` : estimate}`
 }
 
-/** What the trainee shares of his records, the greatest first. */
+/** Returns the text with which trainees share their records, highest first. */
 export const recordsToShare = (records: readonly PersonalRecord[]): string => {
   const lines = greatestFirst(records).map(
     ({ exercise, orm }) => `${exercise} — ${Math.round(orm)} ק״ג (1RM משוער)`,

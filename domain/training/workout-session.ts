@@ -1,4 +1,4 @@
-/** A workout in progress, from the press that starts it until its log is saved. */
+/** A workout in progress, from its start until its log is saved. */
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { repsOf } from './logged-set.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
@@ -17,24 +17,24 @@ export interface SessionSet extends Suggestion {
   reps_min: number
   reps_max: number
   set_type: string
-  /** 0: the set is not done against the clock. */
+  /** Length of a timed set; 0 for other sets. */
   work_seconds: number
-  /** The coach's weight; 0 without one. */
+  /** The weight that the coach recommends; 0 when there is none. */
   recommended_kg: number
-  /** As typed. What is only suggested never gets here. */
+  /** As typed by the trainee. Suggestions are never copied into it. */
   weight: string
   reps: string
   completed: boolean
 }
 
-/** What the app suggests for a set. 0 is nothing. */
+/** The app's suggestions for a set. 0 means no suggestion. */
 interface Suggestion {
   suggested_kg: number
   suggested_high: number
-  /** The weight that the trainee knows it by: last time's, or a deload's. */
+  /** The weight from the last workout, or the reduced weight during a deload. */
   prev_weight: number
   prev_reps: number
-  /** It suggests more than last time. */
+  /** True when the suggestion is higher than the last workout's weight. */
   is_progression: boolean
 }
 
@@ -51,30 +51,30 @@ export interface SessionExercise {
   sets: SessionSet[]
 }
 
-/** Times are milliseconds since 1970. The whole record is stored on the device as it is. */
+/** The state of the workout. The device stores this record as is. Times are in ms since 1970. */
 export interface WorkoutSession {
   dayName: string
-  /** Planned minutes; 0: none are planned. */
+  /** Planned minutes; 0 when the coach planned none. */
   estMin: number
-  /** Why it is lighter than usual, when it is. Workouts that were kept by older versions don't tell. */
+  /** Set during a deload, when weights are lower than usual. Missing in workouts stored by older versions. */
   deload?: Pick<Deload, 'week' | 'pct'> | null
-  /** Names the workout: one that is saved twice is still one. */
+  /** Also identifies the workout, so that saving it twice creates one log. */
   startTime: number
-  /** The first press on "finish". Day and minutes of the log are those of that press, however late it is saved. */
+  /** The time of the first press on "finish". Sets the log's day and minutes, even when it is saved later. */
   endedAt?: number
-  /** How often it was sent: one that is saved again replaces the log, and no late one replaces that. */
+  /** Counts the saves. A newer version replaces the stored log, and an older one that arrives late doesn't. */
   version?: number
-  /** Whole seconds of the rest that runs. */
+  /** Whole seconds left of the current rest. */
   restRemaining: number
   restEndsAt?: number
   exercises: SessionExercise[]
 }
 
-/** What suggestions are worked out from. */
+/** The history and settings from which suggestions are calculated. */
 export interface TrainedBefore {
   /** Newest first. */
   logs: readonly PastWorkout[]
-  /** Of the trainee's cycle. */
+  /** The goal of the trainee's cycle. */
   goal?: string | null
   deload?: Deload | null
 }
@@ -110,8 +110,8 @@ export function startSession(
 }
 
 /**
- * Another exercise in the place of one. What was typed stays, with types and ranges; what is suggested is
- * worked out for the new name, and the weight that the coach meant for the old one goes.
+ * Replaces an exercise with another one. Keeps typed values, set types and ranges. Calculates new suggestions, and
+ * drops the coach's recommended weight, which was meant for the old exercise.
  */
 export const swapExercise = (
   old: SessionExercise,
@@ -129,14 +129,14 @@ export const swapExercise = (
   ),
 })
 
-/** Done, or with something typed: such sets are logged, and are what a stored workout is kept for. */
+/** Tells whether a set is completed or has typed values. Only such sets are logged, or worth keeping a workout for. */
 export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>): boolean =>
   set.completed || !!set.weight.trim() || !!set.reps.trim()
 
 export const filledSets = (session: WorkoutSession): number =>
   session.exercises.flatMap(({ sets }) => sets).filter(isFilled).length
 
-/** Ticked off, but nobody wrote how often the weight was lifted: such a set has no volume. */
+/** Counts the sets that are completed but have no repetitions. They add no volume. */
 export const setsWithoutReps = (session: WorkoutSession): number =>
   session.exercises.flatMap(({ sets }) => sets).filter(({ completed, reps }) => completed && !reps.trim())
     .length
@@ -157,7 +157,7 @@ function emptySet(set: SetRecord): BareSet {
   }
 }
 
-/** Gives the sets of an exercise what its history suggests, and the exercise its tip. */
+/** Returns a function that adds suggestions to an exercise's sets, and a tip to the exercise. */
 function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore) {
   const allWeights = calcProgressionSuggestions(dayName, logs, goal)
   const allReps = lastSessionReps(dayName, logs)
@@ -166,7 +166,7 @@ function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore) 
   return (name: string, sets: readonly BareSet[]): Pick<SessionExercise, 'overloadTip' | 'sets'> => {
     const weights = allWeights.get(name) ?? []
     const reps = allReps.get(name) ?? []
-    // The lighter weight of a deload holds for all sets, warm-ups too, and nothing is added to it.
+    // The reduced weight of a deload applies to all sets, warm-ups included, and gets no progression.
     const lighter = shareOf(Number(anchors.get(name.trim()) ?? 0), deload?.pct ?? 0)
     return {
       overloadTip: computeOverloadTip(sets, reps, weights),
