@@ -1,4 +1,7 @@
-/** Who came to a class. From the day of the class on everybody counts as present, and only those who did not come are marked. */
+/**
+ * Attendance of a studio's classes. From the day of the class on, everybody counts as present unless they are marked as
+ * absent.
+ */
 import { studioDay } from './week.ts'
 
 export type AttendanceState = 'absent' | 'future' | 'present'
@@ -12,7 +15,7 @@ export const attendanceState = (
 
 const HOUR = 3_600_000
 
-/** So near the class it is settled what each of them does in it. */
+/** Tells whether the trainees' workouts for a class can still be edited. They are final 15 hours before it starts. */
 export const workoutIsOpen = (slotStart: string, now = Date.now()): boolean =>
   Date.parse(slotStart) - now > 15 * HOUR
 

@@ -1,10 +1,10 @@
-/** Until when a place is given up for nothing, as the terms of the punch card say: one business day before the class. */
+/** The deadline for cancelling a class for free: one business day before it, as stated in the punch card's terms. */
 import { _dnoon, addDays } from '../calendar.ts'
 import { studioDay, studioMoment, studioTime } from './week.ts'
 
 const WEEKEND = [5, 6]
 
-/** The day before at the same hour; from a weekend, the Thursday before it. */
+/** Returns the same time on the day before the class, or on Thursday if that day is a Friday or Saturday. */
 export function freeCancelDeadline(slotStart: string): Date {
   let day = addDays(studioDay(slotStart), -1)
   while (WEEKEND.includes(_dnoon(day).getDay())) day = addDays(day, -1)

@@ -1,4 +1,4 @@
-/** What a class is called, and its colour. */
+/** The name and colour of a studio class. This colour is for classes without their own. */
 const PLAIN = '#6d8cff'
 
 interface ClassType {
@@ -7,7 +7,7 @@ interface ClassType {
   color: string | null
 }
 
-/** Its type may be gone. */
+/** Returns the class's name and colour. Its type may have been deleted. */
 export function lookOf(
   types: readonly ClassType[],
   { class_type_id, title }: { class_type_id: number | null; title: string | null },

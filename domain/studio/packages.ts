@@ -1,4 +1,4 @@
-/** What a studio sells: workouts on a punch card, or months of coaching. */
+/** The two kinds of packages that a studio sells: workouts on a punch card, or months of coaching. */
 
 export const PACKAGE_KINDS = [
   ['sessions', '🎫 חבילת אימונים'],
@@ -12,12 +12,12 @@ interface Size {
   months: number | null
 }
 
-/** "10 אימונים", "חודש אחד" */
+/** Formats a package's size: "10 אימונים", "חודש אחד". */
 export function packageCount({ kind, sessions, months }: Size): string {
   if (kind === 'period') return months === 1 ? 'חודש אחד' : `${months ?? 0} חודשים`
   return sessions === 1 ? 'אימון אחד' : `${sessions ?? 0} אימונים`
 }
 
-/** "🎫 10 אימונים" */
+/** Formats a package's size with its icon: "🎫 10 אימונים". */
 export const packageSize = (one: Size): string =>
   `${one.kind === 'period' ? '⏳' : '🎫'} ${packageCount(one)}`

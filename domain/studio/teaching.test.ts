@@ -12,7 +12,7 @@ test('a month begins and ends at midnight in Israel, in winter and in summer', (
   })
 })
 
-test('90 minutes are an hour and a half, and a class without an end is an hour', () => {
+test('a class of 90 minutes counts as 1.5 hours, and one without an end time as one hour', () => {
   const at = (coach_email: string | null, slot_end: string | null) => ({
     coach_email,
     slot_start: '2026-12-01T08:00Z',

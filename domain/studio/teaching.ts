@@ -1,8 +1,8 @@
-/** How much each coach of a studio teaches. */
+/** The hours that each coach of a studio teaches in a month. */
 import { _addMonths } from '../calendar.ts'
 import { studioDay, studioMoment } from './week.ts'
 
-/** The studio's current month: what begins at `from` or later, and before `to`. */
+/** Returns the current month in Israel. `to` is exclusive. */
 export function monthSpan(now = new Date()): { from: string; to: string } {
   const first = `${studioDay(now).slice(0, 7)}-01`
   return { from: studioMoment(first).toISOString(), to: studioMoment(_addMonths(first, 1)).toISOString() }
@@ -16,7 +16,7 @@ interface Taught {
 
 const HOUR = 3_600_000
 
-/** By coach, to one decimal. A class without an end takes an hour. */
+/** Sums the hours by coach, rounded to one decimal. A class without an end time counts as one hour. */
 export function hoursTaught(classes: readonly Taught[]): Map<string, number> {
   const sums = new Map<string, number>()
   for (const { coach_email: coach, slot_start, slot_end } of classes) {

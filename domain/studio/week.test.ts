@@ -19,7 +19,7 @@ afterAll(() => {
   else process.env.TZ = here
 })
 
-describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a browser of %s', (zone) => {
+describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a browser in %s', (zone) => {
   const there = <T>(work: () => T): T => {
     process.env.TZ = zone
     return work()
@@ -29,7 +29,7 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
     ['2026-01-05', '18:30', '2026-01-05T16:30:00.000Z'],
     ['2026-07-05', '06:00', '2026-07-05T03:00:00.000Z'],
     ['2026-03-26', '23:59', '2026-03-26T21:59:00.000Z'],
-    ['2026-03-27', '02:30', '2026-03-27T00:30:00.000Z'], // skipped: it is 03:30
+    ['2026-03-27', '02:30', '2026-03-27T00:30:00.000Z'], // skipped when clocks change, so it becomes 03:30
     ['2026-03-27', '08:00', '2026-03-27T05:00:00.000Z'],
     ['2026-10-25', '00:00', '2026-10-24T21:00:00.000Z'],
     ['2026-10-25', '08:00', '2026-10-25T06:00:00.000Z'],
@@ -41,7 +41,7 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
     expect(there(() => studioDay(at))).toBe(day)
   })
 
-  test('a week goes from Sunday to Saturday, and may be an hour longer or shorter', () => {
+  test('a week runs from Sunday to Saturday, and may be an hour longer or shorter', () => {
     expect(there(() => weekStartOf('2026-10-24T21:30:00Z'))).toBe('2026-10-25')
     expect(there(() => weekStartOf('2026-10-24T20:30:00Z'))).toBe('2026-10-18')
     expect(there(() => daysOfWeek('2026-10-25')).at(-1)).toBe('2026-10-31')
@@ -64,11 +64,11 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
   })
   const template = [row(1, 0, '06:00'), row(2, 5, '18:30', 'omer@example.test'), row(3, 6, '')]
 
-  test('the template makes the same classes everywhere, and each of them once', () => {
+  test('the template creates the same classes in every time zone, and each only once', () => {
     const made = there(() => missingClasses('2026-03-22', template, [type], []))
     expect(made.map(({ slot_start }) => slot_start)).toEqual([
       '2026-03-22T04:00:00.000Z',
-      '2026-03-27T15:30:00.000Z', // summer time has begun that night
+      '2026-03-27T15:30:00.000Z', // daylight saving began that night
       '2026-03-28T05:00:00.000Z',
     ])
     expect(made[0]).toEqual({
@@ -82,7 +82,7 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
     })
     expect(made[1]!.coach_email).toBe('omer@example.test')
     expect(there(() => missingClasses('2026-03-22', template, [type], made))).toEqual([])
-    // Moved to another hour of its day it is still that day's class; a class of its own stands for none.
+    // A class moved to another time of the same day still counts as that day's. One without a template row doesn't.
     const others = [
       { recurring_id: 1, slot_start: '2026-03-22T20:00:00Z' },
       { recurring_id: null, slot_start: '2026-03-27T15:30:00Z' },
@@ -102,13 +102,13 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
       { '2026-12-23': false, '2026-12-24': true, '2026-12-27': true, '2027-01-04': true },
     ],
     ['2026-12-26T22:01:00Z', { '2026-12-26': false, '2026-12-27': true, '2027-01-03': false }],
-  ])('at %s classes can be added on some days', (now, days) => {
+  ])('at %s classes can be added only on open days', (now, days) => {
     const answers = there(() => Object.keys(days).map((day) => [day, canEditDay(day, now)]))
     expect(Object.fromEntries(answers)).toEqual(days)
   })
 })
 
-test("hours are read on the studio's wall", () => {
+test("times are shown in Israel's time zone", () => {
   expect(studioTime('2026-07-05T03:00:00+00:00')).toBe('06:00')
   expect(studioTime('2026-12-05T22:05:00Z')).toBe('00:05')
 })

@@ -1,6 +1,6 @@
 /**
- * Weeks, keys and hours of a studio. They are Israel's, wherever the browser stands: a class at 18:30 begins at 18:30
- * in Tel Aviv. Days are texts, "YYYY-MM-DD"; a week is named by its Sunday.
+ * The studio's calendar, always in Israel's time zone, whatever the browser's. Days are text, "YYYY-MM-DD". A week is
+ * identified by its Sunday.
  */
 import { _dnoon, addDays } from '../calendar.ts'
 import { onFirstUse } from '../on-first-use.ts'
@@ -17,13 +17,13 @@ const wall = onFirstUse(
       timeStyle: 'short',
     }),
 )
-/** "2026-12-22 18:30" */
+/** Formats a moment in Israel's time: "2026-12-22 18:30". */
 const onTheWall = (at: Moment): string => wall().format(new Date(at))
 
-/** The day in the studio: "2026-12-22". */
+/** Returns the day in Israel: "2026-12-22". */
 export const studioDay = (at: Moment = new Date()): string => onTheWall(at).slice(0, 10)
 
-/** The hour on the studio's wall: "18:30". */
+/** Returns the time in Israel: "18:30". */
 export const studioTime = (at: Moment): string => onTheWall(at).slice(11)
 
 const inWords = onFirstUse(
@@ -38,34 +38,34 @@ const inWords = onFirstUse(
       timeZone: 'Asia/Jerusalem',
     }),
 )
-/** "יום רביעי, 23.12, 18:15" */
+/** Formats a moment for display: "יום רביעי, 23.12, 18:15". */
 export const studioWhen = (at: Moment): string => inWords().format(new Date(at))
 
-/** When the studio's clock shows this hour of this day. An hour that is skipped in spring is the one after it. */
+/** Converts a day and time in Israel to a `Date`. A time skipped in spring becomes one hour later. */
 export function studioMoment(day: string, time = '00:00'): Date {
   const [hours, minutes] = time.split(':').map((part) => Number(part) || 0)
   const shown = Date.parse(`${day}T00:00:00Z`) + (hours! * 60 + (minutes ?? 0)) * 60_000
-  // Israel is three hours ahead of universal time in summer, and two in winter.
+  // Israel is three hours ahead of UTC in summer, and two in winter.
   const summer = new Date(shown - 3 * HOUR)
   return onTheWall(summer) === new Date(shown).toISOString().slice(0, 16).replace('T', ' ')
     ? summer
     : new Date(shown - 2 * HOUR)
 }
 
-/** The Sunday that names the studio's week. */
+/** Returns the Sunday that identifies the studio's week. */
 export const weekStartOf = (at: Moment = new Date()): string => weekStartSunday(studioDay(at))
 
-/** Sunday to Saturday. */
+/** Returns the week's days from Sunday to Saturday. */
 export const daysOfWeek = (sunday: string): string[] =>
   Array.from({ length: 7 }, (_, weekday) => addDays(sunday, weekday))
 
-/** What begins at `from` or later, and before `to`, belongs to these days. */
+/** Returns the start and end of a range of days as UTC timestamps. `to` is exclusive. */
 export const spanOf = (first: string, days = 7): { from: string; to: string } => ({
   from: studioMoment(first).toISOString(),
   to: studioMoment(addDays(first, days)).toISOString(),
 })
 
-/** The days from today on. A class at the midnight after the last one is listed as well. */
+/** Returns `count` days from today, and any later day that has a class, such as one at midnight after the last day. */
 export function daysAhead(
   count: number,
   classes: readonly { slot_start: string }[],
@@ -82,7 +82,9 @@ interface Dated {
   slot_start: string
 }
 
-/** One class for each row of the template and day: the database holds the same rule. */
+/**
+ * Identifies a class made from the weekly template. The database also allows only one class per template row and day.
+ */
 export const recurringSlotKey = ({ recurring_id, slot_start }: Dated): string =>
   `${recurring_id}|${studioDay(slot_start)}`
 
@@ -104,7 +106,10 @@ interface ClassType {
   default_coach_email: string | null
 }
 
-/** The template's classes that a week lacks, ready to be stored. One that was done, hidden or deleted is not lacking. */
+/**
+ * Returns the template's classes that are missing from a week, ready to be stored. `present` must include past, hidden
+ * and deleted classes, so that they aren't created again.
+ */
 export function missingClasses(
   sunday: string,
   template: readonly Template[],
@@ -133,8 +138,8 @@ export const endOf = (start: Date, minutes: number | null | undefined): string =
   new Date(start.getTime() + (minutes || 60) * 60_000).toISOString()
 
 /**
- * May the owner add a class on this day? Not when it is over; and a later week opens on the Thursday before,
- * when this one is nearly done.
+ * Tells whether the studio's owner can add a class on this day. Past days are closed, and later weeks open on the
+ * current week's Thursday.
  */
 export function canEditDay(day: string, now: Moment = new Date()): boolean {
   const today = studioDay(now)

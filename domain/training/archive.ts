@@ -1,7 +1,7 @@
-/** The archive of replaced plans: moving the active days in, a block back out, and blocks away for good. */
+/** The archive of replaced training plans: archives the active days, and restores or deletes archived blocks. */
 import { type ArchiveBlock, type Day, openDays, type StoredDay } from './plan.ts'
 
-/** What the editor holds: open days, and the archive as it was stored. */
+/** The plan in the editor: editable active days, and the archive as stored. */
 export interface OpenPlan {
   active: Day[]
   archive: ArchiveBlock[]
@@ -15,13 +15,13 @@ const block = (label: string, days: readonly StoredDay[], now: Date): ArchiveBlo
   archived_at: now.toISOString(),
 })
 
-/** The active days become the newest block, under the name typed or else "בלוק N". */
+/** Moves the active days into a new block, named `label` or else "בלוק N". */
 export const archived = ({ active, archive }: OpenPlan, label: string, now = new Date()): OpenPlan => ({
   active: [],
   archive: [...archive, block(label.trim() || nextBlockLabel(archive), active, now)],
 })
 
-/** A block becomes the active plan; the days that it replaces become a block of their own. */
+/** Makes a block the active plan, and archives the days that it replaces. */
 export function restored({ active, archive }: OpenPlan, index: number, now = new Date()): OpenPlan {
   const chosen = archive[index]
   if (!chosen) return { active, archive }

@@ -1,13 +1,13 @@
-/** Films of exercises: where they are stored, and under which name a coach's own is found again. */
+/** Storage paths of exercise videos that coaches upload. */
 
 interface CoachVideo {
-  /** Path in the public bucket `coach-assets`. Names are Hebrew and storage takes ASCII only. */
+  /** Path in the public bucket `coach-assets`. Doesn't contain the Hebrew name, because storage accepts only ASCII. */
   path: string
-  /** The exercise's name as kept in the coach's library. */
+  /** The exercise's name in the coach's library. */
   name: string
 }
 
-/** Null for an exercise without a name: its film would answer for every exercise. */
+/** Returns null for an exercise without a name, because its video would match every exercise. */
 export function coachVideo(
   fileName: string,
   exerciseName: string,
@@ -19,7 +19,7 @@ export function coachVideo(
   return { name, path: filmPath('coach-exercises', fileName, now, random) }
 }
 
-/** A new path for a film in the public bucket: nothing of its name but the ending, if that is one. */
+/** Returns a new path for a video in the public bucket. Keeps only the extension of the file's name, if valid. */
 export function filmPath(folder: string, fileName: string, now = Date.now(), random = Math.random()): string {
   const ending = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
   const mark = random.toString(36).slice(2, 7)

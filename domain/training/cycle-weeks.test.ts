@@ -3,7 +3,7 @@ import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from '
 
 // Israel's clocks changed on 27 March 2026.
 
-test('a cycle starts on the coach's date, else with the first coaching period, else with the oldest log', () => {
+test('a cycle starts on the coach’s date, else with the first coaching period, else with the oldest log', () => {
   const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]
   const coaching_start = '2026-02-01'
   expect(cycleStart({ training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')

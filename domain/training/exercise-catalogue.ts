@@ -1,11 +1,11 @@
-/** The words of the platform's exercise table, and how the AI is asked for more rows in them. */
+/** The allowed values of the platform's exercise table, and the AI prompt that requests more exercises for it. */
 import { namedRecords, oneOf, textIn } from '../read-json.ts'
 import { MUSCLES } from './plan.ts'
 
-/** The main groups are those of a plan's days. */
+/** The main muscle groups, the same as in training plans. */
 export const MUSCLE_GROUPS: readonly string[] = MUSCLES
 
-/** By group. */
+/** The parts of each muscle group. */
 export const MUSCLE_PARTS: Readonly<Record<string, readonly string[]>> = {
   חזה: ['חזה עליון', 'חזה אמצעי', 'חזה תחתון', 'חזה פנימי'],
   גב: ['רוחב גב', 'גב עליון', 'טרפזים', 'גב תחתון', 'זוקפי גב'],
@@ -20,7 +20,7 @@ export const MUSCLE_PARTS: Readonly<Record<string, readonly string[]>> = {
   ליבה: ['בטן עליונה', 'בטן תחתונה', 'אלכסונים', 'עומק ליבה'],
 } satisfies Record<(typeof MUSCLES)[number], readonly string[]>
 
-/** The same groups as one looks for them: the back of the arm before its front. */
+/** The same groups in the order of the filter: triceps before biceps. */
 export const EX_MUSCLES: readonly string[] = [
   ...['חזה', 'גב', 'כתפיים', 'יד אחורית', 'יד קדמית', 'אמות'],
   ...['4 ראשי', 'המסטרינג', 'ישבן', 'עגל', 'ליבה'],
@@ -47,7 +47,7 @@ difficulty: ${LEVELS.join(' | ')}
 דוגמה לתרגיל, name בעברית:
 {"name":"לחיצת חזה עם משקולות","muscle_group":"חזה","sub_muscle_group":"חזה אמצעי","equipment":"משקולות","difficulty":"ביניים"}`
 
-/** What the AI listed, as rows of the table. */
+/** Converts the AI's list to rows of the table. Replaces invalid values with defaults. */
 export const exercisesFrom = (list: readonly unknown[]) =>
   namedRecords(list).map(({ name, muscle_group, sub_muscle_group, equipment, difficulty }) => ({
     name,
@@ -57,6 +57,6 @@ export const exercisesFrom = (list: readonly unknown[]) =>
     difficulty: oneOf(LEVELS, difficulty) ?? 'ביניים',
   }))
 
-/** "גב עליון" is of the back. */
+/** Finds the main group, also from the name of a part: "גב עליון" belongs to "גב". */
 const groupIn = (given: unknown): string =>
   oneOf(MUSCLE_GROUPS, given) ?? MUSCLE_GROUPS.find((group) => textIn(given).includes(group)) ?? 'ליבה'

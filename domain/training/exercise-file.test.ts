@@ -1,4 +1,6 @@
-/** The exercise file that ships with the site: its counts and forms, and that names find what they mean. */
+/**
+ * Checks the exercise file that ships with the site: its counts, its format, and that common names find their exercise.
+ */
 import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
 import { COACH_EXERCISES, normalizeRecEx, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
@@ -8,7 +10,7 @@ import { findLibraryMatch } from './exercise-match.ts'
 const records: ExerciseFileRecord[] = file
 const library = baseLibrary(records, [])
 
-/** Sub-muscles by id, under their main group. */
+/** Muscles by id, under their main group. */
 const MUSCLES: Record<string, Record<number, string>> = {
   רגליים: { 1: 'המסטרינג', 2: 'ארבע ראשי', 3: 'תאומים', 4: 'ישבן', 21: 'מקרבים', 22: 'מרחיקים' },
   חזה: { 5: 'חזה מרכזי', 6: 'חזה עליון', 7: 'חזה תחתון' },
@@ -26,7 +28,7 @@ const counted = (values: string[]) => {
   return counts
 }
 
-test('the file holds its 347 exercises, group by group', () => {
+test('the file has 347 exercises, with the expected number in each group', () => {
   expect(records).toHaveLength(347)
   expect(counted(library.map((entry) => entry.muscle_group))).toEqual({
     רגליים: 86,
@@ -55,7 +57,7 @@ test('ids and names are unique, and ids stay in their ranges', () => {
   expect(records.filter(({ id }) => !ranges.some(([from, to]) => id >= from && id <= to))).toEqual([])
 })
 
-test('every record has the one form that all readers rely on', () => {
+test('every record has the format that all readers rely on', () => {
   for (const record of records) {
     expect(Object.keys(record), record.name).toEqual([
       'id',
@@ -88,9 +90,9 @@ test('cues are numbered steps, each written for its own exercise', () => {
   expect(Object.entries(counted(steps)).filter(([, count]) => count > 1)).toEqual([])
 })
 
-// The first name that contains the wording, or is contained in it, wins. So the best known exercise of a
-// kind stands first, and a name within another name would catch what was meant for the longer one.
-test('no name is part of another, but for five by which records are kept', () => {
+// A search returns the first name that contains the typed text or is contained in it. So the best-known exercise of a
+// kind must come first. And a name that is part of a longer one would be found in its place.
+test('no name is part of another, except five that the records use', () => {
   const names = records.map((record) => record.name.toLowerCase())
   expect(names.filter((name) => names.some((other) => other !== name && other.includes(name)))).toEqual([
     'דדליפט רומני',
@@ -101,13 +103,13 @@ test('no name is part of another, but for five by which records are kept', () =>
   ])
 })
 
-test('trainees’ records are kept under names of the file', () => {
+test('trainees’ records use names of the file', () => {
   const names = new Set(records.map((record) => record.name))
   const lifts = Object.values(TRAINEE_EXERCISES).flatMap((group) => Object.keys(group))
   expect(lifts.filter((name) => !names.has(name))).toEqual([])
 })
 
-// Where a name is given by the records, the gym's word for it stands with the nearest neighbour.
+// Where the records dictate the file's name, the common gym term finds the most similar exercise.
 test.each([
   ['סקוואט', 'Barbell Back Squat'],
   ['סקוואט חופשי', 'Pause Squat'],
@@ -158,7 +160,7 @@ test.each([
   expect(records.find((record) => record.id === found?.id)?.english).toBe(english)
 })
 
-test('the coach’s board files no exercise of the file under a strange muscle', () => {
+test('the coach’s board lists the file’s exercises under the right muscle, with one known exception', () => {
   const known = new Map(
     Object.entries(COACH_EXERCISES).flatMap(([group, names]) =>
       Object.keys(names).map((name) => [name, group]),
@@ -168,7 +170,7 @@ test('the coach’s board files no exercise of the file under a strange muscle',
   for (const { name, muscle_group } of library) {
     const lift = normalizeRecEx(name, COACH_EXERCISES)
     const group = recordGroup(lift, muscle_group, COACH_EXERCISES)
-    // The board has the legs in parts, the file as one.
+    // The board splits the legs into parts, the file has them as one group.
     if (known.has(lift) && group !== known.get(lift) && group !== 'רגליים') moved.add(`${name}: ${lift}`)
   }
   expect([...moved]).toEqual(['משיכות כתפיים בסמית: לחיצת כתפיים בסמית'])

@@ -8,7 +8,7 @@ test.each([
   ['  BENCH   Press ', 'לחיצת חזה במוט חופשי', 'לחיצת חזה בשכיבה עם מוט'],
   ["לחיצת חזה בסמית' מאשין", 'לחיצת חזה בסמית', "לחיצת חזה בסמית' מאשין"],
   ['לחיצת חזה בסמית׳ מאשין', 'לחיצת חזה בסמית', "לחיצת חזה בסמית' מאשין"],
-  // Of equally near names the first one wins, also where it is not the best.
+  // Of equally similar names the first one wins, even if it is not the best.
   ['לחיצת חזה בשיפוע שלילי עם מוט', 'לחיצת חזה בשיפוע חיובי במוט חופשי', 'לחיצת חזה בשיפוע שלילי עם מוט'],
   ['לחיצת חזה עם מוט', 'לחיצת חזה במשקולות', 'לחיצת חזה בשכיבה עם מוט'],
   ['סקוואט קדמי', 'סקוואט חופשי', 'האק סקוואט'],
@@ -20,12 +20,12 @@ test.each([
   ['דדליפט רומני רגל רגל', 'דדליפט רומני רגל רגל', 'דדליפט עם רגל אחת'],
   ['constructor', 'constructor', 'constructor'],
   ['', '', ''],
-])('%j is %j to a coach and %j to a trainee', (logged, coach, trainee) => {
+])('%j is %j in the coach’s table and %j in the trainees’', (logged, coach, trainee) => {
   expect(normalizeRecEx(logged, COACH_EXERCISES)).toBe(coach)
   expect(normalizeRecEx(logged, TRAINEE_EXERCISES)).toBe(trainee)
 })
 
-test('trainees know the coach’s names, but for five', () => {
+test('the trainees’ table knows all but five of the coach’s names', () => {
   const known = new Set(namesOf(TRAINEE_EXERCISES))
   const strange = namesOf(COACH_EXERCISES).filter(
     (name) => !known.has(normalizeRecEx(name, TRAINEE_EXERCISES)),
@@ -43,7 +43,7 @@ test.each([COACH_EXERCISES, TRAINEE_EXERCISES])('every exercise keeps its own na
   for (const name of namesOf(table)) expect(normalizeRecEx(name, table)).toBe(name)
 })
 
-test('the quadriceps are one group under either name, and the Bulgarian lunge stands there alone', () => {
+test('both names of the quadriceps are one group, and only the Bulgarian lunge always belongs to it', () => {
   expect(recordGroup('סקוואט', 'ארבע ראשי', COACH_EXERCISES)).toBe('4 ראשי')
   expect(recordGroup('סקוואט', '4 ראשי', TRAINEE_EXERCISES)).toBe('ארבע ראשי')
   expect(recordGroup('לאנץ בולגרי', 'רגליים', COACH_EXERCISES)).toBe('4 ראשי')

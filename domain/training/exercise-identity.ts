@@ -1,10 +1,10 @@
 /**
- * Which exercise a logged name means, so that records compare "bench press" with "לחיצת חזה".
- * Coaches and trainees each have a table of their own: names that one of them made are never compared with
- * the other's.
+ * Maps logged exercise names to one name per exercise, so that records under "bench press" and "לחיצת חזה" are
+ * compared. The coach's board and the trainees' boards each use their own table. Never compare names from different
+ * tables.
  */
 
-/** By muscle group: each exercise's name with its other names. The order settles which of two near names wins. */
+/** Exercise names with their aliases, by muscle group. Keep the order: of equally similar names, the first wins. */
 export type ExerciseTable = Readonly<Record<string, Readonly<Record<string, string>>>>
 
 export const COACH_EXERCISES: ExerciseTable = {
@@ -59,7 +59,7 @@ export const COACH_EXERCISES: ExerciseTable = {
   },
 }
 
-/** Its names are those of the exercise library. */
+/** Uses the names of the exercise library. */
 export const TRAINEE_EXERCISES: ExerciseTable = {
   חזה: {
     'לחיצת חזה בשכיבה עם מוט':
@@ -136,7 +136,7 @@ export const TRAINEE_EXERCISES: ExerciseTable = {
   },
 }
 
-/** The name by which the table knows the exercise; a name that is near to none of them stays as it is. */
+/** Returns the table's name for an exercise, or `name` itself when no name in the table is similar. */
 export function normalizeRecEx(name: string, table: ExerciseTable): string {
   const { aliases, answers } = namesOf(table)
   let answer = answers.get(name)
@@ -147,25 +147,25 @@ export function normalizeRecEx(name: string, table: ExerciseTable): string {
   return answer
 }
 
-/** The rule of a table, for those who compare names by it. */
+/** Returns `normalizeRecEx` for one table, for functions that take a name rule. */
 export const namesBy =
   (table: ExerciseTable) =>
   (name: string): string =>
     normalizeRecEx(name, table)
 
-/** Only here, whatever the library files it under. */
+/** Exercises with a fixed group, whatever group the library has for them. */
 const RECORD_EX_FORCE_GROUP = new Map([['לאנץ בולגרי', '4 ראשי']])
 
-/** Both name the same muscles; a table uses one of them. */
+/** Two names for the same muscle group. Each table uses one of them. */
 const QUADRICEPS = ['4 ראשי', 'ארבע ראשי']
 
-/** The group of the table's board in which an exercise of this name and muscle group stands. */
+/** Returns the group under which the table's board lists an exercise. */
 export function recordGroup(name: string, muscleGroup: string, table: ExerciseTable): string {
   const group = RECORD_EX_FORCE_GROUP.get(name) ?? muscleGroup
   return QUADRICEPS.includes(group) ? QUADRICEPS.find((word) => word in table)! : group
 }
 
-/** Letter case, quote marks, hyphens and blanks make no difference. */
+/** Normalises a name. Ignores letter case and quote marks, and treats hyphens and underscores as spaces. */
 const _normStr = (text: string) =>
   text
     .toLowerCase()
@@ -175,7 +175,7 @@ const _normStr = (text: string) =>
 
 const wordsOf = (text: string) => new Set(_normStr(text).split(' ').filter(Boolean))
 
-/** Shared words as a part of the longer name's: 0 to 1. */
+/** Returns the number of shared words divided by the longer name's word count, from 0 to 1. */
 function _similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
   const shared = [...a].filter((word) => b.has(word)).length
   return shared / Math.max(a.size, b.size, 1)
@@ -183,7 +183,9 @@ function _similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
 
 const LEAST_SIMILARITY = 0.5
 
-/** Some names land on a neighbour here. Records were made by this rule, so it stays as it is. */
+/**
+ * Finds the most similar name. Some names match a wrong exercise, but don't change the rule: stored records rely on it.
+ */
 function nearest(name: string, table: ExerciseTable): string {
   const words = wordsOf(name)
   let best = { name, score: 0 }
@@ -208,7 +210,7 @@ function namesOf(table: ExerciseTable): KnownNames {
     const rows = Object.values(table).flatMap((group) => Object.entries(group))
     names = {
       names: rows.map(([name]) => ({ name, words: wordsOf(name) })),
-      // Of two exercises that share a name, the later one has it.
+      // When two exercises share an alias, the later one gets it.
       aliases: new Map(
         rows.flatMap(([name, others]) => [name, ...others.split(', ')].map((text) => [_normStr(text), name])),
       ),

@@ -23,7 +23,7 @@ const plan = (exercise: object) => [{ ...newDay(), exercises: [{ ...newExercise(
 const saved = (exercise: object, library: LibraryExercise[]) =>
   enrichPlanForSave(plan(exercise), library)[0]!.exercises[0]!
 
-test('a coach’s row takes the place of the exercise of its name and keeps its cues', () => {
+test('a coach’s row replaces the exercise of the same name and keeps its cues', () => {
   const base = [entry(1, 'סקוואט', { cues: '1. רדו' }), entry(2, 'לחיצת חזה')]
   const rows = [
     { id: 7, name: ' Plank ', video_url: 'https://films.test/a.mp4' },
@@ -52,22 +52,22 @@ const NAMES = [
 test.each([
   ['  לחיצת חזה ', 'לחיצת חזה'],
   ['hip thrust', 'Hip Thrust'],
-  // The first name that contains it, not the closest one.
+  // The first name that contains the text wins, not the closest one.
   ['חזה', 'לחיצת חזה במוט בשיפוע'],
   ['לחיצת חזה בסמית', 'לחיצת חזה'],
-  // Shared words: one of four is just enough, one of five is not.
+  // One shared word of four is just enough, one of five is not.
   ['כפיפה עם כבל', 'כפיפת מרפקים\u00a0עם משקולות '],
   ['כפיפה איטית מאוד עם כבל', undefined],
   ['א ב ג', undefined],
   ['   ', undefined],
   [undefined, undefined],
-])('%j means the library’s %j', (name, found) => {
+])('%j matches the library’s %j', (name, found) => {
   const library = NAMES.map((text, i) => entry(i + 1, text))
   expect(findLibraryMatch(name, library)?.name).toBe(found)
   expect(findLibraryMatch(name, [])).toBeUndefined()
 })
 
-test('an id that left the library: shown by address, then by name; saved as stored; still in need of a film', () => {
+test('an id missing from the library: shown by address, then by name; saved as stored; still needs a video', () => {
   const library = [entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' })]
   const gone = { ...newExercise(), name: 'סקוואט', demo_ex_id: 99 }
   expect(resolveExerciseMedia(gone, library)).toMatchObject({ video: 'videos/1.mp4', source: 'auto' })
@@ -81,7 +81,7 @@ test('an id that left the library: shown by address, then by name; saved as stor
   expect(exNeedsVideo({ ...gone, name: ' ' }, library)).toBe(false)
 })
 
-test('a save pins film and cues by the name, and a new name lets go of them', () => {
+test('a save adds the video and cues matched by name, and renaming the exercise removes them', () => {
   const library = [
     entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' }),
     entry(2, 'מתח', { video: 'videos/2.mp4' }),
@@ -101,7 +101,7 @@ test('a save pins film and cues by the name, and a new name lets go of them', ()
   })
 })
 
-test('a new name lets go of what the old one found before the coach filmed the exercise himself', () => {
+test('renaming also removes a video that was matched before the coach added their own', () => {
   const base = [
     entry(1, 'לחיצת חזה', { video: 'videos/1.mp4', cues: 'שכמות' }),
     entry(2, 'סקוואט', { cues: '1. רדו' }),
@@ -123,7 +123,7 @@ test('a new name lets go of what the old one found before the coach filmed the e
     })
 })
 
-test('a film that the coach uploads reaches plans that were pinned to the film-less record', () => {
+test('a video that the coach uploads appears in plans that refer to the record without a video', () => {
   const base = [entry(1, 'סקוואט'), entry(2, 'מתח')]
   const pinned = saved({ name: 'סקוואט' }, base)
   const library = mergeCoachExercises(base, [
@@ -135,7 +135,7 @@ test('a film that the coach uploads reaches plans that were pinned to the film-l
   expect(day!.exercises[0]).toMatchObject({ demo_ex_id: 3000005, video_url: 'https://films.test/s.mp4' })
 })
 
-test('the demo list starts with the films nearest to the exercise’s name', () => {
+test('the demo list starts with the videos closest to the exercise’s name', () => {
   const library = ['מתח', 'סקוואט', 'סקוואט בולגרי'].map((name, i) =>
     entry(i, name, { video: 'videos/1.mp4' }),
   )
@@ -146,12 +146,9 @@ test('the demo list starts with the films nearest to the exercise’s name', () 
   expect(hlMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
 })
 
-test.each(["לאנג'", 'לאנג׳', 'לאנג’'])(
-  '%s finds the lunge, whichever mark its name was written with',
-  (typed) => {
-    const library = [entry(1, 'סקוואט'), entry(2, "לאנג' לאחור"), entry(3, 'לאנג׳ צידי')]
-    expect(suggestedExercises(typed, library).map(({ id }) => id)).toEqual([2, 3])
-    expect(hlMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
-    expect(findLibraryMatch(`${typed} צידי`, library)?.id).toBe(3)
-  },
-)
+test.each(["לאנג'", 'לאנג׳', 'לאנג’'])('%s finds the lunge, whichever quote mark its name has', (typed) => {
+  const library = [entry(1, 'סקוואט'), entry(2, "לאנג' לאחור"), entry(3, 'לאנג׳ צידי')]
+  expect(suggestedExercises(typed, library).map(({ id }) => id)).toEqual([2, 3])
+  expect(hlMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
+  expect(findLibraryMatch(`${typed} צידי`, library)?.id).toBe(3)
+})

@@ -1,11 +1,11 @@
 /**
- * The exercise library of a page: the exercise file, the platform's additions and the coach's own films
- * in one list. Its order matters, since the first match wins everywhere; a merged list is never changed
- * in place, so what was once worked out about its names holds for good.
+ * The exercise library of a page. Merges the exercise file, the platform's additions and the coach's own exercises into
+ * one list. Keep its order, because the first match wins everywhere. Never change a merged list in place, because
+ * matches of its names are cached.
  */
 
 export interface LibraryExercise {
-  /** File ids as they are; owner rows from 2,000,000, coach rows from 3,000,000. */
+  /** The id in the file. The owner's rows start at 2,000,000, the coach's at 3,000,000. */
   id: number
   name: string
   muscle_group: string
@@ -13,9 +13,9 @@ export interface LibraryExercise {
   video: string
   thumb: string
   cues: string
-  /** Made from the coach's own row. */
+  /** Set for the coach's own exercises. */
   _mine?: true
-  /** Which entry of its name the coach's own stands for now. */
+  /** The entry of the same name that the coach's own exercise replaced. */
   _replaced?: LibraryExercise
 }
 
@@ -44,7 +44,7 @@ export interface CoachExerciseRow extends CustomExerciseRow {
 }
 
 const OWNER_IDS = 2_000_000
-/** The ids of the films that coaches made themselves begin here. */
+/** Ids of the coaches' own exercises start here. */
 export const COACH_IDS = 3_000_000
 
 export function fromFile(record: Partial<ExerciseFileRecord> & { id: number }): LibraryExercise {
@@ -79,14 +79,14 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   ...(replaced && { _replaced: replaced }),
 })
 
-/** Two names are one exercise when they differ in letter case, outer blanks or the kind of their marks only. */
+/** Returns the key by which names are compared. It ignores letter case, outer spaces and the kind of quote marks. */
 export const nameKey = (name: string | null | undefined): string =>
   plainMarks((name ?? '').trim()).toLowerCase()
 
-/** The name with the marks of a keyboard, letter for letter: files, phones and the AI write "לאנג׳" each their way. */
+/** Replaces typographic quote marks with plain ones, because "לאנג׳" is written in several ways. Keeps the length. */
 export const plainMarks = (name: string): string => name.replace(/[׳’‘´`]/g, "'").replace(/[״”“]/g, '"')
 
-/** File and platform entries, as loaded once. A record without a name would match every exercise. */
+/** Merges the file and the platform's additions. Leaves out records without a name: they would match every exercise. */
 export const baseLibrary = (
   file: readonly ExerciseFileRecord[],
   ownerRows: readonly CustomExerciseRow[],
@@ -94,8 +94,8 @@ export const baseLibrary = (
   [...file.map(fromFile), ...ownerRows.map(fromOwner)].filter((entry) => nameKey(entry.name))
 
 /**
- * The coach's rows laid over the base list: each takes the place of the entry of its name, or stands at the
- * end. Always merge onto the list as first loaded, so that merging again gives the same library.
+ * Adds the coach's rows to the base list. Each replaces the entry of the same name, or is added at the end. Always pass
+ * the original base list, never a merged one, so that merging again gives the same library.
  */
 export function mergeCoachExercises(
   base: readonly LibraryExercise[],

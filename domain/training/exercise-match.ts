@@ -1,12 +1,12 @@
 /**
- * Finds the library exercise that a coach's or the AI's wording means: the same name, else a name that
- * contains it or is contained in it, else the most words in common.
+ * Finds the library exercise for a name written by a coach or the AI. Prefers the same name, then a name that contains
+ * it or is contained in it, then the name with the most words in common.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 
 const LEAST_SCORE = 0.25
 
-/** What is known of a library's names. The editor asks for every exercise at each redraw. */
+/** Cached names and matches of a library. The editor looks up every exercise on each render. */
 interface KnownNames {
   byId: Map<number, LibraryExercise>
   entries: { entry: LibraryExercise; key: string; words: string[]; wordSet: Set<string> }[]
@@ -33,7 +33,9 @@ function namesOf(library: readonly LibraryExercise[]): KnownNames {
   return names
 }
 
-/** Words of two letters or more. Names may hold non-breaking spaces, so any white space parts them. */
+/**
+ * Splits a name into words of two letters or more. Splits at any white space, because names may hold non-breaking ones.
+ */
 export const nameWords = (name: string): string[] =>
   name.split(/[\s\-/,()]+/).filter((word) => word.length >= 2)
 
@@ -54,8 +56,8 @@ export function findLibraryMatch<Entry extends LibraryExercise>(
 }
 
 /**
- * All that a name has stood for, the present one first: before the coach filmed the exercise himself, it found
- * another record, and plans that were saved then still hold that one.
+ * Returns the current match of a name, followed by its earlier ones. Once a coach adds their own video, the name
+ * matches the coach's record. Plans saved before that still refer to the record that it matched then.
  */
 export function everyLibraryMatch(name: string, library: readonly LibraryExercise[]): LibraryExercise[] {
   const found: LibraryExercise[] = []

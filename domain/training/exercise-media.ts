@@ -1,9 +1,11 @@
 /**
- * Which film a plan exercise shows, and what a chosen, uploaded or renamed exercise does to it.
+ * Chooses the video of an exercise in a plan, and updates it when the exercise is saved or renamed, or gets a new
+ * video.
  *
- * When `demo_ex_id` names no record of the library, three rules differ on purpose: what is shown falls
- * through to the exercise's own address and then to its name; a save matches nothing and keeps what is
- * stored; `exNeedsVideo` looks only at that id, then at the exercise's own address.
+ * When `demo_ex_id` is missing from the library, three functions differ on purpose:
+ * - `resolveExerciseMedia` falls back to the exercise's own address, then to a match by name.
+ * - `enrichPlanForSave` doesn't match by name, and keeps the stored values.
+ * - `exNeedsVideo` doesn't match by name either, and checks only the exercise's own address.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { everyLibraryMatch, exerciseById, findLibraryMatch } from './exercise-match.ts'
@@ -13,11 +15,11 @@ type Library = readonly LibraryExercise[]
 type Demo = Pick<Exercise, 'name' | 'video_url' | 'demo_ex_id'>
 
 interface ExerciseMedia {
-  /** Empty when the exercise is known but has no film. */
+  /** Empty when the exercise was found but has no video. */
   video: string
   thumb: string
   label: string
-  /** Chosen by the coach, or matched by name. */
+  /** "manual" when chosen by the coach, "auto" when matched by name. */
   source: 'manual' | 'auto'
 }
 
@@ -40,19 +42,19 @@ export function resolveExerciseMedia(exercise: Demo, library: Library): Exercise
   return match ? mediaOf(match, 'auto') : null
 }
 
-/** The record that an exercise stands for: the one it is pinned to, else the match of its name. */
+/** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
 const recordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
   demo_ex_id ? exerciseById(demo_ex_id, library) : findLibraryMatch(name, library)
 
-/** True when the exercise has no film from anywhere, so that the coach may add one. */
+/** Tells whether the exercise has no video from any source, so that the coach can add one. */
 export const exNeedsVideo = (exercise: Demo, library: Library): boolean =>
   !!nameKey(exercise.name) && !exercise.video_url && !recordOf(exercise, library)?.video
 
-/** The cues that a save gives the exercise: those of its record, else those that it has. */
+/** Returns the cues to save: those of the library record, or else the exercise's own. */
 export const cuesOf = (exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null =>
   recordOf(exercise, library)?.cues || exercise.cues || null
 
-/** Days as they are stored: each exercise with its film and cues, so that the trainee's app needs no library. */
+/** Adds video and cues to each exercise before a save, so that the trainee's app doesn't need the library. */
 export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[] =>
   days.map((day) => ({
     ...day,
@@ -67,7 +69,7 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
     }),
   }))
 
-/** The exercise under a new name. What a save had matched by the old name goes with that name. */
+/** Renames an exercise. Removes the video and cues if a save had matched them by the old name. */
 export function renamedExercise(exercise: Exercise, name: string, library: Library): Exercise {
   const matchedByName = everyLibraryMatch(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
   if (name === exercise.name || !matchedByName) return { ...exercise, name }
@@ -75,9 +77,8 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 }
 
 /**
- * Pins exercises to the coach's own film of their name where the record they were pinned to has none.
- * Without this, a film uploaded for an exercise of the file would show on the coach's page only.
- * Days in which nothing changes stay the same records.
+ * Links exercises to the coach's own video of the same name when their library record has none. Otherwise trainees
+ * wouldn't see a video that the coach uploads for an exercise of the file. Returns unchanged days as the same objects.
  */
 export const withOwnVideos = (days: Day[], library: Library): Day[] =>
   mapped(days, (day) => {
@@ -90,7 +91,7 @@ export const withOwnVideos = (days: Day[], library: Library): Day[] =>
     return exercises === day.exercises ? day : { ...day, exercises }
   })
 
-/** The list itself when each of its items maps to itself. */
+/** Like `map`, but returns the same list when no item changes. */
 function mapped<Item>(list: Item[], change: (item: Item) => Item): Item[] {
   const changed = list.map(change)
   return changed.some((item, i) => item !== list[i]) ? changed : list

@@ -1,4 +1,4 @@
-/** The exercise file's records as rows of the platform's exercise table, in the words of the owner's console. */
+/** Converts records of the exercise file to rows of the platform's exercise table, with the owner's console's terms. */
 import { TRAINEE_EXERCISES } from './exercise-identity.ts'
 import type { ExerciseFileRecord } from './exercise-library.ts'
 
@@ -19,7 +19,7 @@ export function exerciseRow(record: ExerciseFileRecord) {
   }
 }
 
-/** The file's muscles as the console calls them: main group, and its part where it has one. Others keep their word. */
+/** Maps the file's muscles to the console's main group and part. Muscles missing here keep their name as the group. */
 const MUSCLES: Readonly<Record<string, [group: string, part?: string]>> = {
   'ארבע ראשי': ['4 ראשי'],
   תאומים: ['עגל', 'תאומים'],
@@ -36,14 +36,14 @@ const MUSCLES: Readonly<Record<string, [group: string, part?: string]>> = {
   'שרירי הבטן': ['ליבה'],
 }
 
-/** The lifts of the records boards, with the group in which trainees find them there. */
+/** The exercises on the trainees' records board, with their group there. */
 const lifts = new Map(
   Object.entries(TRAINEE_EXERCISES).flatMap(([group, names]) =>
     Object.keys(names).map((name) => [name, MUSCLES[group]?.[0] ?? group]),
   ),
 )
 
-/** What is needed for an exercise, and for whom it is: the file's ids. */
+/** Ids of the file's exercises, by equipment and difficulty. */
 // biome-ignore format: lists of numbers
 const KINDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   'משקל גוף': {

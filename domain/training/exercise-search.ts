@@ -1,15 +1,15 @@
-/** Looking exercises up while typing: name suggestions and the list of demo films. */
+/** Searching exercises while typing: name suggestions, and the list of demo videos. */
 import { type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
 
 type Library = readonly LibraryExercise[]
 
-/** The first 8 exercises whose name contains the typed text. */
+/** Returns the first 8 exercises whose name contains the typed text. */
 export function suggestedExercises(typed: string, library: Library): LibraryExercise[] {
   const text = nameKey(typed)
   return text ? firstOf(8, library, (entry) => nameKey(entry.name).includes(text)) : []
 }
 
-/** A name in three pieces, the middle one being the typed text where it first occurs. */
+/** Splits a name around the first match of the typed text, so that the match can be highlighted. */
 export function hlMatch(name: string, typed: string): [before: string, match: string, after: string] {
   const text = nameKey(typed)
   const at = text ? plainMarks(name).toLowerCase().indexOf(text) : -1
@@ -18,11 +18,11 @@ export function hlMatch(name: string, typed: string): [before: string, match: st
     : [name.slice(0, at), name.slice(at, at + text.length), name.slice(at + text.length)]
 }
 
-/** "רגליים › ישבן", or the group alone. */
+/** Returns the muscle group and muscle, "רגליים › ישבן", or only the group. */
 export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise) =>
   [muscle_group, sub_muscle_group].filter(Boolean).join(' › ')
 
-/** At most 60 exercises with a film: those that the search asks for, else all, the likeliest first. */
+/** Returns up to 60 exercises with a video that match the search. Without a search, similar names come first. */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
   const filmed = library.filter((entry) => entry.video)

@@ -7,14 +7,14 @@ const all = shownExercises(JSON.parse(readFileSync(file, 'utf8')))
 const found = (group: string | null, muscle: string | null = null, search = '') =>
   exercisesOn(all, { group, muscle, search })
 
-test('every group and muscle of the page has exercises, and only necks stand in none', () => {
+test('every group and muscle of the page has exercises, and only neck exercises are in no group', () => {
   for (const [group, muscles] of Object.entries(MUSCLE_HIERARCHY))
     for (const muscle of muscles) expect([muscle, found(group, muscle).length > 0]).toEqual([muscle, true])
   const grouped = Object.keys(MUSCLE_HIERARCHY).flatMap((group) => found(group))
   expect([found(null).length - grouped.length, found(null, null, 'צוואר').length >= 4]).toEqual([4, true])
 })
 
-test('a second muscle counts within the group of the first, and for a search', () => {
+test('a secondary muscle matches within the exercise’s main group and in a search', () => {
   const lift = all.find((one) => one.sub_muscle_group === 'המסטרינג' && one.all_muscles.includes('גב תחתון'))!
   expect(found('רגליים')).toContain(lift)
   expect(found('גב', 'גב תחתון')).not.toContain(lift)

@@ -1,7 +1,9 @@
-/** The exercise library as people browse it: the packaged file's exercises by muscle group, then by muscle. */
+/** Browsing the exercise library by muscle group and muscle. Uses only the exercise file that ships with the site. */
 import { type ExerciseFileRecord, fromFile, type LibraryExercise } from './exercise-library.ts'
 
-/** The file's groups and muscles, in the order of the page. Necks are found by searching. */
+/**
+ * The file's groups and muscles, in the order of the page. Neck exercises are left out: they are found by searching.
+ */
 export const MUSCLE_HIERARCHY: Readonly<Record<string, readonly string[]>> = {
   חזה: ['חזה עליון', 'חזה מרכזי', 'חזה תחתון'],
   גב: ['רחב גבי', 'טרפזים', 'גב תחתון'],
@@ -14,7 +16,7 @@ export const MUSCLE_HIERARCHY: Readonly<Record<string, readonly string[]>> = {
 
 export interface ShownExercise extends LibraryExercise {
   english: string
-  /** All that it works, as in "ארבע ראשי, ישבן". */
+  /** All muscles that the exercise trains, such as "ארבע ראשי, ישבן". */
   all_muscles: string
 }
 
@@ -30,13 +32,13 @@ export function shownExercises(records: readonly ExerciseFileRecord[]): ShownExe
 }
 
 interface Wanted {
-  /** Null: all. */
+  /** Null for all groups; likewise `muscle`. */
   group: string | null
   muscle: string | null
   search: string
 }
 
-/** A second muscle counts as well, but only within the exercise's own group. */
+/** Filters the exercises. A secondary muscle matches too, but only within the exercise's main group. */
 export function exercisesOn(
   exercises: readonly ShownExercise[],
   { group, muscle, search }: Wanted,

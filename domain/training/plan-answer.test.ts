@@ -9,7 +9,7 @@ const library = [
   fromFile({ id: 3, name: 'כפיפות מרפקים בכבל תחתון' }),
 ]
 
-test('days come under either name, exercises in either words, and get film and cues of the library', () => {
+test('days and exercises are read from either key, and get videos and cues from the library', () => {
   const { days, unknown } = readPlanAnswer(
     [
       {
@@ -53,7 +53,7 @@ test('days come under either name, exercises in either words, and get film and c
   expect(unknown).toEqual(['דמיוני לגמרי', ''])
 })
 
-test('a request has a week of its own when it is long and names a split', () => {
+test('a request has its own structure when it is long and names a split', () => {
   const long = (text: string, length: number) => text.padEnd(length, '.')
   expect(
     [long('PUSH', 80), long('push', 81), long('יום ב: גב', 81), long('מסה', 81)].map(hasCustomStructure),
@@ -66,6 +66,6 @@ test.each([
   ['mass', 'פאוור ליפטינג', true],
   [null, 'לשפר 1rm בסקוואט', true],
   ['mass', 'פאוור', false],
-])('goal %s with "%s" is powerlifting: %s', (goal, request, is) => {
+])('the goal %s with the request "%s" is powerlifting: %s', (goal, request, is) => {
   expect(isPowerlifting(goal, request)).toBe(is)
 })

@@ -1,6 +1,6 @@
 /**
- * The AI's answer as days for the editor. Its names stay as it wrote them; the library only gives each exercise its
- * film and cues.
+ * Converts the AI's answer to days for the editor. Keeps the AI's exercise names, and adds videos and cues from the
+ * library.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { findLibraryMatch, nameWords } from './exercise-match.ts'
@@ -11,7 +11,7 @@ type Library = readonly LibraryExercise[]
 
 export interface AnsweredPlan {
   days: Day[]
-  /** Names for which the library has nothing. */
+  /** Exercise names without a match in the library. */
   unknown: string[]
 }
 
@@ -23,7 +23,8 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   }))
   linkSupersetsFromNotes(stored)
   const unknown: string[] = []
-  // The AI reads what others wrote, photos too: an address that only it knows may have come from there.
+  // Accept only video addresses from the library. The AI reads texts and photos of other people, which could contain
+  // a malicious link.
   const films = new Set(library.map(({ video }) => video))
   const pinned = (exercise: Exercise): Exercise => {
     const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
@@ -39,7 +40,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   return { days, unknown }
 }
 
-/** What a plan holds under these names. Anything else there would break whoever shows the plan. */
+/** The types of the plan's values. Values of another type are dropped, because they would break pages with the plan. */
 const KINDS: Readonly<Record<string, string>> = {
   day: 'string',
   name: 'string',
@@ -63,7 +64,9 @@ export const answeredRecords = (list: unknown): Record<string, unknown>[] =>
 
 const LEAST_SCORE = 0.1
 
-/** Words that only begin alike count too: the AI bends them as it likes. */
+/**
+ * Finds the exercise with the most words in common. A shared word beginning is enough, because the AI inflects words.
+ */
 function looseMatch(name: string, library: Library): LibraryExercise | undefined {
   const words = nameWords(nameKey(name))
   let best: LibraryExercise | undefined

@@ -1,9 +1,9 @@
 /**
- * The method by which every plan of the platform is built, as the AI is told it. A change here reaches the
- * coach's builder, the owner's and that of trainees without a coach alike.
+ * The AI prompt's rules for building training plans. All plan builders share them: the coach's, the owner's and the one
+ * for trainees without a coach.
  */
 
-/** With an attached file: it is copied, not improved. */
+/** Rules for a request with an attached file. The AI must copy the file's plan, not improve it. */
 export const FILE_RULES = `## 📄 מצב: חילוץ מקובץ מצורף
 הקובץ המצורף הוא מקור האמת היחיד.
 1. קרא אותו מילה במילה: כל יום, כל תרגיל, כל סט ומספר חזרות וכל הערה.

@@ -17,7 +17,7 @@ test.each([
   ['Push workout', [60, 60, 60, 18, 18, 18]],
   ['מחזק גב', [18, 18, 18, 60, 18, 18]],
   ['יד שמאל כואבת', [18, 18, 60, 18, 18, 18]],
-])('for %j so many names of each group are offered: %j', (request, counts) => {
+])('for the request %j the groups list these numbers of names: %j', (request, counts) => {
   const list = buildExerciseList(many, request)
   const groups = list.split('### ').slice(1)
   expect(groups.map((group) => group.split('\n')[0])).toEqual([
@@ -31,7 +31,7 @@ test.each([
   expect(groups.map((group) => group.split('\n')[1]!.split(', ').length)).toEqual(counts)
 })
 
-test('exercises with a film come first, then Hebrew names, else the library’s order holds', () => {
+test('exercises with a video come first, then Hebrew names, otherwise in the library’s order', () => {
   const library = [
     entry('Dips', 'חזה'),
     entry('פרפר', 'חזה'),
@@ -42,12 +42,12 @@ test('exercises with a film come first, then Hebrew names, else the library’s 
   expect(buildExerciseList(library, '')).toContain('לחיצת חזה, Push-Up, פרפר, קרוס אובר, Dips\n')
 })
 
-test('a library that is still loading never reads as an empty one', () => {
+test('a library that is still loading is not shown as an empty list', () => {
   for (const library of [[], null])
     expect(buildExerciseList(library, 'חזה')).toBe('## מאגר תרגילים\n(טוען...)')
 })
 
-test('the request comes before the rules, and rules for files and powerlifting only when they count', () => {
+test('the request comes before the rules, and rules for files and powerlifting are included only when they apply', () => {
   const request = { prompt: 'מסה ל-4 ימים', pickerLine: '4 אימונים בשבוע', exerciseList: 'רשימת השמות' }
   const plain = buildPlanPrompt(request)
   const full = buildPlanPrompt({

@@ -1,4 +1,4 @@
-/** What the AI is asked when it builds a training plan, for whomever, and which exercises it may use. */
+/** Builds the AI prompt for a training plan, including the list of exercises that the AI may use. */
 import type { LibraryExercise } from './exercise-library.ts'
 import {
   ANSWER_RULES,
@@ -10,11 +10,11 @@ import {
 } from './plan-method.ts'
 
 interface PlanRequest {
-  /** In the words of the coach, or of a trainee without one. */
+  /** The request as typed by the coach, or by a trainee without a coach. */
   prompt?: string
   /** From `planPickerLine`. */
   pickerLine?: string
-  /** From `templateSection`, when the template counts. */
+  /** From `templateSection`, unless the request has its own structure. */
   templateSection?: string
   /** From `buildExerciseList`. */
   exerciseList?: string
@@ -47,11 +47,11 @@ export const buildPlanPrompt = ({
     .filter(Boolean)
     .join('\n\n')
 
-/** The coach's default template, for a request that names no structure of its own. */
+/** Returns the section with the coach's default template, for requests without their own structure. */
 export const templateSection = (template: string): string =>
   `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}`
 
-/** Words that ask for a muscle group of the library, wherever they stand: "מתח" also in "מתחילים". */
+/** Words that ask for a muscle group. They also match inside other words: "מתח" matches "מתחילים". */
 const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {
   חזה: ['חזה', 'push', 'דחיפה'],
   גב: ['גב', 'pull', 'משיכה', 'מתח'],
@@ -67,9 +67,9 @@ type Entry = Pick<LibraryExercise, 'name' | 'muscle_group' | 'video' | 'thumb'>
 const MOST_NAMES = 60
 const MOST_NAMES_UNASKED = 18
 
-/** The names that the AI may use. What the request asks for is listed at length, so that the list stays short. */
+/** Lists the exercise names that the AI may use. Shortens the groups that the request doesn't mention. */
 export function buildExerciseList(library: readonly Entry[] | null | undefined, request: string): string {
-  // A library that is still on its way must not read like one that forbids every exercise.
+  // An empty list would forbid every exercise, so say that the library is still loading.
   if (!library?.length) return '## מאגר תרגילים\n(טוען...)'
   const groups = new Map<string, Entry[]>()
   for (const entry of library) {
@@ -90,6 +90,6 @@ export function buildExerciseList(library: readonly Entry[] | null | undefined, 
   ].join('\n')
 }
 
-/** A film is worth more than a Hebrew name. */
+/** Ranks exercises with a video or picture first, then those with a Hebrew name. */
 const usefulness = ({ name, video, thumb }: Entry) =>
   (video || thumb ? 2 : 0) + (/[\u0590-\u05ff]/.test(name) ? 1 : 0)

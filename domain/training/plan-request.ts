@@ -1,4 +1,4 @@
-/** What the coach picks before he asks the AI for a plan: workouts a week and an emphasis. */
+/** The coach's choices for an AI-built plan, workouts a week and emphasis, and what the request text implies. */
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
 
@@ -12,13 +12,13 @@ export const FOCUS_HE: Readonly<Record<string, string>> = {
   arms_chest: 'ידיים וחזה',
 }
 
-/** Three workouts a week for a woman, else four. Older rows hold the gender in other words. */
+/** Recommends three workouts a week for women, and four otherwise. Older rows store the gender in other words. */
 export function recommendedWorkouts(gender: string | null | undefined): number {
   const text = (gender ?? '').trim().toLowerCase()
   return text.startsWith('נק') || ['female', 'f', 'woman', 'אישה'].includes(text) ? 3 : 4
 }
 
-/** The line of the request that tells the AI what was picked. */
+/** Returns the prompt line with the coach's choices. */
 export function planPickerLine(workouts: string | number, focus: string): string {
   const emphasis = focus ? `דגש ${FOCUS_HE[focus] ?? focus}` : 'ללא דגש לקבוצת שריר מסוימת'
   return [workouts ? `${workouts} אימונים בשבוע` : '', emphasis].filter(Boolean).join(' · ')
@@ -27,12 +27,12 @@ export function planPickerLine(workouts: string | number, focus: string): string
 const LONG_REQUEST = 80
 const SPLIT = /push|pull|upper|lower|יום [אבגד]|ppl|a\/b/i
 
-/** A detailed request has a week of its own: then the coach's default template stays out of it. */
+/** Tells whether the request describes its own weekly split. The coach's default template is then left out. */
 export const hasCustomStructure = (request: string): boolean =>
   request.length > LONG_REQUEST && SPLIT.test(request)
 
 const POWERLIFTING = /פאוור ?ליפטינג|powerlifting|כוח מרבי|1rm|תחרות כוח/i
 
-/** By his goal, or by the coach's words: strength for a competition is built by rules of its own. */
+/** Tells whether to use the powerlifting rules, by the trainee's goal or by the words of the request. */
 export const isPowerlifting = (goal: string | null, request: string): boolean =>
   goal === 'powerlifting' || POWERLIFTING.test(request)

@@ -45,7 +45,7 @@ test.each([
   expect(suggested(squat(types, before, 50))).toEqual(result)
 })
 
-test('with the goal "mass", suggestions use the heaviest workout's weights and the last workout's repetitions', () => {
+test('with the goal "mass", suggestions use the heaviest workout’s weights and the last workout’s repetitions', () => {
   const logs = ['80×8', '90×6', '90×5', '85×5'].map((text) => log('רגליים', { סקוואט: text }))
   expect(suggested(squat('f', { logs, goal: 'mass' }))).toEqual(['90×8 91-92'])
   expect(suggested(squat('f', { logs, goal: 'cut' }))).toEqual(['80×8 81-81.5'])

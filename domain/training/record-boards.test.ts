@@ -15,7 +15,7 @@ import {
 
 const file = exerciseFile as ExerciseFileRecord[]
 
-test("the trainees' board begins with 45 names; the library adds no second quadriceps group, a log its own name", () => {
+test("the trainees' board starts with 45 names; the library adds no second quadriceps group, and logs add unknown names", () => {
   const first = firstGroups(TRAINEE_EXERCISES)
   expect([...first.values()].flat()).toHaveLength(45)
   const library = file.map(exerciseRow)
@@ -26,7 +26,7 @@ test("the trainees' board begins with 45 names; the library adds no second quadr
   expect(groups.get('אחר')).toEqual(expect.arrayContaining(['לחיצת חזה בשכיבה עם מוט', 'Cable fly']))
 })
 
-test("the coach's board gets the library's exercises under their main group", () => {
+test("the coach's board lists the library's exercises under their main group", () => {
   const known = new Set([...firstGroups(COACH_EXERCISES).values()].flat())
   const library = file.map(fromFile).map(({ name, muscle_group }) => ({
     name,
@@ -58,7 +58,7 @@ const held = (
   is_me: false,
 })
 
-test('a podium has three people, each with his best set under whichever name', () => {
+test('a board shows three people, each with their best set under any name of the exercise', () => {
   const bench = 'לחיצת חזה בשכיבה עם מוט'
   const nameOf = namesBy(TRAINEE_EXERCISES)
   const rows = [
@@ -83,7 +83,7 @@ test.each([
   ['סמיטס', 'סמיטס'],
 ])("the platform's board counts %s as %s", (logged, name) => expect(normalizeExName(logged)).toBe(name))
 
-test('the library gives the platform its groups; logged names that it lacks stand under others', () => {
+test('the platform’s board uses the library’s groups, and lists unknown logged names under "other"', () => {
   const lift = (name: string, muscle_group: string | null, compound = false) => ({
     name,
     muscle_group,

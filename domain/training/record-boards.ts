@@ -1,16 +1,16 @@
-/** The records boards: which exercises stand on one, and who stands on the podium of each. */
+/** The boards of personal records: the exercises listed on each board, and the three best people in each exercise. */
 import { type ExerciseTable, normalizeRecEx, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { kilosOf, type Typed } from './logged-set.ts'
 
-/** By muscle group, in the order of the board. */
+/** Exercise names by muscle group, in the order of the board. */
 export type BoardGroups = ReadonlyMap<string, readonly string[]>
 
 const OTHERS = 'אחר'
 
-/** Trainees look for it in two places. */
+/** Exercises listed in a second group as well, because trainees look for them in both. */
 const ALSO_IN = new Map([['ישבן', ['ספליט סקוואט בולגרי']]])
 
-/** What stands on the table's board before anybody has logged anything. */
+/** Returns the exercises that a board shows before anybody has logged anything. */
 export const firstGroups = (table: ExerciseTable): BoardGroups =>
   new Map(
     Object.entries(table).map(([group, names]) => [
@@ -22,13 +22,13 @@ export const firstGroups = (table: ExerciseTable): BoardGroups =>
 interface LibraryLift {
   name: string
   muscle_group: string | null
-  /** Takes part in the boards, also before somebody logs it. */
+  /** True for exercises that are always on the boards, even when nobody has logged them. */
   compound: boolean
 }
 
 /**
- * The board with the exercises of the library and those that were logged. A logged name stands in the group of the
- * library's exercise of exactly this name.
+ * Returns the board with the library's compound exercises and all logged ones. A logged name takes its group from the
+ * library exercise with exactly the same name.
  */
 export function boardGroups(
   table: ExerciseTable,
@@ -49,29 +49,29 @@ export function boardGroups(
   return new Map([...groups].map(([group, names]) => [group, [...names]]))
 }
 
-/** The best set that somebody logged under one name. */
+/** A person's best set logged under one exercise name. */
 export interface BestSet {
   exercise: string
   weight: Typed
   reps: Typed
-  /** Estimated kilograms for one repetition. */
+  /** Estimated one-repetition maximum in kg. */
   orm: number
   log_date: string
 }
 
 export interface HeldSet extends BestSet {
-  /** Tells people apart, under all the names that they logged. */
+  /** Identifies the person. */
   holder: number
   name: string
-  /** Of the general board. */
+  /** The person's coach. Only the board of the whole platform shows it. */
   coach: string | null
   is_me: boolean
 }
 
-/** Under which name a board counts what was logged under another. */
+/** Maps a logged exercise name to the name under which the board counts it. */
 export type NameRule = (name: string) => string
 
-/** The three best in an exercise. */
+/** Returns the three best people in an exercise, each with their best set. */
 export function buildExBoard<Row extends HeldSet>(
   rows: readonly Row[],
   exercise: string,
@@ -85,11 +85,11 @@ export function buildExBoard<Row extends HeldSet>(
   return [...best.values()].sort(byStrength).slice(0, 3)
 }
 
-/** The best of one person's sets in an exercise. */
+/** Returns the best set in an exercise. `rows` must belong to one person. */
 export const bestIn = (rows: readonly BestSet[], exercise: string, nameOf: NameRule): BestSet | undefined =>
   under(exercise, rows, nameOf).sort(byStrength)[0]
 
-/** All names under which the exercise was logged. */
+/** Returns all names under which the exercise was logged. */
 export const namesOf = (
   rows: readonly Pick<BestSet, 'exercise'>[],
   exercise: string,
@@ -105,11 +105,11 @@ const under = <Row extends Pick<BestSet, 'exercise'>>(
   return rows.filter((row) => nameOf(row.exercise) === wanted)
 }
 
-/** Of equal estimates the heavier set comes first, of equal sets the later one. */
+/** Sorts by estimate, highest first. On a tie, the heavier set comes first, then the later one. */
 const byStrength = (a: BestSet, b: BestSet): number =>
   b.orm - a.orm || kilosOf(b.weight) - kilosOf(a.weight) || b.log_date.localeCompare(a.log_date)
 
-/** The board of the whole platform, by the library: its compound exercises, those that were logged, and other logged names. */
+/** Returns the board of the whole platform: the library's compound exercises, and all logged exercises. */
 export function libraryBoard(library: readonly LibraryLift[], logged: readonly string[]): BoardGroups {
   const names = new Set(logged)
   const groups = new Map<string, Set<string>>()
@@ -126,7 +126,7 @@ const wholeWord = (word: string) => new RegExp(`(?<![\\p{L}\\p{N}_])${word}(?![\
 const MACHINE = wholeWord('מכונה')
 const SMITH = [wholeWord('סמיט'), wholeWord('smith')]
 
-/** On the platform's board a machine is no other exercise, and a Smith machine is written in one way. */
+/** Normalises a name for the platform's board: ignores the word "machine", and unifies the spellings of "Smith". */
 export function normalizeExName(name: string): string {
   let plain = name.trim().toLowerCase()
   for (const word of MACHINES) plain = plain.replace(word, '')

@@ -92,7 +92,7 @@ export function nextSet(sets: readonly SetRecord[]): SetRecord {
 
 export type SetNumber = 'reps_min' | 'reps_max' | 'recommended_kg' | 'work_seconds'
 
-/** Sets a number of the set. An emptied field gives 0, and negative numbers become 0. Only weights may have decimals. */
+/** Changes a number of the set. Empty fields and negative numbers become 0. Only weights may have decimals. */
 export function withNumber(set: SetRecord, name: SetNumber, typed: number | null): SetRecord {
   const number = Math.max(0, typed ?? 0)
   return { ...set, [name]: name === 'recommended_kg' ? number : Math.round(number) }

@@ -21,7 +21,7 @@ export function supersetGroups<E extends Linked>(
   return groups
 }
 
-/** Tells whether linking the exercise to the next one keeps the group within `MAX_GROUP`. Unlinking is always allowed. */
+/** Tells whether the exercise can be linked to the next one within `MAX_GROUP`. Unlinking is always allowed. */
 export function mayLink(exercises: readonly Linked[], index: number): boolean {
   let first = index
   while (joinsNext(exercises, first - 1)) first--

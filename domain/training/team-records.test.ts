@@ -7,7 +7,7 @@ const lift = (name: string, weight: string, reps = '5') => ({
   sets: [{ weight, reps, completed: true, set_type: 'working' }],
 })
 
-/** What the group reads when Dana logs a set, after what she and the others had lifted. */
+/** Returns the messages when Dana logs sets, given her earlier sets and her teammates' records. */
 function told(now: ReturnType<typeof lift>[], before: ReturnType<typeof lift>[], mates: MatesRecord[]) {
   const history = before.map((exercise) => ({ day_name: null, exercises: [exercise] }))
   return teamRecords('דנה', personalRecords(now, history), now, history, mates).map((text) =>
@@ -16,7 +16,7 @@ function told(now: ReturnType<typeof lift>[], before: ReturnType<typeof lift>[],
 }
 const guy = (exercise: string, orm: number) => ({ exercise, orm, name: 'גיא' })
 
-test('a record that opens, raises or takes over the best of the team is told, and no other', () => {
+test('only a record that becomes, raises or takes over the team’s best gets a message', () => {
   const lifted = '100 ק"ג × 5 חזרות • 1RM: 116.7 ק"ג 💪'
   const opened = [['🏆 @דנה פתח שיא נבחרת חדש בסקוואט!', lifted]]
   const raised = [['🏆 @דנה חיזק את שיאו בסקוואט!', lifted]]
@@ -26,18 +26,18 @@ test('a record that opens, raises or takes over the best of the team is told, an
     [[], [guy('מתח', 300)], opened],
     [[lift('סקוואט', '90')], [], raised],
     [[lift('סקוואט', '90')], [guy('squat', 90)], raised],
-    [[lift('סקוואט', '90')], [guy('סקוואט', 105)], raised], // shared until now, and hers
+    [[lift('סקוואט', '90')], [guy('סקוואט', 105)], raised], // tied until now, so Dana was the holder
     [[lift('סקוואט', '90')], [guy('squat', 110)], taken],
     [[], [guy('סקוואט', 116.7)], []],
     [[], [guy('סקוואט', 120)], []],
-    [[lift('סקוואט', '100')], [], []], // no record of hers either
-    [[lift('squat', '110')], [], []], // a new wording is her record, but not the team's
+    [[lift('סקוואט', '100')], [], []], // not even a personal record
+    [[lift('squat', '110')], [], []], // a new spelling is a personal record, but not the team's best
   ]
   for (const [before, mates, texts] of cases)
     expect([before, mates, told([lift('סקוואט', '100')], before, mates)]).toEqual([before, mates, texts])
 })
 
-test('two wordings of one exercise are each compared with what stood before the workout', () => {
+test('two spellings of one exercise are each compared with the best before the workout', () => {
   const texts = told([lift('סקוואט', '100'), lift('squat', '90', '6')], [], [guy('סקוואט', 50)])
   expect(texts.map(([headline]) => headline)).toEqual([
     '🏆 @דנה הוא האלוף החדש בסקוואט!',

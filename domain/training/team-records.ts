@@ -1,4 +1,4 @@
-/** Which personal records beat the best of the whole team, and what its group reads of them. */
+/** Finds personal records that beat the whole team's best, and writes the messages about them for the team's chat. */
 import { normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { type LoggedExercise, readExercises } from './logged-set.ts'
 import { calc1RM } from './one-rep-max.ts'
@@ -6,11 +6,11 @@ import { getBestSetForExercise, type PersonalRecord } from './workout-log.ts'
 
 interface Holder {
   orm: number
-  /** Null: the trainee himself. */
+  /** Null when the holder is the trainee who just trained. */
   name: string | null
 }
 
-/** Of somebody else in the team. */
+/** A teammate's best in an exercise. */
 export interface MatesRecord {
   exercise: string
   orm: number
@@ -18,8 +18,8 @@ export interface MatesRecord {
 }
 
 /**
- * The messages, in the order of the workout. Each record is compared with the best from before it: his own history,
- * and the sets of the others. He keeps a record that he shares with another.
+ * Returns the messages in the order of the workout. Compares each record with the best before this workout, from the
+ * trainee's history and the teammates' sets. On a tie, the trainee counts as the previous holder.
  */
 export function teamRecords(
   name: string,

@@ -28,23 +28,21 @@ const library = traineeLibrary(
 )
 
 test.each([
-  ['of equal names the last one holds', 'פרפר במכונה ', 2_000_007],
+  ['of equal names, the last one', 'פרפר במכונה ', 2_000_007],
   ['the first name that is contained in it', 'פרפר במכונה ישנה', 2],
   ['the most words in common', 'סקוואט\u00a0עמוק', 5],
   ['nothing', 'שחייה', undefined],
   ['no name', ' ', undefined],
-])('an exercise of the plan is found: %s', (_rule, name, id) =>
-  expect(findExercise(name, library)?.id).toBe(id),
-)
+])('an exercise of the plan finds: %s', (_rule, name, id) => expect(findExercise(name, library)?.id).toBe(id))
 
 test.each([
   ['the same muscles first, then the same group', 'לחיצת חזה עם מוט', '', [4, 2, 3]],
-  ['one that nobody knows has none', 'שחייה', '', []],
-  ['any word of the search is enough', 'מתח', 'squat פרפר', [2, 5, 2_000_007]],
-  ['a single letter is searched for as it is', 'מתח', 'ט', [1, 5]],
-])('for a swap are offered: %s', (_rule, name, search, ids) =>
+  ['nothing for an unknown exercise', 'שחייה', '', []],
+  ['names that contain any word of the search', 'מתח', 'squat פרפר', [2, 5, 2_000_007]],
+  ['names that contain a single typed letter', 'מתח', 'ט', [1, 5]],
+])('swap suggestions are: %s', (_rule, name, search, ids) =>
   expect(swapChoices(name, search, library).map(({ exercise }) => exercise.id)).toEqual(ids),
 )
 
-test('cues lose the numbers that they were typed with', () =>
+test('cues lose their typed numbers', () =>
   expect(cueSteps('1. גב ישר\n\n 2.לנשוף 3.5 שניות\nלאט')).toEqual(['גב ישר', 'לנשוף 3.5 שניות', 'לאט']))

@@ -1,6 +1,6 @@
 /**
- * The exercise library of the trainee's app: the exercise file with all that it knows of each exercise, and the
- * platform's additions. It links the free wording of his plan to an exercise, and finds another one for a swap.
+ * The exercise library of the trainee's app, from the exercise file and the platform's additions. Finds the exercise
+ * for a name in the trainee's plan, and suggests exercises to swap it for.
  */
 import {
   type CustomExerciseRow,
@@ -13,17 +13,17 @@ import {
 import { findLibraryMatch } from './exercise-match.ts'
 
 export interface TraineeExercise extends LibraryExercise {
-  /** All that it works, as in "חזה עליון". */
+  /** All muscles that the exercise trains, such as "חזה עליון". */
   muscles: readonly string[]
-  /** The group of the first of them, as in "חזה". Of an addition, whose muscle stands alone: none. */
+  /** The group of the first muscle, such as "חזה". Empty for the platform's additions. */
   mainGroup: string
-  /** How it begins, and how it ends. */
+  /** Pictures of the start and end positions. */
   images: readonly string[]
 }
 
 export interface TraineeLibrary {
   all: readonly TraineeExercise[]
-  /** Of equal names the last one holds: an addition replaces the file's exercise. */
+  /** Of equal names, the last one wins, so an addition replaces the file's exercise. */
   byName: ReadonlyMap<string, TraineeExercise>
 }
 
@@ -60,13 +60,13 @@ export function findExercise(
 
 export interface SwapChoice {
   exercise: TraineeExercise
-  /** How many of its muscles the other one works too. */
+  /** Number of muscles that both exercises train. */
   shared: number
 }
 
 const MOST = 50
 
-/** What can take an exercise's place: those that work the same muscles, most of them first, or what is searched for. */
+/** Returns exercises to swap for: those matching the search, or else those that share the most muscles. */
 export function swapChoices(name: string, search: string, library: TraineeLibrary): SwapChoice[] {
   const old = findExercise(name, library)
   const others = library.all
@@ -90,7 +90,7 @@ export function swapChoices(name: string, search: string, library: TraineeLibrar
     .slice(0, MOST)
 }
 
-/** Execution cues, step by step. They are stored as lines, most with a number of their own. */
+/** Splits stored cues into steps, one per line. Removes the numbers that most lines start with. */
 export const cueSteps = (cues: string): string[] =>
   cues
     .split('\n')

@@ -14,7 +14,7 @@ test.each([
   ['data:text/html,<script>', ''],
   ['https://', ''],
   [null, ''],
-])('the address %j is used as %j', (address, used) => {
+])('the address %j becomes %j', (address, used) => {
   expect(safeVideoAddress(address)).toBe(used)
 })
 
@@ -24,12 +24,12 @@ test.each([
   ['סרטון 2', 'mp4'],
   ['clip', 'clip'],
   ['clip.', 'mp4'],
-])('the film %s is stored under an ASCII path ending in %s', (file, extension) => {
+])('the video %s is stored under an ASCII path ending in %s', (file, extension) => {
   const video = coachVideo(file, ' סקוואט ', 1700000000000, 0.5)
   expect(video).toEqual({ name: 'סקוואט', path: `coach-exercises/1700000000000_i.${extension}` })
 })
 
-test('a film needs an exercise with a name, and is saved under a name that any device takes', () => {
+test('a video needs an exercise with a name, and its download name is valid on any device', () => {
   expect(coachVideo('a.mp4', ' \u00a0')).toBeNull()
   expect(downloadName('לחיצה 1/2: "חזה"?')).toBe('לחיצה 12 חזה.mp4')
   expect(downloadName('')).toBe('תרגיל.mp4')

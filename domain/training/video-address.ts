@@ -1,11 +1,13 @@
-/** Addresses of films and pictures from plans and libraries: what a page may open, and how a film is named. */
+/** Checks video and picture addresses from plans and libraries before a page uses them. */
 
-/** Folders of the site that hold films, pictures and uploads. */
+/** Folders of this site that hold videos, pictures and uploads. */
 const OWN_FOLDERS = ['/videos/', '/thumbs/', '/storage/v1/public/']
 
 const HERE = 'https://this.site.invalid'
 
-/** The address as a page may use it, or empty: other schemes than the web's run code or hide content. */
+/**
+ * Returns the address if a page may safely use it, or else an empty text. Schemes other than http(s) could run code.
+ */
 export function safeVideoAddress(address: string | null | undefined): string {
   if (!address?.trim()) return ''
   let url: URL
@@ -15,11 +17,11 @@ export function safeVideoAddress(address: string | null | undefined): string {
     return ''
   }
   if (url.origin !== HERE) return url.protocol === 'https:' || url.protocol === 'http:' ? url.href : ''
-  // Library files are written relative to the site's root, while pages live in folders of their own.
+  // Library addresses are relative to the site's root, but pages are in subfolders.
   const path = url.pathname + url.search
   return OWN_FOLDERS.some((folder) => path.startsWith(folder)) ? path : ''
 }
 
-/** The name under which a film is saved to the coach's device. */
+/** Returns the file name for a video that the coach downloads. */
 export const downloadName = (exerciseName: string): string =>
   `${exerciseName.replace(/[\\/:*?"<>|]/g, '').trim() || 'תרגיל'}.mp4`
