@@ -37,6 +37,7 @@ const atTheDoor: Screens = {
 const ofCoach: Screens = {
   lobby: (page) => expect(page.getByRole('region', { name: 'דורשים תשומת לב' })).toBeVisible(),
   async records(page) {
+    await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('ניהול').click()
     await press('ליגה')(page)
     await expect(page.locator('.podium li')).toHaveCount(3)
   },
