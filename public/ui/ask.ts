@@ -1,6 +1,6 @@
 /**
- * Short questions. Each is a promise of the answer: `if (await ask('למחוק את הרשומה?')) …`
- * The first line of a text is the question; what follows explains it.
+ * Asks the user short questions in a dialog. Each function resolves with the answer: `if (await ask('למחוק את
+ * הרשומה?')) …` The first line of the text is the question; the other lines explain it.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from './dialog.ts'
@@ -9,13 +9,13 @@ import { type NumberField, numberField, type TextArea, type TextField, textArea,
 interface Buttons {
   yes?: string
   no?: string
-  /** Something would be lost: the accent and Enter are on keeping it. */
+  /** "Yes" would lose something, so the accent colour and the focus are on "no". */
   danger?: boolean
-  /** Once this has happened there is nothing to ask any more, and the question goes. */
+  /** Closes the question when it resolves, because there is nothing left to ask. */
   until?: Promise<unknown>
 }
 
-/** Says something that must be read, not just noticed. */
+/** Shows a message that the user must confirm. For less important ones use `toast`. */
 export const tell = async (
   text: string,
   button = 'הבנתי',
@@ -41,7 +41,7 @@ export const ask = async (
     until,
   )) ?? false
 
-/** One of several answers, the last with the accent. Null when the question was closed without one. */
+/** Lets the user choose one of several answers, the last in the accent colour. Null if the user closes the dialog. */
 export const choose = <Value>(
   text: string,
   answers: readonly (readonly [value: Value, text: string])[],
@@ -53,11 +53,11 @@ export const choose = <Value>(
     }),
   )
 
-/** Before a window closes over what was typed there: `what` says what would be lost, as in "המיתוג לא נשמר". */
+/** Asks before a dialog closes and loses unsaved input. `what` says what would be lost, as in "המיתוג לא נשמר". */
 export const mayDrop = (what: string): Promise<boolean> =>
   ask(`${what}\nלסגור בלי לשמור?`, { yes: 'סגור', no: 'הישאר', danger: true })
 
-/** Null when it was cancelled, or left empty. */
+/** Asks for a number. Null if the user cancels or leaves the field empty. */
 export function askNumber(
   text: string,
   { yes = 'אישור', no = 'ביטול', value, ...field }: Partial<NumberField> & Buttons = {},
@@ -85,7 +85,7 @@ export function askNumber(
   )
 }
 
-/** Null when it was cancelled; an empty text is an answer unless it is `required`. */
+/** Asks for a text. Null if the user cancels. An empty text counts as an answer unless `required` is set. */
 export function askText(
   text: string,
   {

@@ -1,4 +1,4 @@
-/** A person at a glance: his picture, or the first letters of his name. */
+/** Shows a person's picture, or else their initials. */
 import { html, type TemplateResult } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
 

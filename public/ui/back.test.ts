@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-/** A browser's history: a step back arrives later, and tells of it with an event. */
+/** A fake browser history: a step back takes time, and fires an event when it is done. */
 function fakeHistory(entries: unknown[] = [{ page: 'card' }]) {
   let at = entries.length - 1
   const listeners: ((event: object) => void)[] = []
@@ -49,7 +49,7 @@ async function open(entries?: unknown[]) {
 
 beforeEach(() => open())
 
-test('Back closes the top one only, and the page hears nothing of it', async () => {
+test('Back closes only the topmost dialog, and the page gets no event', async () => {
   const closed: string[] = []
   onBack(() => closed.push('sheet'))
   onBack(() => closed.push('question'))
@@ -61,7 +61,7 @@ test('Back closes the top one only, and the page hears nothing of it', async () 
   expect(history.state).toEqual({ page: 'card' })
 })
 
-test('what refuses to close keeps its place, also when it asks first', async () => {
+test('a dialog that refuses to close keeps its history entry, even if it asks a question first', async () => {
   let asked = 0
   onBack(async () => {
     asked += 1
@@ -75,13 +75,13 @@ test('what refuses to close keeps its place, also when it asks first', async () 
   expect(asked).toBe(2)
 })
 
-test('closed by a button, it leaves no entry behind, and its end waits for that', async () => {
+test('a dialog closed by a button removes its history entry before its promise resolves', async () => {
   const end = onBack(() => {})
   await end()
   expect(history.entriesBehind).toBe(0)
 })
 
-test('one closes and the next opens in the same step: Back still closes just the next', async () => {
+test('when one dialog closes and the next opens at once, Back closes only the next', async () => {
   const close = vi.fn()
   onBack(() => {})()
   onBack(close)
@@ -92,7 +92,7 @@ test('one closes and the next opens in the same step: Back still closes just the
   expect(history.entriesBehind).toBe(0)
 })
 
-test('after a reload nothing is open any more, and Back leaves the page at once', async () => {
+test('after a reload no dialog is open, and the first press of Back leaves the page', async () => {
   await open([{ page: 'list' }, { page: 'card' }, { page: 'card', layers: 1 }, { page: 'card', layers: 2 }])
   await history.go(-1)
   await settled()

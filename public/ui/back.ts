@@ -1,6 +1,6 @@
 /**
- * Back closes what lies on top: a phone's gesture and a browser's button close the open window first, and
- * leave the page only when nothing is open. For that, the history holds one entry for each thing that is open.
+ * Makes the browser's Back button and the phone's back gesture close the topmost dialog first. They leave the page only
+ * when nothing is open. For this, the browser history has one extra entry for each open dialog.
  */
 interface Layer {
   close(): unknown
@@ -10,14 +10,14 @@ const open: Layer[] = []
 const waiting: (() => void)[] = []
 const depthOf = (state: unknown): number => (state as { layers?: number } | null)?.layers ?? 0
 
-/** How many entries the history holds for open things. After a reload, what opens next takes over what is left. */
+/** The number of history entries for open dialogs. After a reload, the next dialogs reuse the entries that are left. */
 let depth = depthOf(globalThis.history?.state)
 let steppingBack: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Registers something that Back closes. When `close` gives false, it stays open and keeps its place in the
- * history. The function returned ends it, and completes when the history is in order again: navigate only
- * then, or the step back would cancel the navigation.
+ * Registers a dialog that Back closes by calling `close`. If `close` returns false, the dialog stays open and keeps its
+ * history entry. Call the returned function when the dialog was closed another way. Wait for its promise before you
+ * navigate: until then a step back in the history is pending, which would cancel the navigation.
  */
 export function onBack(close: () => unknown): () => Promise<void> {
   const layer: Layer = { close }
@@ -33,17 +33,17 @@ export function onBack(close: () => unknown): () => Promise<void> {
   }
 }
 
-/** Brings the history to as many entries as things are open, one move at a time. */
+/** Adds or removes history entries until there is one for each open dialog, one move at a time. */
 function follow(): void {
   if (steppingBack) return
-  // A step back stays on this page, and must not undo where somebody has scrolled since.
+  // Such a step back stays on the same page, so the browser must not restore an older scroll position.
   if (depth < open.length) history.scrollRestoration = 'manual'
   while (depth < open.length) {
     depth += 1
     history.pushState({ ...history.state, layers: depth }, '')
   }
   if (depth > open.length) {
-    // Should the browser swallow the step, nobody waits for ever.
+    // The timeout helps if the browser ignores the step and never fires `popstate`.
     steppingBack = setTimeout(arrive, 500, open.length)
     history.go(open.length - depth)
   } else {
@@ -69,13 +69,13 @@ globalThis.addEventListener?.(
   'popstate',
   (event) => {
     const at = depthOf(event.state)
-    if (!steppingBack && at === depth) return // an entry of the page itself
+    if (!steppingBack && at === depth) return // the page's own history entry
     event.stopImmediatePropagation()
     if (steppingBack) return arrive(at)
     const closing = open.splice(at).reverse()
     const isLeftOver = at < depth && !closing.length
     depth = at
-    // What it stood for was open before a reload: no press of Back is without an answer.
+    // The entry belonged to a dialog from before a reload. Go back once more, or this press of Back would do nothing.
     if (isLeftOver) waiting.push(() => history.back())
     if (closing.length) closing.forEach(leave)
     else follow()

@@ -1,6 +1,7 @@
 /**
- * A bar a month, or a week: the whole is what came in, its dark foot what it cost, and what is above that is left.
- * Where it cost more, the part above the income is red. Time runs from left to right, as in `lineChart`.
+ * Renders a bar for each month or week. The bar's height is the income, its dark lower part the costs, and the rest is
+ * the profit. If the costs are higher, the part above the income is red. Time runs from left to right, as in
+ * `lineChart`.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
@@ -8,20 +9,20 @@ import { money } from './numbers.ts'
 import { PointedChart } from './pointed-chart.ts'
 
 interface Bar {
-  /** Below it: "דצמ׳". */
+  /** The label below the bar: "דצמ׳". */
   name: string
   value: number
   foot?: number
 }
 
 interface BarChart {
-  /** What it shows; read aloud. */
+  /** Describes the chart to screen readers. */
   label: string
   /** Oldest first. */
   bars: readonly Bar[]
   /** What its parts are called: upper, foot, and a loss, which is named only where there is one. */
   parts?: readonly [string, string, string]
-  /** Written above the chosen bar: what is left of it. Money, unless given. */
+  /** Formats the difference shown above the chosen bar. As money by default. */
   text?(left: number): string
 }
 
@@ -37,7 +38,7 @@ class Bars extends PointedChart<BarChart> {
       const { value, foot = 0 } = one
       const part = (kind: string, size: number) =>
         size > 0 ? html`<i class=${kind} style=${`block-size: ${(size / most) * 100}%`}></i>` : nothing
-      // The number never leaves the chart: on its edges it stands at the edge of its bar.
+      // Keeps the number inside the chart: at the edges it is aligned with the edge of its bar.
       const aside = (index / (bars.length - 1 || 1)) * 100
       return html`
         <div class=${`bar-of ${index === chosen ? 'chosen' : ''} ${(bars.length - index) % 2 ? '' : 'spare'}`}>

@@ -1,6 +1,6 @@
-/** One press, one action: a button that works does not work twice. */
+/** Makes sure that one press starts one action: a busy button ignores further presses. */
 
-/** How manieth click of a quick row is under way; 2 is the second one of a double click. */
+/** The click count of the current click event: 2 is the second click of a double click. 0 between clicks. */
 let click = 0
 globalThis.document?.addEventListener(
   'click',
@@ -13,15 +13,15 @@ globalThis.document?.addEventListener(
   true,
 )
 
-/** A line so close below a button, in pixels, answers it. */
+/** A status line at most this far below a button, in pixels, counts as its result. */
 const NEAR = 100
 
 /**
- * A listener for a button's click or a form's submit. Until the work is done, the button shows it and takes
- * no further press. It stays focusable meanwhile, so nobody loses his place on the page.
+ * Returns a listener for a button's click or a form's submit. Until `work` is done, the button looks busy and ignores
+ * further presses. It isn't disabled, because a disabled button would lose the keyboard focus.
  *
- * The second click of a double click is no press either: what it hits has only just slid under the finger.
- * Where each press counts (a portion of water, one place up), listen to the click without this.
+ * It also ignores the second click of a double click, which may hit a button that has only just moved under the finger.
+ * Where each press counts (a portion of water, moving a row up), use a plain click listener.
  */
 export function press<E extends Event>(work: (event: E) => unknown): (event: E) => Promise<void> {
   return async (event) => {
@@ -40,7 +40,7 @@ export function press<E extends Event>(work: (event: E) => unknown): (event: E) 
   }
 }
 
-/** The line below a button that says how it went comes into sight, where the button stood at the screen's edge. */
+/** Scrolls the status line below a button into view: after a press at the screen's edge it may be hidden. */
 function showAnswer(pressed: HTMLElement): void {
   globalThis.requestAnimationFrame?.(() =>
     requestAnimationFrame(() => {

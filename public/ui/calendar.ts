@@ -1,4 +1,4 @@
-/** Classes on their days: a week side by side on a desk; on a phone a strip of days, and one day's classes below it. */
+/** Shows classes by day: a whole week on wide screens; on phones a strip of days, with one day's classes below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { _dnoon, todayStr } from '../../domain/calendar.ts'
 import { dayAndMonth, longDate, weekdayLetter, weekdays } from './dates.ts'
@@ -7,21 +7,21 @@ export interface Slot {
   /** "18:00" */
   time: string
   name: unknown
-  /** Of its kind: a class keeps the colour that its studio gave it. */
+  /** The colour that the studio chose for this kind of class. */
   color: string
-  /** Who gives it, and what else there is to know. */
+  /** The coach who gives the class, and other details. */
   note?: unknown
-  /** How many places are taken, or a button. */
+  /** The number of booked seats, or a button. */
   end?: unknown
-  /** `done`: over. `faded`: hidden, or out of reach. `mine`: booked by who looks at it. */
+  /** `done`: over. `faded`: hidden, or not available. `mine`: booked by the signed-in user. */
   look?: 'done' | 'faded' | 'mine'
-  /** Stands open beside the calendar. */
+  /** Its details are open beside the calendar. */
   chosen?: boolean
-  /** A press anywhere on it; then `end` holds no button. */
+  /** Called for a press anywhere on the class. `end` must then contain no button. */
   open?(): unknown
 }
 
-/** One class: a row of a day, or a small card in a week. */
+/** Renders one class: as a row in a day, or as a small card in a week. */
 export const slot = ({ time, name, color, note, end, look, chosen, open }: Slot): TemplateResult => {
   const kind = `slot ${look ?? ''}`
   const content = html`
@@ -32,7 +32,7 @@ export const slot = ({ time, name, color, note, end, look, chosen, open }: Slot)
     : html`<div class=${kind} style=${`--of: ${color}`}>${content}</div>`
 }
 
-/** A column for each day; `column` draws what stands in it. */
+/** Renders a column for each day, with the content that `column` returns. */
 export const weekGrid = (
   days: readonly string[],
   column: (day: string) => unknown,
@@ -53,12 +53,12 @@ interface DayStrip {
   days: readonly string[]
   chosen: string
   choose(day: string): void
-  /** What is on that day: the tone of its dot, or nothing. */
+  /** Returns the colour of the day's dot, or nothing for a day without one. */
   mark?(day: string): 'quiet' | 'good' | undefined
   today?: string
 }
 
-/** Seven days fit a phone; more of them scroll within their line. */
+/** Renders the days as buttons in one line. Seven fit on a phone; with more, the line scrolls. */
 export const dayStrip = ({
   label,
   days,

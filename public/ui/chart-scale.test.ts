@@ -27,11 +27,11 @@ test.each([
   expect(scaleOf(values).steps).toEqual(steps)
 })
 
-test('without any value there is a scale without steps', () => {
+test('a series without values gets a scale without steps', () => {
   expect(scaleOf([null, null])).toEqual({ low: 0, high: 1, steps: [] })
 })
 
-test('the leading line keeps its scale; one that lies elsewhere is as steep beside it', () => {
+test('the leading line keeps its scale, and a line outside that scale keeps the same steepness', () => {
   const lead = scaleOf([66.2, 69.4])
   expect(scaleBeside(lead, [67, null, 68])).toBe(lead)
   const lean = scaleBeside(lead, [49.1, 49.6])
@@ -40,7 +40,7 @@ test('the leading line keeps its scale; one that lies elsewhere is as steep besi
   expect((lean.high - lean.low) / (lead.high - lead.low)).toBeCloseTo(1, 0)
 })
 
-test('a missing value parts the line, unless it is drawn across', () => {
+test('a missing value splits the line, unless `across` is set', () => {
   const scale = { low: 0, high: 10, steps: [] }
   const values = [null, 0, 5, null, 10]
   expect(runsOf(values, scale)).toEqual([
@@ -59,7 +59,7 @@ test('a missing value parts the line, unless it is drawn across', () => {
   ])
 })
 
-test('the smooth line never swings beyond two neighbouring points', () => {
+test('the smooth line never goes above or below two neighbouring points', () => {
   const points: Point[] = [
     [0, 80],
     [25, 20],

@@ -1,13 +1,13 @@
-/** Where values stand in a chart: round steps on the scale, a smooth line, gaps where nothing was measured. */
+/** Computes the geometry of a line chart: a scale with round steps, a smooth line, and gaps for missing values. */
 
 export interface Scale {
   low: number
   high: number
-  /** Round values to write beside it, lowest first. */
+  /** Round values for the scale's labels, lowest first. */
   steps: number[]
 }
 
-/** A scale of three to five round steps that holds all values. */
+/** Returns a scale that covers all values in three to five round steps. */
 export function scaleOf(values: readonly (number | null)[]): Scale {
   const known = values.filter((value) => value !== null)
   const least = Math.min(...known)
@@ -23,8 +23,8 @@ export function scaleOf(values: readonly (number | null)[]): Scale {
 }
 
 /**
- * The scale of a line that stands beside the leading one and is measured like it. What lies elsewhere is moved to
- * the chart's foot, where a kilo is as high as on the leading scale.
+ * Returns the scale for a further line in the same unit as the leading one. If its values don't fit on the leading
+ * scale, the line moves to the bottom of the chart, but keeps the same height for each kilo.
  */
 export function scaleBeside(lead: Scale, values: readonly (number | null)[]): Scale {
   const known = values.filter((value) => value !== null)
@@ -36,7 +36,7 @@ export function scaleBeside(lead: Scale, values: readonly (number | null)[]): Sc
   return { low, high: low + span * 1.08, steps: [] }
 }
 
-/** 1, 2, 2.5 or 5 times a power of ten. */
+/** Rounds up to 1, 2, 2.5 or 5 times a power of ten. */
 function roundStep(rough: number): number {
   const power = 10 ** Math.floor(Math.log10(rough))
   return power * ([1, 2, 2.5, 5].find((step) => step * power >= rough * 0.999) ?? 10)
@@ -46,7 +46,7 @@ const tidy = (value: number) => Number(value.toPrecision(12))
 
 export type Point = readonly [x: number, y: number]
 
-/** The runs of a series without a gap, as points of a 100 × 100 square. `across` draws on over gaps. */
+/** Splits a series at its gaps, into points on a 100 × 100 square. `across` connects the line over gaps. */
 export function runsOf(values: readonly (number | null)[], { low, high }: Scale, across = false): Point[][] {
   const runs: Point[][] = [[]]
   values.forEach((value, index) => {
@@ -59,7 +59,7 @@ export function runsOf(values: readonly (number | null)[], { low, high }: Scale,
 export const xOf = (index: number, count: number): number => (count < 2 ? 50 : (index / (count - 1)) * 100)
 const yOf = (value: number, low: number, high: number): number => 100 - ((value - low) / (high - low)) * 100
 
-/** A smooth line through the points that never swings beyond them: a curve must not invent a record. */
+/** Returns the SVG path of a smooth line. It never goes above or below its points: a curve must not invent a record. */
 export function curve(points: readonly Point[]): string {
   const slopes = points.slice(1).map(([x, y], index) => (y - points[index]![1]) / (x - points[index]![0]))
   const leanings = points.map((_, index) => {

@@ -1,6 +1,6 @@
 /**
- * A line chart over time. Time runs from left to right, as numbers do; the main scale stands on the right,
- * where reading begins. The legend shows the values of the chosen point: the last one, until another is touched.
+ * Renders a line chart over time. Time runs from left to right, as numbers do. The main scale is on the right, where
+ * Hebrew readers start. The legend shows the values of the chosen point: the last one, until the user touches another.
  */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
@@ -10,28 +10,28 @@ import { PointedChart } from './pointed-chart.ts'
 
 interface Series {
   name: string
-  /** One for each point of the chart; null where nothing was measured. */
+  /** One value for each point of the chart, or null where nothing was measured. */
   values: readonly (number | null)[]
   unit?: string
-  /** good, warn, bad, cold, plum; the accent unless given. */
+  /** good, warn, bad, cold or plum. The accent colour by default. */
   tone?: string
   filled?: boolean
   dashed?: boolean
-  /** Measured on a scale of its own, on the left. */
+  /** Uses a second scale, on the left. */
   second?: boolean
-  /** Draws on over gaps. */
+  /** Connects the line over gaps. */
   across?: boolean
-  /** Another tone for single points, such as those that fell. */
+  /** Returns a different colour for single points, such as decreases. */
   toneAt?(index: number): string | undefined
 }
 
 interface Chart {
-  /** What it shows; read aloud. */
+  /** Describes the chart to screen readers. */
   label: string
-  /** What stands below each point, oldest first. */
+  /** The labels below the points, oldest first. */
   points: readonly string[]
   series: readonly Series[]
-  /** More about a chosen point. */
+  /** Returns more text about the chosen point. */
   note?(index: number): unknown
   height?: number
 }
@@ -39,11 +39,11 @@ interface Chart {
 class LineChart extends PointedChart<Chart> {
   names = ({ points }: Chart) => points
 
-  /** The points stand on both edges and evenly between them. */
+  /** The first and last points are on the edges, the others evenly between them. */
   pointAt = (part: number, count: number) => Math.round(part * (count - 1))
 
   view({ label, points, series, note, height = 200 }: Chart, chosen: number): TemplateResult {
-    // What a scale measures is the first of its series; the others stand beside that one.
+    // The first series on each scale determines its range. The others adapt to it.
     const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
     const scales = leading.map((one) => scaleOf(one?.values ?? []))
     const scaleFor = (one: Series) => scaleBeside(scales[one.second ? 1 : 0]!, one.values)
@@ -114,7 +114,7 @@ const dots = (one: Series, scale: Scale, chosen: number) =>
     return html`<i class=${`point ${one.toneAt?.(index) ?? one.tone ?? 'accent'} ${index === chosen ? 'chosen' : ''}`} style=${place}></i>`
   })
 
-/** Every label fits a desk; a phone shows every second, third, … counted from the newest. */
+/** Shows at most 12 labels on wide screens and 5 on phones, counted from the newest. */
 const day = (point: string, index: number, count: number) => {
   const fromEnd = count - 1 - index
   const shown = (most: number) => fromEnd % Math.ceil(count / most) === 0

@@ -1,20 +1,23 @@
-/** Lets the person choose files of his device. Only in answer to a press: browsers open the choice then alone. */
+/** Lets the user choose files from the device. Call it in a click handler: browsers block the file picker otherwise. */
 import { toast } from './toast.ts'
 
 interface Wanted {
-  /** "video/*", "image/*" or endings, as a file input takes them. */
+  /** "video/*", "image/*" or file extensions, as in the `accept` attribute of a file input. */
   accept: string
   several?: boolean
-  /** Of a phone: its camera at the back, for what he films now. */
+  /** Opens a phone's rear camera instead of the file picker. */
   byCamera?: boolean
 }
 
-/** Empty when he changed his mind. Without those that hold nothing, or no picture where one is wanted: he is told. */
+/**
+ * Resolves with the chosen files, or with none if the user cancels. Leaves out empty files, and unreadable pictures
+ * where only pictures are accepted, and tells the user so.
+ */
 export async function chooseFiles({ accept, several = false, byCamera }: Wanted): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: several })
   if (byCamera) input.capture = 'environment'
   input.hidden = true
-  document.body.append(input) // some phones tell nothing of an input that stands on no page
+  document.body.append(input) // some phones fire no events for an input outside the page
   const chosen = await new Promise<File[]>((done) => {
     input.onchange = () => done([...(input.files ?? [])])
     input.oncancel = () => done([])
@@ -34,7 +37,7 @@ function leftOut(from: readonly File[], kept: readonly File[], why: string): voi
   if (names.length) toast(`${why}: ${names.join(', ')}`, 'err', { seconds: 5 })
 }
 
-/** Whatever its name says. */
+/** Tries to load the file as a picture, because its name and type may be wrong. */
 async function isPicture(file: File): Promise<boolean> {
   const image = new Image()
   return new Promise<boolean>((done) => {

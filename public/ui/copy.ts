@@ -1,4 +1,4 @@
-/** Puts a text on the clipboard. False when it was not copied. */
+/** Copies a text to the clipboard. Resolves with false if that failed. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     if (!isSecureContext || !navigator.clipboard) return copyBySelection(text)
@@ -9,7 +9,7 @@ export async function copyText(text: string): Promise<boolean> {
   }
 }
 
-/** Pages without a secure connection have no clipboard, but a selection can still be copied. */
+/** Pages without HTTPS have no clipboard API, but can still copy a selection. */
 function copyBySelection(text: string): boolean {
   const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true })
   field.className = 'unseen'

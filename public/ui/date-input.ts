@@ -1,6 +1,6 @@
 /**
- * A date or a time of day, typed and shown as people here write it (28.12.2026, 18:30), whatever the browser's language.
- * The browser's own picker stands behind a button. The record holds "2026-12-28" or "18:30", or nothing.
+ * An input for a date or a time of day in the Israeli format (28.12.2026, 18:30), whatever the browser's language. A
+ * button opens the browser's own picker. The value is "2026-12-28" or "18:30", or an empty string.
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
@@ -18,10 +18,12 @@ export interface DateField {
   required?: boolean
   disabled?: boolean
   autofocus?: boolean
-  /** The first and the last day that may be given. */
+  /** The first and the last allowed date. */
   min?: string
   max?: string
-  /** Called with the finished value, when the user leaves the field: while somebody types, half a date is another one. */
+  /**
+   * Called with the finished value when the user leaves the field. Half a typed date could be a different valid date.
+   */
   change?(value: string): void
 }
 
@@ -29,7 +31,7 @@ interface Kind {
   type: 'date' | 'time'
   read(text: string, isFinished?: boolean): string | null
   written(value: string): string
-  /** So much is typed when it is whole. */
+  /** Matches a text that looks complete. Only then is an invalid one marked while the user types. */
   whole: RegExp
   placeholder: string
   picker: string
@@ -84,7 +86,7 @@ const input = (field: DateField, kind: Kind): TemplateResult => html`
     >
   </span>`
 
-/** Marks what is no date while it is typed. Once the user leaves the field, it shows the date that is stored. */
+/** Marks an invalid date while the user types. When the user leaves the field, it shows the stored date again. */
 const typed = (field: DateField, kind: Kind) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
   const isLeft = event.type === 'change'
@@ -99,7 +101,7 @@ const typed = (field: DateField, kind: Kind) => (event: Event) => {
   if (isLeft && isFine) field.change?.(value)
 }
 
-/** What is chosen there is finished. */
+/** Takes a value from the browser's picker, which is always complete. */
 const picked = (field: DateField, kind: Kind) => (event: Event) => {
   event.stopPropagation()
   const picker = event.currentTarget as HTMLInputElement
@@ -117,11 +119,11 @@ function openPicker(event: Event): void {
   try {
     picker.showPicker()
   } catch {
-    picker.focus() // an older phone opens it so
+    picker.focus() // opens the picker on older phones
   }
 }
 
-/** Shows it without disturbing whoever types it. */
+/** Shows the stored value, but doesn't overwrite what the user is typing. */
 class ValueShown extends Directive {
   render(kind: Kind, value: string | null | undefined): unknown {
     return written(kind, value)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ago, clock, dateTime, readDate, readTime } from './dates.ts'
 
-test('a calendar day keeps its date wherever it is read', async () => {
+test('a calendar day has the same date in every time zone', async () => {
   const home = process.env.TZ
   try {
     for (const zone of ['Asia/Jerusalem', 'America/Los_Angeles', 'Pacific/Auckland']) {
@@ -19,7 +19,7 @@ test('a calendar day keeps its date wherever it is read', async () => {
   }
 })
 
-test('a moment shows the clock of who reads it', () => {
+test("a moment is shown in the reader's time zone", () => {
   expect(dateTime(new Date(2026, 11, 5, 0, 7))).toBe('05.12.26, 00:07')
 })
 
@@ -66,11 +66,11 @@ test.each([
   expect(readDate(typed, true)).toBe(day)
 })
 
-test('while one types the year, "5.12.20" is not the year 2020 yet', () => {
+test('while the user is still typing, "5.12.20" is not read as the year 2020', () => {
   expect([readDate('5.12.20'), readDate('5.12.2026')]).toEqual([null, '2026-12-05'])
 })
 
-test('a time of day is read as people type it, and half of one not before it is finished', () => {
+test('a time of day is read in all common spellings, and a short one only once it is finished', () => {
   const finished = ['18:30', '8.30', '1830', '830', '18', '18:30:00', '', '24:00', '12:60', 'ערב']
   expect(finished.map((typed) => readTime(typed, true))).toEqual([
     ...['18:30', '08:30', '18:30', '08:30', '18:00', '18:30', ''],

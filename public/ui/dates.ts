@@ -1,6 +1,6 @@
 /**
- * Dates and times as people here read them. A calendar day ("2026-12-05") is read at local noon: at midnight
- * UTC it would be the day before, or after, for whoever lives elsewhere.
+ * Formats and reads dates and times as people in Israel write them. A calendar day ("2026-12-05") is taken at local
+ * noon: at midnight UTC it would be a different day in some time zones.
  */
 import { _dnoon } from '../../domain/calendar.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
@@ -14,7 +14,7 @@ const style = (options: Intl.DateTimeFormatOptions) => {
 }
 const two = '2-digit'
 
-/** What is digits alone is written here: to learn a style, the browser of a phone takes longer than to draw the page. */
+/** Formats dates that are only digits without `Intl`: on a phone, creating a formatter takes longer than a render. */
 const digits = (write: (on: Date) => string) => (when: When) => write(moment(when))
 const padded = (part: number) => String(part).padStart(2, '0')
 
@@ -43,12 +43,12 @@ export const time = digits((at) => `${padded(at.getHours())}:${padded(at.getMinu
 /** 05.12.26, 18:05 */
 export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
 
-/** By their number: Sunday is 0. */
+/** Indexed as in `Date.getDay()`: Sunday is 0. */
 export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
 /**
- * Reads a typed day: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28; once it is finished, "28.12.26" too.
- * An empty text when nothing was typed, null when it is no day, or one that nobody here means: "1.1.0226".
+ * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so is "28.12.26" if `isFinished`.
+ * Returns an empty string for an empty text, and null for an invalid or absurd date such as "1.1.0226".
  */
 export function readDate(text: string, isFinished = false): string | null {
   const typed = withoutMarks(text).trim()
@@ -63,13 +63,13 @@ export function readDate(text: string, isFinished = false): string | null {
   const found = isoYear
     ? `${isoYear}-${isoMonth}-${isoDay}`
     : `${year?.length === 2 ? `20${year}` : year}-${two(month)}-${two(day)}`
-  // The 31st of February is no day, though a calendar would run it over into March.
+  // `Date` would turn the 31st of February into a day in March.
   const moment = new Date(`${found}T12:00:00Z`)
   const isDay = !Number.isNaN(moment.getTime()) && moment.toISOString().startsWith(found)
   return isDay && found >= '1900' && found < '2100' ? found : null
 }
 
-/** Reads a typed time of day: "18:30", "8.30" and "1830"; once it is finished, also "830" and "18". Null when it is none. */
+/** Reads a typed time of day: "18:30", "8.30" and "1830", and if `isFinished` also "830" and "18". Null if invalid. */
 export function readTime(text: string, isFinished = false): string | null {
   const typed = withoutMarks(text).trim()
   if (!typed) return ''
@@ -81,7 +81,7 @@ export function readTime(text: string, isFinished = false): string | null {
   return hour && Number(hour) < 24 && Number(minute) < 60 ? `${hour.padStart(2, '0')}:${minute}` : null
 }
 
-/** How long ago: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", and from two weeks on the date. */
+/** Returns how long ago something was: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", or the date after two weeks. */
 export function ago(when: When, now = Date.now()): string {
   const minutes = Math.floor((now - moment(when).getTime()) / 60_000)
   const hours = Math.floor(minutes / 60)
@@ -93,7 +93,7 @@ export function ago(when: When, now = Date.now()): string {
   return days < 14 ? `לפני ${days} ימים` : date(when)
 }
 
-/** Seconds on a clock: 64 → "1:04", 4000 → "1:06:40". */
+/** Formats seconds as on a stopwatch: 64 → "1:04", 4000 → "1:06:40". */
 export function clock(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
   const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]

@@ -1,4 +1,4 @@
-/** A window above the page. The ground of sheets and questions: use `openSheet`, `ask`, `tell` and their like. */
+/** Opens a dialog above the page. Sheets and questions build on it: use `openSheet`, `ask` or `tell` where they fit. */
 import { nothing, render } from 'lit-html'
 import { onBack } from './back.ts'
 import { drawnWithPage } from './draw.ts'
@@ -7,19 +7,19 @@ import { keepNoticesInFront } from './toast.ts'
 
 export interface Dialog {
   readonly isOpen: boolean
-  /** Completes when it was closed, by whatever way. */
+  /** Resolves when the dialog has closed, in whatever way. */
   readonly closed: Promise<void>
   draw(view: unknown): void
   close(): Promise<void>
-  /** Closes it as ✕ does: asks first where it may be kept open. */
+  /** Closes the dialog as ✕ does: `mayClose` can prevent it. */
   leave(): Promise<unknown>
 }
 
 interface DialogOptions {
-  /** Read aloud when it opens. */
+  /** Read by screen readers when the dialog opens. */
   label: string
   kind: string
-  /** Asked before Escape, Back, ✕ or a press beside the window closes it. */
+  /** Called before Escape, Back, ✕ or a press outside closes the dialog. False keeps it open. */
   mayClose?(): boolean | Promise<boolean>
 }
 
@@ -27,12 +27,12 @@ let usesKeyboard = false
 globalThis.addEventListener?.('keydown', () => (usesKeyboard = true), true)
 globalThis.addEventListener?.('pointerdown', () => (usesKeyboard = false), true)
 
-/** For so long a window that has just appeared takes no press: it was meant for what stood there before. */
+/** How long a new dialog ignores presses, in ms: they were meant for what was there before. */
 const MOMENT = 350
 
 /**
- * Escape, Back and a press beside it close the window; what had the focus gets it again. A view that is a function
- * is drawn anew with the page, at each `changed()`.
+ * Opens a dialog that Escape, Back or a press outside closes. The focus then returns to where it was. If `view` is a
+ * function, it renders again with the page, at each `changed()`.
  */
 export function openDialog({ label, kind, mayClose }: DialogOptions, view: unknown): Dialog {
   const element = document.createElement('dialog')
@@ -46,7 +46,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   const leave = async () => {
     if (element.open && mayClose) {
       const field = document.activeElement as HTMLElement | null
-      field?.blur() // it tells what was typed there only now
+      field?.blur() // fields report their finished value only on blur
       if (!(await mayClose())) {
         if (element.contains(field)) field?.focus()
         return false
@@ -83,19 +83,19 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   setTimeout(() => element.style.removeProperty('pointer-events'), MOMENT)
   document.body.append(element)
   element.showModal()
-  // A field that asks for the focus gets it before the title, which stands first.
+  // The title has `autofocus` too, and comes first: a field with `autofocus` takes precedence.
   const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1) ?? document.activeElement
   if (wanted instanceof HTMLElement) wanted.focus()
   hideOutline()
   keepNoticesInFront()
   const release = onBack(leave)
   element.addEventListener('close', async () => {
-    // Some browsers take no for an answer only once: another Escape closes the window unasked.
+    // Some browsers let a page refuse to close only once: a second Escape closes the dialog without asking.
     if (!isLet) {
       element.showModal()
       return leave()
     }
-    element.ariaHidden = 'true' // it only fades from here on
+    element.ariaHidden = 'true' // from here on it only fades out
     rest()
     await release()
     end()
@@ -117,8 +117,8 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
 }
 
 /**
- * Safari outlines what gets the focus from a window that opens or closes, even after a tap. Only keyboard users need
- * that.
+ * Removes the outline that Safari draws around the focused element when a dialog opens or closes, even after a tap.
+ * Only keyboard users need it.
  */
 function hideOutline(): void {
   const focused = document.activeElement
@@ -127,7 +127,7 @@ function hideOutline(): void {
   focused.focus({ focusVisible: false, preventScroll: true })
 }
 
-/** Both press and release must be beside it: selecting text may end there. */
+/** Calls `leave` on a press outside. Both press and release must be outside: a text selection may end there. */
 function pressBeside(element: HTMLDialogElement, leave: () => void): void {
   let began = false
   const beside = (event: MouseEvent) => {

@@ -1,7 +1,7 @@
 /**
- * Fields: a label, something to fill in, and what is wrong with it, if anything.
- * A field that is given a `value` shows it at every draw, so keep what `input` or `change` tells in the record
- * it is drawn from. A field without one keeps what is typed; give it a `name` and read the form.
+ * Renders form fields with a label, an input and an error message. A field with a `value` shows it at every render, so
+ * store what `input` or `change` reports in the record that you render from. A field without a `value` keeps what the
+ * user types: give it a `name` and read the form.
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
@@ -17,9 +17,9 @@ interface Field<Value> {
   value?: Value | null
   name?: string
   placeholder?: string
-  /** A quiet line under the field. */
+  /** Small text under the field. */
   hint?: unknown
-  /** What is wrong, said in its place. */
+  /** The error message, shown in place of the hint. */
   error?: string | null
   required?: boolean
   disabled?: boolean
@@ -34,7 +34,7 @@ export interface TextField extends Field<string> {
   type?: 'text' | 'email' | 'password' | 'tel' | 'url'
   autocomplete?: AutoFill
   maxLength?: number
-  /** Written from left to right, though the type does not say so: a link, or words in its place. */
+  /** Writes from left to right although `type` doesn't imply it, for example for a link in a text field. */
   ltr?: boolean
 }
 
@@ -43,17 +43,17 @@ export interface TextArea extends Field<string> {
   maxLength?: number
 }
 
-/** Null: emptied. What is no number is marked and not told. */
+/** The value is null for an empty field. Text that isn't a number is marked as wrong and not reported. */
 export interface NumberField extends Field<number | null> {
   /** Only whole numbers; "1,500" is then fifteen hundred. */
   whole?: boolean
   /** A sum: "1,500" is fifteen hundred, "99,9" is 99.90. */
   money?: boolean
-  /** Reads what is typed where that may be more than a number, such as "3 ביצים" for their weight. */
+  /** Replaces the number parser for fields that accept more, such as "3 ביצים" for the weight of three eggs. */
   read?: Reader
-  /** Stands behind the number: ק״ג, ₪, דק׳. */
+  /** Shown after the number: ק״ג, ₪, דק׳. */
   unit?: string
-  /** Adds a plus and a minus, this far apart, that stay between `min` and `max`. */
+  /** Adds plus and minus buttons that change the value by this much, between `min` and `max`. */
   step?: number
   min?: number
   max?: number
@@ -76,11 +76,11 @@ export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>
   labelled(field, selectInput(field))
 export const numberField = (field: NumberField): TemplateResult =>
   field.step ? labelled(field, stepper(field, field.step), false) : labelled(field, numberInput(field))
-/** Every field for a sum of shekels. */
+/** Use this for every sum in shekels. */
 export const moneyField = (field: Omit<NumberField, 'money'>): TemplateResult =>
   numberField({ ...field, money: true })
 
-// The inputs alone serve tables and rows: their label is only read aloud.
+// Inputs without a visible label, for tables and rows. Screen readers still read the label.
 
 export const textInput = (field: TextField): TemplateResult => html`
   <input
@@ -92,7 +92,7 @@ export const textInput = (field: TextField): TemplateResult => html`
     .value=${shown(field.value, '')} @input=${tellText(field.input)} @change=${tellText(field.change)}
   >`
 
-/** Grows with its text. */
+/** A text area that grows with its text. */
 export const textAreaInput = (field: TextArea): TemplateResult => html`
   <textarea
     ${growsWithText()} class="input" rows=${field.rows ?? 3} maxlength=${field.maxLength ?? nothing}
@@ -125,10 +125,10 @@ export const selectInput = <Value>(field: SelectField<Value>): TemplateResult =>
       html`<option value=${String(value ?? '')} .selected=${shown(field.value === undefined ? undefined : value === field.value, false)}>${text}</option>`,
   )}</select>`
 
-/** A box to tick: agreed, included, chosen. */
+/** A checkbox: agreed, included, chosen. */
 export const checkField = (field: Tick): TemplateResult => tick('check', field)
 
-/** A switch: takes effect at once. */
+/** A switch, for settings that take effect at once. */
 export const switchField = (field: Tick): TemplateResult => tick('switch', field)
 
 export const searchField = (field: Search): TemplateResult => html`
@@ -141,19 +141,19 @@ export const searchField = (field: Search): TemplateResult => html`
     >
   </label>`
 
-/** Addresses, phone numbers and passwords are written from left to right. */
+/** Input types whose text is written from left to right. */
 const leftToRight = new Set<string | undefined>(['email', 'password', 'tel', 'url'])
 
 const shown = <Value>(value: Value | null | undefined, empty: Value) =>
   value === undefined ? noChange : live(value ?? empty)
 
-/** What stands there gives way to what is typed. */
+/** Selects the whole text, so that typing replaces it. */
 export const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
 
 const tellText = (hear?: (value: string) => void) => (event: Event) =>
   hear?.((event.currentTarget as HTMLInputElement).value)
 
-/** Of "1.5" years only the 1 counts. */
+/** Returns the field's parser. Whole numbers drop their decimals: "1.5" years are 1. */
 const readerOf =
   ({ money, whole, read }: NumberField): Reader =>
   (typed) => {
@@ -162,7 +162,7 @@ const readerOf =
     return whole && value !== null ? Math.trunc(value) : value
   }
 
-/** The numbers that fields held when the user came to them. */
+/** The value that each number field had when it got the focus. */
 const former = new WeakMap<EventTarget, number | null>()
 
 const enterNumber = (field: NumberField) => (event: Event) => {
@@ -171,8 +171,8 @@ const enterNumber = (field: NumberField) => (event: Event) => {
 }
 
 /**
- * Marks what can't be read while it is typed. Once the user leaves the field, it shows the number that is stored, as it is
- * stored: "72,50" becomes 72.5, and what can't be read gives way to the former number.
+ * Marks unreadable text while the user types. When the user leaves the field, it shows the number as it is stored:
+ * "72,50" becomes 72.5, and unreadable text is replaced by the former number.
  */
 const tellNumber = (field: NumberField, hear?: (value: number | null) => void) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
@@ -184,7 +184,7 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
     holdForm(input, `${field.money ? 'זה לא סכום' : 'זה לא מספר'}: ${input.value}`)
     const before = former.get(input) ?? null
     input.value = String(before ?? '')
-    field.input?.(before) // it may have heard the readable beginning of what was typed
+    field.input?.(before) // it may have got the readable beginning of the text
   }
   const wrong = Number.isNaN(read(input.value))
   input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
@@ -197,7 +197,10 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   hear?.(value)
 }
 
-/** `whole`: a tap on the label reaches the input. Not where buttons stand in front of it: it would press them. */
+/**
+ * With `whole`, a tap on the label focuses the input. Don't use it with a button before the input: the tap would press
+ * it.
+ */
 const labelled = (
   field: Pick<TextField, 'label' | 'hint' | 'error'>,
   input: TemplateResult,

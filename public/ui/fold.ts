@@ -1,6 +1,6 @@
 /**
- * A line that tells the essential, and opens below itself. What stands in it is built only while it is open.
- * On a screen of sections each of them is such a line; what repeats in one (days, meals) can be lines too.
+ * Renders a line with a title and a summary that expands when pressed. Its body is rendered only while it is open.
+ * Every section of a screen is such a line, and so can be the items in a section (days, meals).
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
@@ -10,26 +10,26 @@ import { stayWith } from './stay-with.ts'
 import { showOpened } from './under-thumb.ts'
 
 export interface Fold {
-  /** Of its element: a jump finds it by this name, and the device remembers by it what was left open. */
+  /** The element's id. `jumpTo` finds the line by it, and the device remembers by it which lines were left open. */
   id: string
   /** An emoji. */
   icon?: string
   title: unknown
-  /** What it comes to, in a few words. Gone while it is open, for there it stands in full. */
+  /** The content in a few words. Hidden while the line is open. */
   summary?: unknown
-  /** How it went lately, beside the summary: `trend(…)`. */
+  /** A small chart beside the summary: `trend(…)`. */
   trend?: unknown
-  /** Something in it waits for an answer: it is open by itself, if that is known when it is first shown. */
+  /** Something in it waits for an answer, so it starts open. Has no effect after the first render. */
   asks?: boolean
-  /** A place to work in: opened, it takes the full width, and its title grows. */
+  /** The body is an editor: while open, the line takes the full width and its title is larger. */
   editor?: boolean
-  /** What one does with the whole of it: a button or two, in its line while it is open. */
+  /** One or two buttons for the whole content, shown beside the title while it is open. */
   tools?: unknown
-  /** What the line is there for: it stands in it open or closed. */
+  /** The line's main button, always shown. */
   action?: unknown
-  /** Of its title: 2, a section of the screen, unless given. */
+  /** The heading level of the title. 2 by default, for a section of the screen. */
   level?: number
-  /** Its editor knows whether it is open, and changes that: then nothing is remembered. */
+  /** Lets an editor control whether the line is open. The device then doesn't remember it. */
   held?: { isOpen: boolean; toggle(): void }
   body(): unknown
 }
@@ -88,7 +88,7 @@ class FoldedLine extends AsyncDirective {
 
   #reveal = (event: Event): void => {
     event.stopPropagation()
-    event.preventDefault() // tells `jumpTo` that the line is there
+    event.preventDefault() // tells `jumpTo` that the line exists
     if (this.#isOpen) return
     if (this.#fold.held) this.#fold.held.toggle()
     else this.#open(true)
@@ -97,17 +97,17 @@ class FoldedLine extends AsyncDirective {
 
 const foldedLine = directive(FoldedLine)
 
-/** Where the line ends too soon, a number goes as a whole: cut at its front, 66.4 would read 6.4. */
+/** Keeps numbers whole where a summary is cut off: 66.4 without its first digit would read 6.4. */
 const withWholeNumbers = (text: string): unknown =>
   text.split(/(\S*\d\S*)/).map((part, place) => (place % 2 ? html`<span class="whole">${part}</span>` : part))
 
 export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
 
-/** Facts for a summary. One that finds no room is left out whole: a number that is cut is another number. */
+/** Lists facts for a summary. A fact that doesn't fit is left out completely: a number cut short is a wrong number. */
 export const inPieces = (facts: readonly unknown[]): TemplateResult => html`
   <span class="pieces">${facts.filter(Boolean).map((fact, place) => html`<span>${place ? '· ' : ''}${fact}</span>`)}</span>`
 
-/** Goes to a section of the screen, and opens it: this once, for only a press on the line itself is remembered. */
+/** Scrolls to a section and opens it. The device doesn't remember this: only a press on the line itself counts. */
 export function jumpTo(id: string): void {
   const place = document.getElementById(id)
   const isThere = place?.dispatchEvent(new Event('reveal', { cancelable: true })) === false
@@ -127,7 +127,7 @@ function isAwaited(id: string): boolean {
 
 export const wasLeftOpen = (id: string): boolean => openLines().has(id)
 
-/** What somebody left open on this page, by its id. */
+/** The storage key for the ids of the lines that were left open on this page. */
 const KEY = `zv_open_lines${globalThis.location?.pathname ?? ''}`
 
 function openLines(): Set<string> {

@@ -18,7 +18,7 @@ class GrowsWithText extends Directive {
   }
 }
 
-/** Stands on a `<textarea>`. */
+/** Put it on a `<textarea>`. */
 export const growsWithText = directive(GrowsWithText)
 
 if (!isNative)
@@ -26,7 +26,7 @@ if (!isNative)
     if (target instanceof HTMLTextAreaElement) fitSoon(target)
   })
 
-/** After the whole page is rendered, so that many text areas cost one layout. */
+/** Measures after the whole page is rendered, so that many text areas need only one layout. */
 function fitSoon(area: HTMLTextAreaElement): void {
   if (!waiting.size) queueMicrotask(fitAll)
   waiting.add(area)
@@ -36,7 +36,7 @@ function fitAll(): void {
   const areas = [...waiting].filter((area) => area.offsetHeight && fitted.get(area) !== area.value)
   waiting.clear()
   const parents = areas.map((area) => area.parentElement!)
-  // Held at their height while the text is measured, or the page would become shorter and scroll.
+  // Keep the parents' height while measuring: otherwise the page would get shorter and scroll.
   const held = parents.map(({ offsetHeight }) => offsetHeight)
   for (const [place, area] of areas.entries()) {
     parents[place]!.style.minBlockSize = `${held[place]}px`

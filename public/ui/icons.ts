@@ -1,4 +1,4 @@
-/** Line icons for controls. What the texts say with an emoji keeps its emoji. */
+/** Line icons for controls. Emoji inside texts stay emoji. */
 import { html } from 'lit-html'
 
 const icon = (shape: string) =>
@@ -14,14 +14,14 @@ export const searchIcon = icon('M11 4a7 7 0 1 0 0 14 7 7 0 0 0 0-14zM20 20l-4-4'
 export const moreIcon = icon('M12 5.5v.01M12 12v.01M12 18.5v.01')
 export const upIcon = icon('M6 15l6-6 6 6')
 export const downIcon = icon('M6 9l6 6 6-6')
-/** One place up or down in a list; the bare points open and close. */
+/** For moving a row up or down in a list. `upIcon` and `downIcon` are for opening and closing. */
 export const moveUpIcon = icon('M12 19V5M6 11l6-6 6 6')
 export const moveDownIcon = icon('M12 5v14M6 13l6 6 6-6')
-/** On, in reading direction: leftwards. */
+/** Next: points left, because Hebrew reads from right to left. */
 export const onIcon = icon('M15 6l-6 6 6 6')
-/** The one before, in reading direction. */
+/** Previous: points right. */
 export const beforeIcon = icon('M9 6l6 6-6 6')
-/** Back, in reading direction: rightwards. */
+/** Back: an arrow to the right. */
 export const backIcon = icon('M5 12h14M13 6l6 6-6 6')
 export const chatIcon = icon('M20 12a8 8 0 0 1-11.6 7.1L4 20l1-4.1A8 8 0 1 1 20 12z')
 export const phoneIcon = icon(

@@ -1,6 +1,6 @@
 /**
- * A table whose lines open, one of them at a time: names above, a line for each row, and below the open one what
- * there is to do with it. It does not scroll by itself, so its names stay in sight while the page does.
+ * Renders a table whose rows expand, one at a time, to show details and actions. The table doesn't scroll by itself, so
+ * its header can stay visible while the page scrolls.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
@@ -9,11 +9,11 @@ import { underThumb } from './under-thumb.ts'
 
 interface Column<Row> {
   name: string
-  /** Of the column, as a grid takes it: "92px". What is left, unless given. */
+  /** The width of the column as a CSS grid track: "92px". By default it shares the remaining space. */
   width?: string
-  /** Numbers stand below each other. */
+  /** Aligns the digits of numbers. */
   isNumber?: boolean
-  /** A phone has no room for it: there another column tells it. */
+  /** Hidden on phones. Show the same information in another column there. */
   onlyDesk?: boolean
   cell(row: Row): unknown
 }
@@ -22,14 +22,14 @@ export interface LineTable<Row, Key> {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   keyOf(row: Row): Key
-  /** Which line is open, and what a press on one makes of it: null closes it. */
+  /** The key of the open row, and the function that opens another. Null closes it. */
   opened: Key | null
   open(key: Key | null): void
-  /** Built only while its line is open. */
+  /** Called only for the open row. */
   body(row: Row): unknown
-  /** Of the group that begins with this row. */
+  /** Returns the heading of the group that starts with this row, if one does. */
   heading?(row: Row): unknown
-  /** Two icons at the end of each line, where there is room; on a phone they belong into its body. */
+  /** Two icon buttons at the end of each row, hidden on phones. Repeat them in `body` for phones. */
   tools?(row: Row): unknown
 }
 

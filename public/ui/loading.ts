@@ -1,4 +1,4 @@
-/** The faces of something that is not there yet: it loads, it failed, it is empty, it works. */
+/** Renders the states of content that isn't there: loading, failed, empty, or being worked on. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from './button.ts'
 import { changed } from './draw.ts'
@@ -6,15 +6,15 @@ import { changed } from './draw.ts'
 export const loading = (text = 'טוען...'): TemplateResult =>
   html`<p class="loading" role="status">${text}</p>`
 
-/** The shape of what is coming, for places whose shape is known. */
+/** A placeholder in the shape of the content that is loading. */
 export const skeleton = (lines = 3): TemplateResult => html`
   <div class="skeleton" role="status" aria-label="טוען...">${Array.from({ length: lines }, () => html`<i></i>`)}</div>`
 
-/** Why nothing comes, where the device knows it. */
+/** Returns a message if the device knows that it is offline. */
 const noLine = (): string | undefined =>
   globalThis.navigator?.onLine === false ? 'אין חיבור לאינטרנט' : undefined
 
-/** Says what happened and offers the way on. */
+/** Says what failed, with a button to try again. */
 export const loadFailed = (
   retry: () => unknown,
   text = 'הטעינה נכשלה',
@@ -26,14 +26,14 @@ export const loadFailed = (
     <button type="button" class="button" @click=${press(retry)}>נסה שוב</button>
   </div>`
 
-/** Above what is shown without a part of it. */
+/** Names the parts that failed to load. Put it above the content that did. */
 export const partFailed = (retry: () => unknown, names: readonly string[]): TemplateResult => html`
   <p class="part-failed" role="alert">
     <span>⚠️ לא נטענו: ${names.join(', ')}</span>
     <button type="button" class="button small" @click=${press(retry)}>נסה שוב</button>
   </p>`
 
-/** What can't make sense of what is stored says so, and leaves the rest of the screen usable. */
+/** Renders an error in place of a view that throws, for instance on malformed data, so that the rest stays usable. */
 export function orFailed<View>(view: () => View): View | TemplateResult {
   try {
     return view()
@@ -46,7 +46,7 @@ export function orFailed<View>(view: () => View): View | TemplateResult {
 export interface Empty {
   icon?: string
   text: unknown
-  /** What to do next. */
+  /** Tells the user what to do next. */
   more?: unknown
   action?: { label: string; run(): unknown }
 }
@@ -58,12 +58,12 @@ export const empty = ({ icon, text, more, action }: Empty): TemplateResult => ht
     ${action ? html`<button type="button" class="button main" @click=${press(() => action.run())}>${action.label}</button>` : nothing}
   </div>`
 
-/** The line beside a long piece of work that says how it goes. */
+/** Renders a status line for long-running work. */
 export const status = (
   text: string | null | undefined,
   kind: 'busy' | 'ok' | 'warn' | 'err' | 'info' = 'info',
 ): TemplateResult => html`
   <p class=${`status ${kind}`} role="status">${text ?? nothing}</p>`
 
-/** The page's own loader goes when the page is ready; until then, `safety-net.ts` watches it. */
+/** Hides the page's loader. Call it when the page is ready: after 14 seconds, `safety-net.ts` reports a failure. */
 export const hideLoader = (): void => document.getElementById('loader')?.classList.add('done')

@@ -1,4 +1,4 @@
-/** A short list of things to do, opened by a button: beside it on a desk, from below on a phone. */
+/** Renders a button that opens a menu: beside the button on wide screens, from below on phones. */
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { moreIcon } from './icons.ts'
 import { showUntilLeft } from './popover.ts'
@@ -6,14 +6,14 @@ import { showUntilLeft } from './popover.ts'
 export interface MenuItem {
   label: string
   icon?: unknown
-  /** What it does, where its name alone does not say it. */
+  /** Explains the action if its label isn't enough. */
   hint?: string
   danger?: boolean
   disabled?: boolean
   run(): void
 }
 
-/** The usual "⋯" button with its menu; `face` is what stands on it instead. */
+/** Renders the usual "⋮" button with its menu. `face` replaces the icon. */
 export const menuButton = (label: string, items: () => MenuItem[], face?: unknown): TemplateResult => html`
   <button
     type="button" class=${face ? 'button bare' : 'button bare icon'} aria-label=${label} aria-haspopup="menu"
@@ -38,7 +38,7 @@ function openMenu(button: HTMLElement, items: MenuItem[]): void {
     menu,
   )
   menu.addEventListener('keydown', walk)
-  // Inside an open window, only what is part of it can be pressed.
+  // While a dialog is open, only elements inside it can be pressed.
   ;(button.closest('dialog') ?? document.body).append(menu)
   button.ariaExpanded = 'true'
   const close = showUntilLeft(menu, () => {
@@ -49,7 +49,7 @@ function openMenu(button: HTMLElement, items: MenuItem[]): void {
   menu.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
 }
 
-/** Below the button when there is room, else above it, never over the page's edge. */
+/** Places the menu below the button if there is room, otherwise above it, and always inside the page. */
 function placeBeside(menu: HTMLElement, button: HTMLElement): void {
   const from = button.getBoundingClientRect()
   const { width, height } = menu.getBoundingClientRect()

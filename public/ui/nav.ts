@@ -1,20 +1,20 @@
-/** Finding the way on a phone: the bar at the foot of the page, and the drawer that is a column on a desk. */
+/** Renders the navigation: a bar at the bottom of phones, and a drawer that is a fixed column on wide screens. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 
 export interface BarItem {
   icon: unknown
   label: string
-  /** What waits there. */
+  /** The number of new things there. */
   count?: number
-  /** Here we are. */
+  /** This is the current screen. */
   current?: boolean
   locked?: boolean
-  /** Stands out in the middle. */
+  /** Highlighted, for the button in the middle. */
   raised?: boolean
   go(): void
 }
 
-/** At the foot of the page, for thumbs. Seven at most. */
+/** Renders the bar at the bottom of the page. It has room for seven items at most. */
 export const bottomBar = (label: string, items: readonly BarItem[]): TemplateResult => html`
   <nav class="bottom-bar" aria-label=${label}>
     ${items.map(
@@ -30,7 +30,7 @@ export const bottomBar = (label: string, items: readonly BarItem[]): TemplateRes
     )}
   </nav>`
 
-/** How many wait: nothing for none, "99+" above 99. */
+/** Renders a counter badge: nothing for 0, and "99+" above 99. */
 export const countMark = (count: number | undefined, label = 'חדשים'): TemplateResult | typeof nothing =>
   count
     ? html`<span class="count" dir="ltr" role="img" aria-label=${`${count} ${label}`}>${count > 99 ? '99+' : count}</span>`
@@ -38,7 +38,7 @@ export const countMark = (count: number | undefined, label = 'חדשים'): Temp
 
 interface Drawer {
   label: string
-  /** Only a phone asks: on a desk it is always there. */
+  /** Only phones use this: on wide screens the drawer is always visible. */
   open: boolean
   close(): void
 }

@@ -1,8 +1,8 @@
-/** Shows a number in its input without disturbing whoever types it: "72," already means 72. */
+/** Shows a number in its input, but doesn't overwrite what the user is typing: "72," already means 72. */
 import { noChange } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
 
-/** Null: nothing typed; NaN: no number. */
+/** Parses the typed text. Returns null for an empty text, and NaN for one that isn't a number. */
 export type Reader = (typed: string) => number | null
 
 class NumberShown extends Directive {
@@ -13,7 +13,7 @@ class NumberShown extends Directive {
   override update(part: PropertyPart, [value, read]: [value: number | null | undefined, read: Reader]) {
     const input = part.element as HTMLInputElement
     const typed = read(input.value)
-    // Half a number ("72.5.") may still be finished; once left, the field shows what is stored again.
+    // The user may still be typing the rest ("72.5."). After that, the field shows the stored number again.
     const typing = Number.isNaN(typed) && document.activeElement === input
     if (value !== undefined && !typing && typed !== value) input.value = value === null ? '' : String(value)
     return noChange

@@ -19,7 +19,7 @@ test.each([
   expect(readNumber(text)).toBe(value)
 })
 
-test('in a whole number the comma groups thousands, and only there', () => {
+test('a comma separates thousands only in whole numbers', () => {
   expect(readNumber('1,500', true)).toBe(1500)
   expect(readNumber('1,250,000', true)).toBe(1_250_000)
   expect(readNumber('1,5', true)).toBe(1.5)
@@ -45,7 +45,7 @@ test.each([
   expect(readMoney(text)).toBe(value)
 })
 
-test('amounts: thousands grouped, the sign of the shekel behind, a minus that stays before its number', () => {
+test('amounts have separated thousands, the shekel sign at the end, and the minus before the number', () => {
   expect(money(14850)).toBe('14,850 ₪')
   expect(money(99.9)).toBe('99.90 ₪')
   expect(money(-250)).toBe('\u200e-250 ₪')

@@ -1,4 +1,4 @@
-/** Numbers as people here write and type them. */
+/** Formats and reads numbers and sums as people in Israel write them. */
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
@@ -8,7 +8,8 @@ const grouped = onFirstUse(() => new Intl.NumberFormat('he-IL', { maximumFractio
 export function number(value: number, decimals?: number): string {
   if (decimals !== undefined)
     return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
-  // Most are small, and their first one would cost a phone as much time as half a screen.
+  // Most numbers are small. For them, skip creating the formatter: on a phone it takes as long as rendering half a
+  // screen.
   return Number.isInteger(value) && value >= 0 && value < 1000 ? String(value) : grouped().format(value)
 }
 
@@ -21,8 +22,8 @@ export const counted = (count: number, one: string, many: string): string =>
   count === 1 ? one : `${number(count)} ${many}`
 
 /**
- * Reads a typed number: "72,5" and "72.5" are the same. Null when nothing was typed, NaN when it is no number.
- * In a `whole` number a comma before three digits only groups them: "1,500" calories are not one and a half.
+ * Reads a typed number: "72,5" and "72.5" are the same. Returns null for an empty text, and NaN if it isn't a number.
+ * In a `whole` number, a comma before three digits separates thousands: "1,500" calories are not one and a half.
  */
 export function readNumber(text: string, whole = false): number | null {
   const typed = plainOf(text)
@@ -33,8 +34,9 @@ export function readNumber(text: string, whole = false): number | null {
 }
 
 /**
- * Reads a typed sum. A comma before exactly three digits groups thousands, before fewer it is a decimal point: "1,500" is
- * fifteen hundred shekels, "99,9" is 99.90. Null when nothing was typed, NaN when it is no sum: "1.500" could be either.
+ * Reads a typed sum. A comma before exactly three digits separates thousands; before fewer digits it is a decimal
+ * point: "1,500" is fifteen hundred shekels, "99,9" is 99.90. Returns null for an empty text, and NaN for anything
+ * else, including the ambiguous "1.500".
  */
 export function readMoney(text: string): number | null {
   const typed = plainOf(text)
@@ -44,5 +46,5 @@ export function readMoney(text: string): number | null {
   return /^-?(\d+(\.\d{0,2})?|\.\d{1,2})$/.test(plain) ? Number(plain) : Number.NaN
 }
 
-/** Copied amounts bring blanks, the shekel's sign and the typographic minus along. */
+/** Removes what copied amounts may contain: spaces, the shekel sign and a typographic minus. */
 const plainOf = (text: string): string => withoutMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')

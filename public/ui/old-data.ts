@@ -1,25 +1,25 @@
 /**
- * Says that a page or a window shows old data: a list that could not be read again looks as if nothing were new. One
- * line for all of them, under the bar or title, so that nothing moves when it comes and goes.
+ * Tells the user that a page or dialog shows old data. Otherwise a list that failed to reload would look up to date.
+ * All old data shares one line under the bar or title, so that nothing moves when the line appears or disappears.
  */
 import { html, nothing, render } from 'lit-html'
 import { press } from './button.ts'
 import { dayMonth, time } from './dates.ts'
 
 interface Old {
-  /** When it was read, in milliseconds. */
+  /** When the data was loaded, in ms since 1970. */
   readAt: number
   reload(): unknown
 }
 
-/** What the page or window that is being rendered shows of old data. */
+/** The old data shown by the page or dialog that is being rendered. Null between renders. */
 let inSight: Map<object, Old> | null = null
 const lines = new WeakMap<Element, HTMLElement>()
 
-/** Called by whoever gives old data to a view; not counted while nothing is rendered. */
+/** Registers old data that a view is about to show. Has no effect outside a render. */
 export const showsOld = (data: object, old: Old): void => void inSight?.set(data, old)
 
-/** Renders a page or window, and says above it how old its data is. */
+/** Renders a page or dialog, and says above it how old its data is. */
 export function withAge(place: HTMLElement, draw: () => void): void {
   const around = inSight
   const own = new Map<object, Old>()

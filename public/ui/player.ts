@@ -1,11 +1,11 @@
-/** Voice notes and films, as one hears and sees them in a conversation. The address has been checked by who gives it. */
+/** Plays voice notes and videos in a chat. Callers must check the URL first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { clock } from './dates.ts'
 import { pauseIcon, playIcon } from './icons.ts'
 
-/** Nobody listens to two at a time. */
+/** The voice note or video that is playing. Starting another one pauses it. */
 let heard: HTMLMediaElement | undefined
 
 function alone(event: Event): void {
@@ -14,14 +14,14 @@ function alone(event: Event): void {
   heard = media
 }
 
-/** Nothing is loaded before it is played, so its length shows then. */
+/** A voice note loads only when it is played, so its length is unknown until then. */
 class VoiceNote extends AsyncDirective {
   #address = ''
   #at = 0
   #length = 0
   #isPlaying = false
   #hasFailed = false
-  /** What a browser has recorded doesn't tell its length: one asks for its end, and comes back. */
+  /** Recordings made in a browser don't state their length. To find it, the player jumps to the end and back. */
   #isMeasured = false
 
   render(address: string): TemplateResult {
@@ -55,7 +55,7 @@ class VoiceNote extends AsyncDirective {
   #press = (event: Event): void => {
     const audio = audioBeside(event)
     if (audio.error) audio.load()
-    // A refusal comes as an error of the element, where it is told.
+    // A failure also fires the element's `error` event, which shows it to the user.
     if (audio.paused) audio.play().catch(() => {})
     else audio.pause()
   }
@@ -98,11 +98,11 @@ export const voiceNote = directive(VoiceNote)
 interface Film {
   address: string
   label: string
-  /** Lies on the picture: what it was sent for. */
+  /** A label on the picture that says what the video was sent for. */
   mark?: string
 }
 
-/** Its first picture, until it is pressed. */
+/** Renders a video that shows its first frame until the user starts it. */
 export const film = ({ address, label, mark }: Film): unknown =>
   keyed(
     address,
@@ -118,14 +118,14 @@ export const film = ({ address, label, mark }: Film): unknown =>
       </div>`,
   )
 
-/** From now on the browser's own buttons steer it. */
+/** Starts the video and shows the browser's own controls. */
 function begin(event: Event): void {
   const frame = (event.currentTarget as HTMLElement).parentElement!
   const video = frame.querySelector('video')!
   frame.classList.add('begun')
   video.controls = true
   video.focus()
-  video.play().catch(() => {}) // the element tells its error itself
+  video.play().catch(() => {}) // the element's `error` event shows the failure
 }
 
 const broken = (event: Event): void =>

@@ -1,6 +1,6 @@
 /**
- * A chart of which one point is chosen, whose values stand in numbers: the last one, until a finger slides to
- * another or the arrow keys go there.
+ * The base of charts that show the values of one chosen point as numbers. The last point is chosen until the user
+ * slides a finger to another one or uses the arrow keys.
  */
 import { nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
@@ -9,9 +9,9 @@ export abstract class PointedChart<Chart> extends AsyncDirective {
   #chart!: Chart
   #chosen?: number
 
-  /** What stands below each point, oldest first. */
+  /** Returns the labels below the points, oldest first. */
   abstract names(chart: Chart): readonly string[]
-  /** Which of so many points a finger means, by how far across the chart it is. */
+  /** Returns the index of the touched point. `part` is the finger's position across the chart, from 0 to 1. */
   abstract pointAt(part: number, count: number): number
   abstract view(chart: Chart, chosen: number): TemplateResult
 

@@ -1,13 +1,13 @@
-/** How far along: a bar, or a ring around a number. */
+/** Renders progress as a bar, or as a ring around a number. */
 import { html, type TemplateResult } from 'lit-html'
 
 interface Progress {
-  /** Read aloud. */
+  /** Read by screen readers. */
   label: string
   value: number
-  /** 100 unless given. */
+  /** 100 by default. */
   max?: number
-  /** good, warn, bad, cold, plum; the accent unless given. */
+  /** good, warn, bad, cold or plum. The accent colour by default. */
   tone?: string
 }
 
@@ -19,7 +19,7 @@ export const bar = (progress: Progress): TemplateResult => html`
     aria-valuemin="0" aria-valuemax=${progress.max ?? 100} aria-valuenow=${progress.value}
   ><i style=${`inline-size: ${percent(progress)}%`}></i></div>`
 
-/** `middle`: what stands in the ring, a number or an emoji. */
+/** `middle` is the content of the ring: a number or an emoji. */
 export const ring = (progress: Progress, middle: unknown, size = 72): TemplateResult => html`
   <div class=${`ring ${progress.tone ?? ''}`} role="img" aria-label=${progress.label} style=${`--size: ${size}px`}>
     <svg viewBox="0 0 40 40" aria-hidden="true">

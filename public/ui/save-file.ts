@@ -1,7 +1,9 @@
-/** Milliseconds. An iPhone asks first whether to download the file, and reads it after the answer. */
+/**
+ * How long the file stays available, in ms. An iPhone asks the user first, and reads the file only after the answer.
+ */
 const KEPT = 10 * 60_000
 
-/** Puts a file among the downloads of the device. */
+/** Saves a file to the device's downloads. */
 export function saveFile(content: Blob, name: string): void {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(content)

@@ -1,24 +1,23 @@
-/** Sheets: a piece of work above the page. From below on a phone, from the side or in the middle on a desk. */
+/** Opens a sheet: a dialog with a title bar. It comes from below on phones, from the side or centre on wide screens. */
 import { html, nothing } from 'lit-html'
 import { type Dialog, openDialog } from './dialog.ts'
 import { closeIcon } from './icons.ts'
 
 interface SheetOptions {
   title: string
-  /** Before the title: its colour, an emblem. */
+  /** Shown before the title: a colour dot or an emblem. */
   mark?: unknown
-  /** A quiet line under the title. */
+  /** Small text under the title. */
   note?: unknown
-  /** On a desk: `side` leaves the page in view, `middle` is for short work, `wide` for tables and charts. */
+  /** On wide screens: `side` keeps the page visible, `middle` suits short tasks, `wide` suits tables and charts. */
   place?: 'side' | 'middle' | 'wide'
-  /** Asked before Escape, Back, ✕ or a press beside the sheet closes it: nobody loses a filled form. */
+  /** Called before Escape, Back, ✕ or a press outside closes the sheet. Return false to protect a filled form. */
   mayClose?(): boolean | Promise<boolean>
 }
 
 /**
- * Opens a sheet with a view in it; `draw` shows a newer one.
- * A `<footer>` at the end of the view stays in sight while the rest scrolls. A view that is a function is drawn anew
- * with the page.
+ * Opens a sheet with a view, which `draw` can replace. A `<footer>` at the end of the view stays visible while the rest
+ * scrolls. If `view` is a function, it renders again with the page.
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
   const { title, mark, note, place = 'middle', mayClose } = options

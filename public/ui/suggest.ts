@@ -1,19 +1,19 @@
-/** Suggestions under a field while it is typed in. One list at a time, gone when the field is left. */
+/** Shows suggestions under a field while the user types. Only one list is open at a time; it closes on blur. */
 import { html, nothing, render } from 'lit-html'
 import { showPopover } from './popover.ts'
 
 interface Suggestion {
   text: unknown
-  /** A quiet word beside it: the muscle, the calories. */
+  /** Small text beside it: the muscle, the calories. */
   note?: unknown
-  /** Enter takes it, though nobody has chosen it. */
+  /** Selected in advance, so that Enter picks it. */
   isMeant?: boolean
   pick(): void
 }
 
 interface Open {
   input: HTMLElement
-  /** Under whose edge the list lies. */
+  /** The element that the list is aligned with: the input or a wider one around it. */
   above: HTMLElement
   list: HTMLElement
   end: AbortController
@@ -22,8 +22,8 @@ interface Open {
 let open: Open | undefined
 
 /**
- * Call it from the field's `input`, with what fits now; an empty list closes it. `head` stays in sight above it. Where
- * the field is narrow, the list can be as wide as what it stands in: `above`.
+ * Call it from the field's `input` with the matching suggestions; an empty list closes it. `head` is a fixed line above
+ * them. For a narrow field, pass a wider element as `above`, and the list gets its width.
  */
 export function suggest(
   input: HTMLElement,
@@ -84,12 +84,14 @@ function openUnder(input: HTMLElement, above: HTMLElement): Open {
   return { input, above, list, end }
 }
 
-/** Right under the field, and as wide if that is enough for names; above it when a phone's keyboard leaves no room below. */
+/**
+ * Places the list under the field, or above it if a phone's keyboard leaves no room. It is wide enough to show names.
+ */
 function place(): void {
   if (!open) return
   const { above, list } = open
   const field = above.getBoundingClientRect()
-  // An iPhone's keyboard shortens what is visible, and moves it down the page.
+  // On an iPhone, the keyboard makes the visible area smaller and moves it down the page.
   const { offsetTop: top, height } = visualViewport ?? { offsetTop: 0, height: innerHeight }
   const bottom = top + height
   const fitsBelow = field.bottom + Math.min(list.scrollHeight, 180) < bottom
@@ -103,7 +105,7 @@ function walk(event: KeyboardEvent): void {
   const options = open ? optionsOf(open) : []
   const at = options.findIndex((option) => option.ariaSelected === 'true')
   if (event.key === 'Escape') {
-    event.preventDefault() // only the list closes, not the window around it
+    event.preventDefault() // closes only the list, not the dialog around it
     endSuggestions()
   } else if (event.key === 'Enter' && at >= 0) {
     event.preventDefault()

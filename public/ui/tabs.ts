@@ -1,16 +1,16 @@
-/** One of a few: views to switch between (`tabs`), or a value to choose (`choice`). */
+/** Lets the user pick one of a few: a view to switch to (`tabs`) or a value (`choice`). */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 
 interface Choice<Value> {
-  /** What is chosen here; read aloud. */
+  /** Says what is being chosen. Read by screen readers. */
   label: string
   chosen: Value | null | undefined
   choices: readonly (readonly [value: Value, text: unknown])[]
   choose(value: Value): void
 }
 
-/** Equal parts on one line; more than fit scroll within it. Arrow keys go through them. */
+/** Renders tabs of equal width in one line, which scrolls if they don't fit. The arrow keys switch between them. */
 export const tabs = <Value>(choice: Choice<Value>): TemplateResult => html`
   <div class="tabs" role="tablist" aria-label=${choice.label} @keydown=${walk}>
     ${choice.choices.map(
@@ -21,7 +21,7 @@ export const tabs = <Value>(choice: Choice<Value>): TemplateResult => html`
     )}
   </div>`
 
-/** A question with few answers, each of them a chip. `unseen`: the label is only read aloud. */
+/** Renders a question with a chip for each answer. With `unseen`, only screen readers get the label. */
 export const choice = <Value>(choice: Choice<Value> & { unseen?: boolean }): TemplateResult => html`
   <div class="choice">
     ${choice.unseen ? nothing : html`<span class="label" aria-hidden="true">${choice.label}</span>`}
@@ -35,7 +35,7 @@ export const choice = <Value>(choice: Choice<Value> & { unseen?: boolean }): Tem
     </div>
   </div>`
 
-/** The chosen one lights up at once, also where nothing is drawn again. */
+/** Marks the pressed button at once, even if the page doesn't render again. */
 const pick =
   <Value>({ choose }: Choice<Value>, value: Value, mark: 'ariaSelected' | 'ariaChecked') =>
   (event: Event) => {
@@ -44,7 +44,7 @@ const pick =
     choose(value)
   }
 
-/** The Tab key stops once: at the chosen one, else at the first. */
+/** The Tab key stops only at the chosen button, or at the first if none is chosen. */
 const stop = <Value>({ choices, chosen }: Choice<Value>, value: Value) => {
   const known = choices.some(([other]) => other === chosen)
   return value === (known ? chosen : choices[0]![0]) ? 0 : -1

@@ -1,11 +1,13 @@
-/** A view that time changes: it is drawn anew by itself, and nothing else with it. */
+/**
+ * Renders a view that changes with time, such as a countdown, twice a second without rendering the rest of the page.
+ */
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 
 class Ticking extends AsyncDirective {
   #read: () => unknown = () => ''
   #timer?: ReturnType<typeof setInterval>
 
-  /** Also at once when the page is looked at again: hidden, it may have stood still. */
+  /** Also called when the page becomes visible again, because browsers slow down timers of hidden pages. */
   #draw = (): void => this.setValue(this.#read())
 
   render(read: () => unknown): unknown {

@@ -1,6 +1,6 @@
 /**
- * Short notices at the foot of the page: `toast('נשמר ✓')`. A new one takes the place of the last; one that
- * offers an action stays its time, and the next stands above it.
+ * Shows short messages at the bottom of the page: `toast('נשמר ✓')`. A new toast replaces the last one. A toast with an
+ * action stays for its full time, and the next one is shown together with it.
  */
 import { html, nothing, render } from 'lit-html'
 import { drawnWithPage } from './draw.ts'
@@ -11,13 +11,13 @@ export type ToastKind = 'ok' | 'err' | 'info'
 interface Action {
   label: string
   run(): void
-  /** False once what it would act on has left the screen: then the notice goes too. */
+  /** Returns false when the action's target has left the screen. The toast then disappears too. */
   stands?(): boolean
 }
 
 interface ToastOptions {
   action?: Action
-  /** How long it stays: 2.5 s, with an action 6 s. */
+  /** How long the toast stays. By default 2.5 s, or 6 s with an action. */
   seconds?: number
 }
 
@@ -83,8 +83,8 @@ function makeRegion(): HTMLElement {
 }
 
 /**
- * Moves notices into a window that opens, and out of one that closes: what is outside an open window can't be seen,
- * pressed or read aloud.
+ * Moves toasts into a dialog that opens, and out of one that closes. Nothing outside an open dialog can be seen,
+ * pressed or read by a screen reader.
  */
 export function keepNoticesInFront(): void {
   if (region && toasts.length) bringToFront(region)
@@ -93,8 +93,8 @@ export function keepNoticesInFront(): void {
 function bringToFront(place: HTMLElement): void {
   const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
   const isMoved = place.parentElement !== host
-  if (isMoved) host.prepend(place) // a window that renders another view removes what comes after it
+  if (isMoved) host.prepend(place) // prepend: a dialog that renders another view removes what comes after it
   showPopover(place)
-  // Only a new notice rises.
+  // Only new toasts slide in, not those that were moved.
   if (isMoved) for (const animation of place.getAnimations({ subtree: true })) animation.finish()
 }

@@ -1,4 +1,6 @@
-/** How it went lately, as small as a word: the last value is lit. Its numbers stand beside it, or behind it. */
+/**
+ * Renders a chart of recent values, as small as a word, with the last value highlighted. Show the numbers elsewhere.
+ */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 
 const WIDE = 96

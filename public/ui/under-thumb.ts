@@ -1,7 +1,7 @@
-/** Keeps what is pressed under the thumb while the page moves around it, and shows what a press has opened. */
+/** Keeps a pressed button under the thumb while the page around it changes, and scrolls to what a press has opened. */
 import { painted, redraw } from './draw.ts'
 
-/** `what` stays where it is while this changes, or while what has changed before is drawn: an element, or its selector. */
+/** Runs `change`, renders the page, and scrolls so that `what` (an element or its selector) stays where it was. */
 export function inPlace(what: Element | string, change?: () => unknown): void {
   const element = () => (typeof what === 'string' ? document.querySelector(what) : what)
   const top = () => element()?.getBoundingClientRect().top ?? 0
@@ -28,11 +28,13 @@ export async function showOpened(find: () => Element | null | undefined): Promis
     element.scrollIntoView({ block: fits ? 'nearest' : 'start' })
 }
 
-/** A listener for a button that moves what it stands in, so that it can be pressed again. */
+/**
+ * Returns a click listener for a button that moves its own row. The button stays in place, so it can be pressed again.
+ */
 export const underThumb = (work: () => void) => (event: Event) => {
   const button = event.currentTarget as HTMLElement
   inPlace(button, work)
-  // What was moved on the page has lost the focus. Where the way ends, the way back gets it.
+  // Moving an element takes its focus away. At the end of the list the button is disabled, so the opposite one gets it.
   const { previousElementSibling, nextElementSibling } = button
   const next = [button, previousElementSibling, nextElementSibling].find((other) =>
     other?.matches(':enabled'),

@@ -1,17 +1,19 @@
-/** In an editor the keyboard walks as in a sheet: Enter goes on, and the arrows go up and down in a column. */
+/** Moves through an editor's fields as in a spreadsheet: Enter goes to the next field, the arrow keys up and down. */
 
 interface Walk {
-  /** Selects what Enter stops at, in the order of the page. A folded line among them is opened, and walked into. */
+  /** A selector for the fields where Enter stops, in page order. A closed line among them is opened and entered. */
   fields: string
-  /** Selects the rows among which the arrows keep the column. */
+  /** A selector for the rows. The arrow keys move between them and stay in the same column. */
   row: string
-  /** Selects what Enter passes by, such as what is filled in already. From one of them it goes on to the next. */
+  /**
+   * A selector for the fields that Enter skips, such as filled ones. Pressed inside one, Enter goes to the next field.
+   */
   passed?: string
-  /** What Enter does behind the last of them. */
+  /** Called when the user presses Enter and no field is left. */
   goOn?(): void
 }
 
-/** A `keydown` listener for what holds the fields. */
+/** Returns a `keydown` listener for the element around the fields. */
 export const walkFields =
   ({ fields, row, passed, goOn }: Walk) =>
   (event: KeyboardEvent): void => {

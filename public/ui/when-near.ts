@@ -1,4 +1,4 @@
-/** Does something once, when an element is about to come into view: most cards are never scrolled to their end. */
+/** Calls `run` once, when an element is about to scroll into view. Most cards are never scrolled to their end. */
 export function whenNear(element: Element, run: () => unknown): void {
   const observer = new IntersectionObserver(
     ([entry]) => {
