@@ -1,4 +1,4 @@
-/** Lets a caller in to a server function, or gives the answer that turns him away. */
+/** Decides whether a caller may use a server function. Returns the caller, or the response that refuses them. */
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Client } from '../client/client.ts'
 import { isKey } from '../identity/same.ts'
@@ -33,7 +33,7 @@ export async function admit(
   }
 }
 
-/** The account is looked up, so that a deleted one is refused although its token is still good. */
+/** Looks the account up, so that a deleted account is refused even if its token has not expired. */
 async function signedIn(
   authorization: string,
   sb: Client,
@@ -43,6 +43,6 @@ async function signedIn(
   const token = authorization.replace(/^bearer\s*/i, '').trim()
   if (!token) return json({ error: missing }, 401)
   const { data: user, error } = await sb.auth.userOf(token)
-  if (error && error.status >= 500) return json({ error: error.message }, error.status) // that says nothing of the token
+  if (error && error.status >= 500) return json({ error: error.message }, error.status) // the token may be valid
   return user?.email ? { caller: user.email } : json({ error: refused }, 401)
 }

@@ -1,4 +1,4 @@
-/** Turns what a server function returns, or throws, into an answer. */
+/** Turns what a server function returns or throws into a response. */
 import { HTTPException } from 'hono/http-exception'
 import { Refusal } from '../../functions/function.ts'
 

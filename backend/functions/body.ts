@@ -1,10 +1,10 @@
-/** Reads what came with a call of a server function. */
+/** Reads the body of a call to a server function. */
 import { refuseManyValues } from '../body.ts'
 
-/** A JSON body, or why it can't be read. JSON that is no record counts as an empty one. */
+/** The JSON body, or the error from parsing it. JSON that is not an object becomes an empty record. */
 export type Sent = { record: Record<string, unknown> } | { error: unknown }
 
-/** Null when the body is longer than allowed: the rest of it isn't even read. */
+/** Returns null if the body is longer than `longest` bytes, without reading the rest of it. */
 export async function readBody(request: Request, longest: number, mostValues?: number): Promise<Sent | null> {
   const parts: Uint8Array[] = []
   let size = 0

@@ -1,4 +1,4 @@
-/** `sb` with the server key for the server functions: it asks the backend's own parts, and no network. */
+/** Creates the server functions' client `sb`. It has the server key, and calls the backend directly, not by network. */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { type Client, connect } from '../client/client.ts'
@@ -14,7 +14,7 @@ export function insideClient(backend: Backend): Client {
     url,
     key,
     fetch: async (address, init) => {
-      const path = String(address).slice(url.length) // the site's own name is only for links
+      const path = String(address).slice(url.length) // the client needs the site's URL only to build links
       const request = new Request(`http://inside${path}`, init)
       return path.startsWith('/rest/') ? answerData(request) : others.fetch(request)
     },

@@ -1,4 +1,4 @@
-/** Server functions over HTTP: `functions/v1/<name>` is answered by `functions/<name>/index.ts`. */
+/** Server functions over HTTP: `functions/<name>/index.ts` answers requests to `/functions/v1/<name>`. */
 import { existsSync } from 'node:fs'
 import { Hono } from 'hono'
 import type { ServerFunction } from '../../functions/function.ts'
@@ -23,7 +23,7 @@ export function functionRoutes(backend: Backend): Hono {
 
 const fileOf = (name: string) => new URL(`../../functions/${name}/index.ts`, import.meta.url)
 
-/** Whether there is a server function of this name. */
+/** Whether a server function with this name exists. */
 export const isFunction = (name: string) => /^[a-z][a-z-]*$/.test(name) && existsSync(fileOf(name))
 
 const find = async (name: string): Promise<ServerFunction | null> =>

@@ -1,4 +1,4 @@
-/** What holds for every server function: who is let in, and how answers and failures are worded. */
+/** Tests what all server functions share: who may call them, and how results and errors become responses. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Refusal, type ServerFunction } from '../../functions/function.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
@@ -33,7 +33,7 @@ const ask = async (wanted: ServerFunction, headers: Record<string, string> = {},
   return `${answer.status} ${answer.headers.get('content-type')?.split(';')[0]} ${await answer.text()}`
 }
 
-test('each function lets in whom it says, and words its own refusal', async () => {
+test('each function admits the callers it declares, and refuses others with its own message', async () => {
   const answer = (call: object) => `for ${Reflect.get(call, 'caller')}`
   const server = { authorization: 'Bearer server key' }
   const person = { authorization: `Bearer ${await signInAs({ settings, sql: db.sql }, coach)}` }
@@ -68,7 +68,7 @@ test('each function lets in whom it says, and words its own refusal', async () =
   }
 })
 
-test('a key that is not set admits nobody', async () => {
+test('an unset key matches nothing', async () => {
   const unset = { ...settings, serverKey: '', outside: { ...settings.outside, botSecret: '' } }
   const by = runnerOf({ settings: unset, sql: db.sql })
   const answer = () => 'let in'
@@ -80,7 +80,7 @@ test('a key that is not set admits nobody', async () => {
   ).toContain('403')
 })
 
-test('a function reaches every row, and its failures are told in the words it chose', async () => {
+test('a function can read all rows, and its errors are returned with its own messages', async () => {
   const open = (answer: Extract<ServerFunction, { admits: 'everyone' }>['answer']): ServerFunction => ({
     admits: 'everyone',
     answer,
@@ -121,7 +121,7 @@ test('a function reaches every row, and its failures are told in the words it ch
   }
 })
 
-test('functions reach the database and the accounts whatever the site is called', async () => {
+test('functions reach the database and the accounts whatever the site’s address is', async () => {
   const look: ServerFunction = {
     admits: 'everyone',
     answer: async ({ sb }) => {

@@ -1,4 +1,4 @@
-/** Runs one server function: lets the caller in, hands over what the function works with, and words its answer. */
+/** Runs a server function: admits the caller, reads the body, and turns the function's result into a response. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
 import { inTime, MB, MOST_VALUES_OF_VISITORS, senderGone } from '../body.ts'
@@ -22,7 +22,7 @@ export function runnerOf(backend: Backend): Runner {
       const admission = await admit(wanted, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
-      // Anybody with an address can sign in. Photos, and the time that they take, are for coaches and trainees.
+      // Anybody with an email address can sign in. Only coaches and trainees may send photos, and take longer to send.
       const isMember =
         !!wanted.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
       const longest = ((isMember || !caller ? wanted.megabytes : null) ?? 1) * MB
@@ -63,7 +63,7 @@ export function runnerOf(backend: Backend): Runner {
       },
       bodyOrEmpty: 'error' in sent ? {} : sent.record,
     }
-    // Whoever is let in by his token has an address.
+    // `caller` is never null for a function that admits only signed-in people.
     const work = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
     return answerOf(await work(call))
   }

@@ -1,6 +1,6 @@
 /**
- * Tells pages of new rows. The database announces each inserted row by its id; whoever listens gets the row
- * only if he may read it, and so it is read again with his own rights.
+ * Sends new rows to open pages. The database announces each inserted row by its id only. The row is then read with each
+ * listener's own rights, so that they get it only if they may read it.
  */
 import type { Backend, Caller } from '../backend.ts'
 import { isEndedToken } from '../data/refusal.ts'
@@ -8,7 +8,7 @@ import { asCaller } from '../database/transaction.ts'
 import { logOf } from '../log.ts'
 import type { Line } from './line.ts'
 
-/** The tables that announce their rows, with the columns a page may choose by. */
+/** The tables that announce new rows, with the columns that a page may filter by. */
 export const announced: Record<string, string[]> = {
   messages: ['coach_email', 'client_email'],
   group_messages: ['coach_email'],
@@ -27,7 +27,7 @@ export interface Listener extends Line {
 
 const hubs = new WeakMap<Backend, Hub>()
 
-/** The one place of a server where its listeners meet. */
+/** Returns the hub that all listeners of this server share. */
 export function hubOf(backend: Backend): Hub {
   const hub = hubs.get(backend) ?? new Hub(backend)
   hubs.set(backend, hub)
@@ -36,24 +36,25 @@ export function hubOf(backend: Backend): Hub {
 
 class Hub {
   readonly listeners = new Set<Listener>()
-  /** One row after the other, so that a chat's lines arrive in the order in which they were written. */
+  /** The end of a chain that sends one row at a time, so that chat messages arrive in the order they were written. */
   private last = Promise.resolve()
 
   constructor(private readonly backend: Backend) {}
 
-  /** Begins to listen; gives what ends it. */
+  /** Starts listening to the database. Returns a function that stops it. */
   async start(): Promise<() => Promise<void>> {
     const log = logOf(this.backend)
     const hear = (text: string) => {
       const { table, id } = JSON.parse(text)
       this.last = this.last
         .then(() => this.tell(table, id))
-        .catch((error) => log(`A new row of ${table}, which reached nobody`, error))
+        .catch((error) => log(`Sending a new row of ${table} to open pages`, error))
     }
     const endAll = () => {
       for (const listener of this.listeners) listener.end()
     }
-    // Heard by the database again after a gap: each page comes back, and reads what it was not told.
+    // `endAll` runs whenever the connection for notifications is established again. Pages then reconnect, and read the
+    // rows they missed.
     const { unlisten } = await this.backend.sql.listen('inserted_rows', hear, endAll)
     return async () => {
       endAll()
@@ -83,7 +84,7 @@ class Hub {
           select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
         ).catch((error) => {
           if (!isEndedToken(error)) throw error
-          for (const { end } of pages) end() // the page asks again, and gets a new token or learns that it has none
+          for (const { end } of pages) end() // the page reconnects, with a new token if it can get one
           return []
         })
         if (!readable) return
@@ -94,7 +95,7 @@ class Hub {
   }
 }
 
-/** The open pages of each signed-in device: what one of them may read, so may the others. */
+/** Groups open pages by signed-in device. Pages on one device have the same rights, so a row is read once for all. */
 function byDevice(listeners: Listener[]): Listener[][] {
   const devices = new Map<string, Listener[]>()
   for (const listener of listeners) {

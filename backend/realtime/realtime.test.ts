@@ -11,7 +11,7 @@ import { readSettings } from '../settings.ts'
 import { hubOf } from './hub.ts'
 import { realtimeRoutes, startRealtime } from './routes.ts'
 
-/** A busy machine may take its time. */
+/** Generous, because the test machine may be busy. */
 const PATIENCE = 30_000
 
 let db: TestDatabase
@@ -65,7 +65,7 @@ const listeningAs = (email: string) =>
     },
   })
 
-/** A page of this person; its `hear` opens a channel and gives what came, once the server knows of it. */
+/** Returns a function that opens a channel on this person's page. It resolves once the server has the listener. */
 function pageOf(email: string) {
   const listening = listeningAs(email)
   return async (table: string, filter: Record<string, string>) => {
@@ -86,13 +86,13 @@ function pageOf(email: string) {
 const write = (content: string, row: object = {}) =>
   db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: trainee, content, ...row })}`
 
-test('a row reaches those who chose it and may read it, in the order of writing, however long it is', async () => {
+test('new rows of any length reach the pages that chose them and may read them, in the order written', async () => {
   const byCoach = await pageOf(coach)('messages', { coach_email: coach })
   const byTrainee = await pageOf(trainee)('messages', { client_email: trainee })
   const byStranger = await pageOf(otherCoach)('messages', { coach_email: coach })
   const ofOthers = await pageOf(coach)('messages', { coach_email: otherCoach })
 
-  const long = 'א'.repeat(20_000) // a notification holds less
+  const long = 'א'.repeat(20_000) // longer than a PostgreSQL notification can be
   await db.sql`create function echo() returns trigger language plpgsql as $$ begin
     insert into messages (coach_email, client_email, sender_email, content)
     values (new.coach_email, new.client_email, new.coach_email, 'by a trigger'); return null; end $$`
@@ -105,7 +105,7 @@ test('a row reaches those who chose it and may read it, in the order of writing,
   expect([byStranger.heard, ofOthers.heard]).toEqual([[], []])
 })
 
-test('a channel can be closed and opened again at once, while the page’s others go on', async () => {
+test('a channel can be closed and reopened at once without disturbing the page’s other channels', async () => {
   const hear = pageOf(coach)
   const group = await hear('group_messages', { coach_email: coach })
   const first = await hear('messages', { coach_email: coach })
@@ -121,7 +121,7 @@ test('a channel can be closed and opened again at once, while the page’s other
   await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), PATIENCE)
 })
 
-test('what was written before the server listened is read: at the beginning, and after each gap of the page’s line or the database’s', async () => {
+test('a channel reads missed rows when it opens, and after each interruption of the page’s or the database’s connection', async () => {
   const { listeners } = hubOf(backend)
   const listening = listeningAs(coach)
   const reads: string[] = []
@@ -131,7 +131,7 @@ test('what was written before the server listened is read: at the beginning, and
   }
   hear('list')
   await vi.waitFor(() => expect(reads).toEqual(['list with 1 listening']), PATIENCE)
-  hear('card') // the line stands already
+  hear('card') // uses the stream that is already open
   const once = ['list with 1 listening', 'card with 1 listening']
   expect(reads).toEqual(once)
   for (const listener of [...listeners]) listener.end()
@@ -141,7 +141,7 @@ test('what was written before the server listened is read: at the beginning, and
   await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once]), PATIENCE)
 })
 
-test('the page comes back by itself after a lost connection, and after the database was away', async () => {
+test('a page reconnects by itself after a lost connection and after a database outage', async () => {
   const { heard } = await pageOf(coach)('messages', { coach_email: coach })
   const { listeners } = hubOf(backend)
   for (const listener of [...listeners]) listener.end()
@@ -156,7 +156,7 @@ test('the page comes back by itself after a lost connection, and after the datab
   }, PATIENCE)
 })
 
-test('a page that reads nothing loses its line, and a person with too many lines the oldest', async () => {
+test('a page that stops reading is disconnected, and a person with too many streams loses the oldest', async () => {
   const { listeners } = hubOf(backend)
   const authorization = `Bearer ${await signInAs(backend, trainee)}`
   const body = JSON.stringify({ choices: [{ table: 'messages', column: 'client_email', value: trainee }] })
@@ -181,7 +181,7 @@ test('a page that reads nothing loses its line, and a person with too many lines
   await Promise.allSettled(lines.map(({ body }) => body?.cancel()))
 })
 
-test('guests, and choices that are none, are refused', async () => {
+test('guests and invalid choices are refused', async () => {
   const ask = async (headers: Record<string, string>, choices: unknown) =>
     (await fetch(`${url}/realtime/v1/listen`, { method: 'POST', headers, body: JSON.stringify({ choices }) }))
       .status

@@ -1,13 +1,13 @@
 /**
- * New rows of the chats, pushed to the pages that are open.
+ * Pushes new chat messages to open pages.
  *
  *   POST /realtime/v1/listen   { choices: [{ table, column, value }] }
  *
- * The answer never ends by itself. It is a stream of events, `data: {"table": …, "row": {…}}`, with an empty
- * comment every 20 seconds. An `event: renew` comes shortly before the sign-in token runs out: the page then
- * asks anew, and loses no row if it does so before it lets go of this answer.
+ * The response is a stream of events, `data: {"table": …, "row": {…}}`, with an empty comment every 20 seconds. Shortly
+ * before the sign-in token expires, the server sends `event: renew`. The page then opens a new stream. It misses no row
+ * if it does so before closing the old one.
  *
- * A plain request, not a WebSocket: it passes every proxy, and its token travels in a header.
+ * This is a plain request and not a WebSocket, because it works through every proxy and can send its token in a header.
  */
 import type { HttpBindings } from '@hono/node-server'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
@@ -21,7 +21,7 @@ import { AuthError, callerOf } from '../identity/caller.ts'
 import { announced, type Choice, hubOf, type Listener } from './hub.ts'
 import { openLine } from './line.ts'
 
-/** Each open page has a line, and for a moment two. Whoever opens more loses the oldest. */
+/** Each open page has one stream, or two while it renews. If a person opens more than this, the oldest are closed. */
 const LINES_PER_PERSON = 20
 
 export const startRealtime = (backend: Backend): Promise<() => Promise<void>> => hubOf(backend).start()
@@ -61,7 +61,7 @@ const isAnnounced = (choice: Choice | null) =>
   Object.hasOwn(announced, choice.table) &&
   announced[choice.table]!.includes(choice.column)
 
-/** When a token that was found good runs out, in milliseconds. */
+/** Returns when a token expires, in ms. The token must have been checked before. */
 function expiryOf(authorization: string): number {
   const [, claims = ''] = authorization.split('.')
   return JSON.parse(Buffer.from(claims, 'base64url').toString()).exp * 1000

@@ -1,4 +1,4 @@
-/** What the timetable's entries do. */
+/** Defines what each job in the timetable runs. */
 import type { Backend } from '../backend.ts'
 import { trimLog } from '../database/cluster.ts'
 import { onceMore } from '../database/transaction.ts'
@@ -29,7 +29,7 @@ export function jobsOf(backend: Backend): Record<string, Job> {
   return jobs
 }
 
-/** It comes once a day or a week, so it may take as long as it takes, and wait for a locked row. */
+/** Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. */
 const runAtLeisure = ({ sql }: Backend, procedure: string) =>
   onceMore(() =>
     sql.begin(async (sql) => {

@@ -15,7 +15,7 @@ afterAll(() => db.close())
 
 const at = (text: string) => new Date(`2026-${text}Z`)
 
-test('a job was last due at its own time, in UTC', () => {
+test('finds the last time a job was due, in UTC', () => {
   const now = at('03-01T04:59:59.500') // a Sunday
   const cases: [Times, string][] = [
     [{}, '03-01T04:59'],
@@ -30,13 +30,13 @@ test('a job was last due at its own time, in UTC', () => {
   expect(lastDue({ minute: 30 }, at('03-01T00:10'))).toEqual(at('02-28T23:30'))
 })
 
-test('of several servers one runs the job, and what was due while none was up is made up for once', async () => {
+test('only one of several servers runs a job, and a missed job is run once', async () => {
   const jobs = { often: { times: {} }, daily: { times: { hour: 5, minute: 0 } } }
   const other = postgres(db.url, { onnotice: () => {} })
   const everybody = async (now: string) =>
     (await Promise.all([db.sql, other, db.sql, other].map((sql) => claim(sql, jobs, at(now))))).flat().sort()
 
-  // A new installation does not begin with this morning's reminders.
+  // A new installation must not send this morning's reminders.
   expect(await everybody('03-02T05:01')).toEqual(['often'])
   expect(await everybody('03-03T05:00:20')).toEqual(['daily', 'often'])
   expect(await everybody('03-03T05:00:50')).toEqual([])
@@ -46,7 +46,7 @@ test('of several servers one runs the job, and what was due while none was up is
   await other.end()
 })
 
-test('the timetable’s own work and its procedures run as they are written down', async () => {
+test('housekeeping and all procedures in the timetable run without errors', async () => {
   const settings = readSettings({ ADMIN_DB_KEY: 'a', TOKEN_SECRET: 'b', PUBLISHABLE_KEY: 'c' })
   const jobs = jobsOf({ settings, sql: db.sql })
   for (const name of ['housekeeping', ...Object.keys(procedureJobs)]) await jobs[name]!.run()

@@ -1,6 +1,6 @@
 /**
- * Looks at the timetable every minute and starts what is due. Several servers may share one database: who
- * writes a run down first does it. What came due while no server was up is made up for within the hour.
+ * Checks the timetable every minute and starts the jobs that are due. Several servers may share one database: the first
+ * to insert a run's row runs the job. A job missed while no server was up still runs if it is less than an hour late.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Sql } from 'postgres'
@@ -11,7 +11,7 @@ import { lastDue, type Times } from './timetable.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-/** How long a stopping server waits for what still runs. */
+/** How long a stopping server waits for running jobs, in ms. */
 const PATIENCE = 5000
 
 export function startScheduler(backend: Backend): () => Promise<void> {
@@ -48,12 +48,12 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   }
 }
 
-/** Writes down what is due now, and gives the names of the runs that nobody had written down before. */
+/** Inserts a row for each job that is due, and returns the names of those that no other server had claimed. */
 export async function claim(sql: Sql, jobs: Record<string, { times: Times }>, now: Date): Promise<string[]> {
   const due = Object.entries(jobs)
     .map(([job, { times }]) => ({ job, due_at: lastDue(times, now).toISOString() }))
     .filter(({ due_at }) => now.getTime() - Date.parse(due_at) < HOUR)
-  // A new database has nothing to make up for: there, only what falls into this minute is due.
+  // A new database has missed no jobs, so there only those of the current minute are due.
   const thisMinute = new Date(now.getTime() - MINUTE)
   const claimed = await sql<{ job: string }[]>`
     insert into scheduler.runs (job, due_at)

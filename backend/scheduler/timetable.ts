@@ -1,6 +1,6 @@
-/** What runs by itself, and when. All times are UTC. */
+/** The timetable of scheduled jobs. All times are in UTC. */
 
-/** A part that is left out means every one: `{ minute: 0 }` is every full hour, `{}` every minute. */
+/** An omitted part matches every value: `{ minute: 0 }` is every full hour, `{}` every minute. */
 export interface Times {
   /** 0 is Sunday. */
   weekday?: number
@@ -8,7 +8,7 @@ export interface Times {
   minute?: number
 }
 
-/** Server functions. One that does not exist yet is left out. */
+/** Server functions, by name. Names without a function are skipped. */
 export const functionJobs: Record<string, Times> = {
   autopilot: {},
   'studio-moved-up': {},
@@ -18,7 +18,7 @@ export const functionJobs: Record<string, Times> = {
   'checkin-reminder': { hour: 6, minute: 0 },
 }
 
-/** Procedures of the database. */
+/** Database procedures. */
 export const procedureJobs: Record<string, Times & { procedure: string }> = {
   'auto-renewals': { hour: 3, minute: 10, procedure: 'run_auto_renewals' }, // no coach edits at this hour
   'weekly-weigh-ins': { weekday: 5, hour: 5, minute: 0, procedure: 'send_weekly_weigh_ins' }, // Friday morning in Israel
@@ -28,7 +28,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** The last time up to now at which this was due. */
+/** Returns the latest time, up to `now`, at which a job was due. */
 export function lastDue({ weekday, hour, minute }: Times, now: Date): Date {
   if (minute === undefined) return new Date(Math.floor(now.getTime() / MINUTE) * MINUTE)
   const due = new Date(now)

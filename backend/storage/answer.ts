@@ -1,9 +1,9 @@
 /**
- * Hands out a stored file: whole, or the part that a video player asks for.
+ * Serves a stored file, whole or the range that a video player requests.
  *
- * Strangers fill the open buckets, and the pages' sessions lie in the same origin's storage. So only what a
- * browser cannot run is shown in place; everything else is downloaded, under a type that no page accepts as
- * a script or a style.
+ * Strangers can upload to the open buckets, and pages keep their sessions in the storage of the same origin. So only
+ * types that a browser can't execute are displayed. Everything else is downloaded, with a content type that no page
+ * accepts as a script or stylesheet.
  */
 import { read } from './disk.ts'
 import { notFound } from './refusals.ts'
@@ -49,14 +49,14 @@ function dressOf({ content_type: type, path }: StoredFile): Record<string, strin
   if (shownInPlace(type)) return { 'content-type': type, 'content-security-policy': sandbox }
   const name = path.slice(path.lastIndexOf('/') + 1).replace(/["\\]/g, '_')
   return {
-    // An <img> still draws a vector logo: there it runs nothing.
+    // SVG keeps its type, so that logos work in an <img>, where their scripts don't run.
     'content-type': type === 'image/svg+xml' ? type : 'application/octet-stream',
     'content-disposition': `attachment; filename="${name}"`,
     'content-security-policy': sandbox,
   }
 }
 
-/** One range, as players send it. Several at once, or one of an older version, get the whole file. */
+/** Returns the requested range, or null to send the whole file: for several ranges, or a range of an older version. */
 function rangeOf(
   request: Request,
   etag: string,

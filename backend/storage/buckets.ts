@@ -1,8 +1,8 @@
-/** The three buckets, and what is asked of a path and a type before they reach the database. */
+/** Defines the three storage buckets, and checks paths and content types before they reach the database. */
 import { MB } from '../body.ts'
 
 interface Bucket {
-  /** Anybody who has a file's link may read it; else links are signed, one person and one hour at a time. */
+  /** Whether anybody with a file's link can read it. Otherwise links are signed, and expire within an hour. */
   open: boolean
   /** The largest file, in bytes. */
   limit: number
@@ -15,15 +15,15 @@ export const buckets: Record<string, Bucket> = {
 }
 
 /**
- * Folders and a name in plain ASCII, for a path is also the end of a link. Only the first folder may hold other
- * letters: it can be a person's address.
+ * Allows folders and a file name in plain ASCII, because the path is part of a link. Only the first folder may contain
+ * other letters, because it can be a person's email address.
  */
 export const isPath = (path: string) =>
   path.length <= 1024 &&
   /^[^/\p{C}]+\/[\x20-\x7e]+$/u.test(path) &&
   path.split('/').every((part) => !/^\.{0,2}$/.test(part))
 
-/** `Audio/WebM; codecs=opus` → `audio/webm`; anything that is no type → a file of unknown kind. */
+/** Turns `Audio/WebM; codecs=opus` into `audio/webm`, and anything invalid into `application/octet-stream`. */
 export function plainType(contentType = ''): string {
   const type = contentType.split(';')[0]!.trim().toLowerCase()
   return /^[\w.+-]+\/[\w.+-]+$/.test(type) ? type : 'application/octet-stream'

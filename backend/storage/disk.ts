@@ -1,6 +1,6 @@
 /**
- * Files on disk. Each lies under its id, never under a name that somebody chose. While it arrives its name
- * ends in `.part`, so that a file under an id is always whole.
+ * Stores files on disk. A file's name is its id, never a name that a user chose. During the upload the name ends in
+ * `.part`, so a file without that ending is always complete.
  */
 import { createWriteStream } from 'node:fs'
 import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises'
@@ -14,7 +14,7 @@ const folder = (dataDir: string) => join(dataDir, 'files')
 const place = (dataDir: string, id: string) => join(folder(dataDir), id)
 const arriving = (dataDir: string, id: string) => `${place(dataDir, id)}.part`
 
-/** Writes what arrives and tells its size; stops reading, and keeps nothing, once it is over the limit. */
+/** Writes an upload to disk and returns its size. Over the limit, stops reading, deletes the file and throws. */
 export async function receive(
   dataDir: string,
   id: string,
@@ -41,16 +41,16 @@ export async function receive(
   return size
 }
 
-/** The file has arrived whole and its row is written: from now on it can be read. */
+/** Makes an uploaded file readable. Call it once the upload is complete and its row is written. */
 export const keep = (dataDir: string, id: string) => rename(arriving(dataDir, id), place(dataDir, id))
 
-/** Removes a file in whatever state it is. One that is gone already is no error. */
+/** Deletes a complete or partial file, if it exists. */
 export async function discard(dataDir: string, id: string) {
   await rm(arriving(dataDir, id), { force: true })
   await rm(place(dataDir, id), { force: true })
 }
 
-/** The bytes from `start` to `end`, both included; null when the file was replaced or removed a moment ago. */
+/** Returns the bytes from `start` to `end`, inclusive, or null if the file was replaced or deleted a moment ago. */
 export async function read(dataDir: string, id: string, start: number, end: number) {
   const file = await open(place(dataDir, id)).catch((error) => {
     if (error.code === 'ENOENT') return null
@@ -62,7 +62,7 @@ export async function read(dataDir: string, id: string, start: number, end: numb
 
 const DAY = 24 * 60 * 60 * 1000
 
-/** Files whose arrival was cut off by a crash. */
+/** Deletes partial files over a day old, which a crash left behind. */
 export async function clearAbandoned(dataDir: string) {
   const names = await readdir(folder(dataDir)).catch(() => [])
   for (const name of names.filter((name) => name.endsWith('.part'))) {

@@ -1,4 +1,4 @@
-/** Refusals in the words of the person who chose the file: the pages show them as they are. */
+/** Errors for uploads and downloads. Pages show these messages to the user unchanged. */
 import { Refusal } from '../data/refusal.ts'
 
 export const notFound = () => new Refusal(404, 'not_found', 'הקובץ לא נמצא')
@@ -10,7 +10,7 @@ export const tooLarge = (limit: number) =>
 export const full = (limit: number) =>
   new Refusal(413, 'full', `נגמר המקום לקבצים בחשבון הזה — עד ${limit / 1024 ** 3}GB. פנה למנהל המערכת`)
 
-/** What the database said about a file's row. */
+/** Turns a database error about a file's row into a message for the user. */
 export function refusedRow(error: unknown): unknown {
   const { code } = error as { code?: string }
   if (code === '42501') return notHere()

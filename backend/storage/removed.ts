@@ -1,4 +1,4 @@
-/** Clears the disk of files whose rows are gone; the database keeps the list. */
+/** Deletes files from disk whose rows were deleted. The database lists them in `storage.removed`. */
 import type { Backend } from '../backend.ts'
 import { discard } from './disk.ts'
 

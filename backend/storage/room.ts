@@ -1,4 +1,4 @@
-/** How much of the disk one account may fill. What still arrives counts too, or many files at once would pass. */
+/** Enforces the storage quota per account. Counts uploads in progress too, or simultaneous ones would all pass. */
 import type { Backend } from '../backend.ts'
 import { full } from './refusals.ts'
 
@@ -7,7 +7,10 @@ export class Room {
 
   constructor(private readonly backend: Backend) {}
 
-  /** Gives what tells that the file is stored, or not coming. The server itself and the platform's owner have no limit. */
+  /**
+   * Reserves space for an upload. Returns a function to call when the upload has ended, stored or not. The server
+   * itself and the platform owner have no quota.
+   */
   async enter(email: string | null, size: number): Promise<() => void> {
     const { adminEmail, storagePerAccount } = this.backend.settings
     if (!email || email === adminEmail) return () => {}

@@ -1,14 +1,13 @@
 /**
- * Files over HTTP. Who may add, replace or read one is decided by the row rules of `storage.files`.
+ * Files over HTTP. The row rules of `storage.files` decide who may add, replace or read a file.
  *
- *   POST /storage/v1/files/<bucket>/<path>    the body is the file; `?overwrite` replaces one that is there → { path }
- *   GET  /storage/v1/public/<bucket>/<path>   the link of a file in an open bucket
- *   POST /storage/v1/sign/<bucket>            { path, seconds } → { url }: a link, from the server's root on
- *   GET  /storage/v1/signed/<ticket>
+ *   POST /storage/v1/files/<bucket>/<path>    the body is the file; `?overwrite` replaces an existing one → { path }
+ *   GET  /storage/v1/public/<bucket>/<path>   returns a file in an open bucket
+ *   POST /storage/v1/sign/<bucket>            { path, seconds } → { url }: a signed link, without the server's origin
+ *   GET  /storage/v1/signed/<ticket>          returns the file of a signed link
  *   POST /storage/v1/remove/<bucket>          { paths }, { folder } or { owner } → { removed }: with the server key
  *
- * A refusal is { code, message }. Whatever else follows a `?` is ignored: pages put something there to get
- * past a cache.
+ * Errors are { code, message }. Other query parameters are ignored: pages add some to bypass a cache.
  */
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
@@ -32,7 +31,7 @@ interface NewFile extends StoredFile {
   owner_email: string | null
 }
 
-/** What the server asks to remove: these files, all in a folder, or all that somebody stored. */
+/** Which files to remove: those with these paths, all in a folder, or all that a person uploaded. */
 interface Removal {
   paths?: string[]
   folder?: string
@@ -127,11 +126,11 @@ export function storageRoutes(backend: Backend): Hono {
   return app
 }
 
-/** A link outlives the right to see the file, so it is a short one. */
+/** Allows up to an hour, because a signed link keeps working after a person loses the right to see the file. */
 const isDuration = (seconds: unknown): seconds is number =>
   Number.isInteger(seconds) && Number(seconds) > 0 && Number(seconds) <= 3600
 
-/** The bucket and the path that an address names. */
+/** Returns the bucket and the path in a URL. */
 function placeIn(url: string) {
   const [bucket = '', ...path] = new URL(url).pathname.split('/').slice(4).map(decoded)
   const known = Object.hasOwn(buckets, bucket) ? buckets[bucket]! : null
@@ -147,13 +146,13 @@ function decoded(part: string): string {
   }
 }
 
-/** Asks the rules before the file travels: a refused one would fill the line and the disk for nothing. */
+/** Checks the row rules before the upload, so that a refused file takes no bandwidth and no disk space. */
 async function rehearse(backend: Backend, caller: Caller, file: NewFile, overwrite: boolean) {
   const allowed = new Error()
   const attempt = () =>
     asCaller(backend.sql, caller, async (sql) => {
       await writeRow(sql, file, overwrite)
-      throw allowed // and nothing of it stays
+      throw allowed // rolls the transaction back
     })
   await orReplacing(overwrite, attempt).catch((error) => {
     if (error !== allowed) throw refusedRow(error)
@@ -170,14 +169,14 @@ async function store(backend: Backend, caller: Caller, file: NewFile, overwrite:
   if (overwrite) await clearRemoved(backend)
 }
 
-/** Two saves at once may both have found the path free: the later one replaces the file after all. */
+/** Retries once if two simultaneous uploads both found the path free. The later one then replaces the file. */
 const orReplacing = (overwrite: boolean, attempt: () => Promise<unknown>): Promise<unknown> =>
   attempt().catch((error) => {
     if (overwrite && error.code === '23505') return attempt()
     throw error
   })
 
-/** Row and file appear together: the row is committed only once the file has its final name. */
+/** Commits the row only after the file has its final name, so that both appear together. */
 const write = ({ sql, settings }: Backend, caller: Caller, file: NewFile, overwrite: boolean) =>
   asCaller(sql, caller, async (sql) => {
     await writeRow(sql, file, overwrite)

@@ -29,7 +29,7 @@ afterAll(async () => {
 
 const filesOnDisk = () => readdir(join(dataDir, 'files')).catch(() => [])
 
-/** Who asks: an address, or the server. */
+/** The caller: an email address, or the server. */
 const as = async (who: string) =>
   `Bearer ${who === 'server' ? backend.settings.serverKey : await signInAs(backend, who)}`
 
@@ -47,7 +47,7 @@ const post = async (who: string, path: string, body: object) =>
     headers: { authorization: await as(who) },
   })
 
-test('a body photo is read by link, and a link is given only to those who may see the trainee', async () => {
+test('a body photo needs a signed link, and only people who may see the trainee get one', async () => {
   expect((await upload(trainee, `body-photos/${trainee}/1_0.jpg`, 'front', 'image/jpeg')).status).toBe(200)
   const sign = (who: string) => post(who, 'sign/body-photos', { path: `${trainee}/1_0.jpg`, seconds: 3600 })
 
@@ -77,7 +77,7 @@ test('a body photo is read by link, and a link is given only to those who may se
   }
 })
 
-test('a trainee whose address is in Hebrew has body photos too', async () => {
+test('body photos work for a trainee with a Hebrew email address', async () => {
   const dana = 'דנה@דוגמה.ישראל'
   const path = `${dana}/1_0.jpg`
   expect((await upload(dana, `body-photos/${encodeURI(path)}`, 'front')).status).toBe(200)
@@ -88,7 +88,7 @@ test('a trainee whose address is in Hebrew has body photos too', async () => {
 test('a refused upload leaves neither a row nor a file', async () => {
   const before = await filesOnDisk()
   const large = new Uint8Array(5 * 1024 * 1024 + 1)
-  const streamed = () => new Blob([large]).stream() // tells no size beforehand
+  const streamed = () => new Blob([large]).stream() // sends no content length
   const cases: [string, Response, number][] = [
     ['another trainee', await upload(otherCoach, `body-photos/${trainee}/2.jpg`), 403],
     ['a foreign folder', await upload(trainee, `client-files/messages/${coach}/2.png`), 403],
@@ -120,7 +120,7 @@ test('a refused upload leaves neither a row nor a file', async () => {
   ).toBe(401)
 })
 
-test('only what is sent to be overwritten is overwritten, and the old bytes go', async () => {
+test('a file is replaced only with `?overwrite`, and the old one is deleted from disk', async () => {
   const logo = `coach-assets/${coach}/logo.png`
   const read = async () => (await app.request(`/storage/v1/public/${logo}?t=1&v=2`)).text()
   await upload(coach, logo, 'old')
@@ -141,7 +141,7 @@ test('only what is sent to be overwritten is overwritten, and the old bytes go',
   expect((await upload(trainee, `${message}?overwrite`, 'changed')).status).toBe(409)
 })
 
-test('nothing that a stranger stores can run in the pages’ own origin', async () => {
+test('no uploaded file can run scripts in the pages’ origin', async () => {
   const dress = async (type: string) => {
     const path = `client-files/intake/${type.replace(/\W/g, '-')}`
     await upload('server', path, '<script>alert(1)</script>', type)
@@ -165,7 +165,7 @@ test('nothing that a stranger stores can run in the pages’ own origin', async 
   }
 })
 
-test('the rules are asked before a file travels', async () => {
+test('the row rules are checked before a file is uploaded', async () => {
   let read = 0
   const endless = () =>
     new ReadableStream({
@@ -183,10 +183,10 @@ test('the rules are asked before a file travels', async () => {
   await upload(trainee, `client-files/messages/${trainee}/taken.png`)
   expect(await send(otherCoach, `body-photos/${trainee}/3.jpg`)).toBe(403)
   expect(await send(trainee, `client-files/messages/${trainee}/taken.png`)).toBe(409)
-  expect(read).toBeLessThan(5) // a stream fetches a little by itself
+  expect(read).toBeLessThan(5) // streams read a little ahead
 })
 
-test('what one account stores has a limit, for many files at once as well', async () => {
+test('an account’s storage quota also holds for simultaneous uploads', async () => {
   const { settings } = backend
   const [row] = await db.sql`select sum(size)::int from storage.files where owner_email = ${coach}`
   const usual = settings.storagePerAccount
@@ -203,12 +203,12 @@ test('what one account stores has a limit, for many files at once as well', asyn
     code: 'full',
     message: expect.stringContaining('נגמר המקום'),
   })
-  expect((await send(otherCoach, 1)).status).toBe(200) // his own room
+  expect((await send(otherCoach, 1)).status).toBe(200) // another coach has a separate quota
   settings.storagePerAccount = usual
   expect((await send(coach, 6)).status).toBe(200)
 })
 
-test('a player gets the part of a film that it asks for', async () => {
+test('a video player gets the range it requests', async () => {
   const film = `client-files/set-videos/${trainee}/1_0.mp4`
   await upload(trainee, film, '0123456789', 'video/mp4')
   const part = async (range: string, more = {}) => {
@@ -224,7 +224,7 @@ test('a player gets the part of a film that it asks for', async () => {
   expect(await part('bytes=2-4', { 'if-range': '"older"' })).toEqual([200, null, '0123456789'])
 })
 
-test('the server removes files by path and by folder, and whatever removes a row removes the bytes', async () => {
+test('the server can delete files by path and by folder, and deleting a row also deletes its file', async () => {
   const names = ['a/1.png', 'a/2.png', 'a/b/3.png', 'ab/4.png', 'a_/5.png', 'aX/6.png']
   for (const name of names) await upload('server', `client-files/${name}`)
   const left = async () =>

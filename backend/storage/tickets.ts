@@ -1,6 +1,6 @@
 /**
- * Signed links: a ticket names one file by its id and says until when it opens it. It goes on working when
- * the file's owner changes his address, and it tells nobody whose file it is.
+ * Tickets for signed links. A ticket contains a file's id and an expiry time. Unlike the path, the id doesn't reveal
+ * whose file it is, and stays the same when the owner's email address changes.
  */
 import { createHmac } from 'node:crypto'
 import { isSame } from '../identity/same.ts'
@@ -10,13 +10,13 @@ export function ticketFor(secret: string, id: string, seconds: number): string {
   return `${content}.${sign(secret, content).toString('base64url')}`
 }
 
-/** The id of the file that this ticket opens now, or null. */
+/** Returns the file's id, or null if the ticket is invalid or has expired. */
 export function readTicket(secret: string, ticket: string): string | null {
   const [id = '', until = '', signature = ''] = ticket.split('.')
   const isOurs = isSame(sign(secret, `${id}.${until}`), Buffer.from(signature, 'base64url'))
   return isOurs && Number(until) > Date.now() / 1000 ? id : null
 }
 
-// The same secret signs sign-in tokens: the word in front keeps one from ever passing for the other.
+// The same secret signs sign-in tokens. The `file:` prefix keeps a ticket from passing as a token, and the reverse.
 const sign = (secret: string, content: string) =>
   createHmac('sha256', secret).update(`file:${content}`).digest()
