@@ -1,4 +1,4 @@
-/** Other foods that the trainee may take in an item's place: those it has, a search for more, and the swap. */
+/** Alternatives that the trainee may eat instead of a food: lists them, searches for more, and swaps one in. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   addAlt,
@@ -80,7 +80,7 @@ function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
   return html`<bdi>${amount}</bdi>${score ? html` <b>${Math.round(score * 100)}%</b>` : nothing}`
 }
 
-/** A swap changes what the trainee eats: whoever swaps sees first what becomes of it. */
+/** Shows the values before and after a swap and asks for confirmation, because a swap changes what the trainee eats. */
 function showSwapPreview(
   menu: EditedMenu,
   meal: Meal,

@@ -1,4 +1,4 @@
-/** The trainee's earlier menus. One of them comes back, and the menu that it replaces takes its place here. */
+/** The archive of a trainee's earlier menus. Restoring one archives the menu that it replaces. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
 import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
@@ -45,7 +45,7 @@ async function restoreNutriArchive(menu: EditedMenu, entry: ArchivedMenu): Promi
   const question = `לשחזר את "${nameOf(entry)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
   if (!(await ask(question, { yes: 'שחזר' })) || !page.isOpen()) return
 
-  // Read afresh: since the card was opened, a proposal may have put a menu there.
+  // Read again: an approved proposal may have archived a menu since the card was opened.
   const { data, error } = await page.document.look()
   if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
   const archive = readMenuArchive(data?.archive)

@@ -1,4 +1,7 @@
-/** Under a meal: the foods nearest to its leading source of each macro. A press makes one an alternative of it. */
+/**
+ * Suggests alternatives below a meal: for each macro, the foods most similar to the meal's main source of it. A press
+ * adds a food to the alternatives of that source.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addAlt, getChipOptions, getDominantItemIdx } from '../../../domain/nutrition/alternatives.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'
@@ -56,7 +59,7 @@ export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof 
     }`
 }
 
-/** The item opens, to show what it was given; what was pressed stays under the thumb. */
+/** Adds the alternative and opens its item to show it. The pressed button keeps its position on the screen. */
 const addAltFromChip =
   (menu: EditedMenu, meal: Meal, { food, amount }: Chip, role: Role) =>
   (event: Event) => {

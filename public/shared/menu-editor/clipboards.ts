@@ -1,4 +1,7 @@
-/** A meal or a whole menu, copied on one trainee's card and pasted there or on another's. They last as long as the page. */
+/**
+ * Copies a meal or a whole menu, to paste it on the same trainee's card or on another's. Both clipboards are lost when
+ * the page is closed.
+ */
 import { html, nothing } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
@@ -10,7 +13,7 @@ import { changePlan, type EditedMenu, latest } from './menu.ts'
 let mealClipboard: Meal | null = null
 let nutritionDayClipboard: Meal[] = []
 
-/** What can be pasted; nothing before something was copied. */
+/** Buttons for pasting. There are none until something was copied. */
 export const pasteButtons = (menu: EditedMenu) => html`
   ${
     mealClipboard
@@ -49,7 +52,7 @@ function pasteNutriDay(menu: EditedMenu): void {
   toast(`יום הודבק ✓ (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})`)
 }
 
-/** They join the menu, and wait there for the coach to look at them and save. */
+/** Adds the meals to the menu without saving it, so that the coach can check them first. */
 const paste = (menu: EditedMenu, meals: readonly Meal[]): void =>
   changePlan(
     menu,

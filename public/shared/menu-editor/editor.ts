@@ -1,4 +1,4 @@
-/** The menu editor: what the menu adds up to, its meals, and what can be done with the whole of it. */
+/** Renders the menu editor: the menu's totals, its meals, and the tools for the whole menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../ui/button.ts'
@@ -18,7 +18,7 @@ import { menuSums } from './sums.ts'
 import { dayTargetsBar, syncMenuToClientTargets } from './targets.ts'
 import './editor.css'
 
-/** In the section's own line. */
+/** Buttons in the section's header. An empty menu shows its buttons in `firstMeal` instead. */
 export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
   menu.isRead && menu.page.mayEdit() && menu.now.plan.length
     ? html`
@@ -37,7 +37,7 @@ const wholeMenu = (menu: EditedMenu): MenuItem[] => [
 export const menuEditor = (menu: EditedMenu): unknown =>
   storedMenus.view(menu, 'התפריט לא נטען', () => inTwoSteps((isWhole) => meals(menu, isWhole)), 4)
 
-/** So many meals fill a phone's screen. */
+/** Number of meals that fill a phone's screen. The others are rendered in a second step. */
 const IN_SIGHT = 4
 
 function meals(menu: EditedMenu, isWhole: boolean): unknown {
@@ -60,7 +60,7 @@ function meals(menu: EditedMenu, isWhole: boolean): unknown {
   ]
 }
 
-/** Who may only read has no button to press. */
+/** Shown while the menu is empty. Users who may only read it get no buttons. */
 const firstMeal = (menu: EditedMenu) => html`
   <div class="stack">
     ${empty({ icon: '🥗', text: `אין ארוחות עדיין${menu.page.mayEdit() ? ' — לחץ + הוסף ארוחה' : ''}` })}
@@ -74,7 +74,7 @@ const firstMeal = (menu: EditedMenu) => html`
     }
   </div>`
 
-/** Where the last meal ends: what joins the menu is added here, without the way back to the top. */
+/** Buttons below the last meal, so that adding another doesn't require scrolling back to the top. */
 const end = (menu: EditedMenu) => html`
   <div class="row wrap menu-end">
     <button class="button bare" @click=${press(() => addMeal(menu))}>${plusIcon} הוסף ארוחה</button>
@@ -93,7 +93,7 @@ const end = (menu: EditedMenu) => html`
   </div>
   ${variableMenuSwitch(menu)}`
 
-/** In reach from anywhere in the menu, as long as something waits for it. */
+/** Stays visible anywhere in the menu while there are changes that the user must save. */
 const saveBar = (menu: EditedMenu) => html`
   <div class="foot">
     <span class="grow">יש שינויים שלא נשמרו</span>

@@ -1,4 +1,4 @@
-/** For which goal the AI builds: the first thing in its box. The card itself is never changed by it. */
+/** The goal that the AI builds a menu for. Choosing one never changes the goal on the trainee's card. */
 import { html, type TemplateResult } from 'lit-html'
 import { goalHint, menuGoalOf, NUTRI_GOALS } from '../../../domain/nutrition/menu-goal.ts'
 import { choice } from '../../ui/tabs.ts'
@@ -7,8 +7,8 @@ import { type EditedMenu, setOpen } from './menu.ts'
 const goals = Object.entries(NUTRI_GOALS)
 
 /**
- * What was chosen here, for as long as the card's own goal stays the same; else what follows from that. Empty: the
- * builder goes by the card.
+ * Returns the goal chosen for the build. A choice is dropped when the goal on the card changes; then, and without a
+ * choice, the goal follows from the card. If the result is empty, the builder uses the card's goal as it is.
  */
 export function nutriGoalForBuild({ open, page }: EditedMenu): string {
   const { goal } = page.targets()

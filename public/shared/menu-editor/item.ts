@@ -1,4 +1,4 @@
-/** One food of a meal: a line with its values, and its fields where it is open. */
+/** Renders one food of a meal: a line with its values, or its fields while it is open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import {
@@ -31,14 +31,14 @@ const values: readonly [value: keyof Values, name: string, placeholder: string][
   ['fat', 'שומן', 'F'],
 ]
 
-/** Its fields are open one food at a time, and only to who may change them. */
+/** Whether a food is shown as a line. Only one food's fields are open at a time, and only if the user may edit. */
 export const isFoldedFood = (menu: EditedMenu, item: MealItem): boolean =>
   !menu.page.mayEdit() || !isOpen(menu, item)
 
 export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
   foodPlace(menu, item, () => [fields(menu, meal, item), more(menu, meal, item)])
 
-/** A line and its fields share a place: the keyboard walks from the one into the others. */
+/** Renders a food's line and its fields in the same element, so that the keyboard can move from one to the other. */
 export const foodPlace = (menu: EditedMenu, item: MealItem, opened: () => unknown): TemplateResult => {
   const isFolded = isFoldedFood(menu, item)
   return html`
@@ -117,7 +117,7 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
     >`
 }
 
-/** Shows what is typed, until it is left: what is stored says already "150 גרם" for 150. */
+/** Shows the text as typed until the field loses focus. The stored amount has its unit already: "150 גרם" for "150". */
 function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const { amount } = menu.open
   const type = ({ currentTarget }: Event) => {
@@ -140,12 +140,15 @@ function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResu
     </label>`
 }
 
-/** Grams are typed as digits alone; spoons and slices take their words along. */
+/** Whether the amount is in grams. Then digits are enough; spoons and slices need a keyboard with letters. */
 const isWeighed = ({ quantity }: MealItem): boolean => !quantity || /^[\d.]+\s*(גרם|g)?$/.test(quantity)
 
 const unclear = html`<span class="tone warn">לא ברור כמה זה בגרמים</span>`
 
-/** Do the values not follow the amount? Said once the field is left: "3 בי" is on its way to "3 ביצים". */
+/**
+ * Whether the amount can't be converted to grams, so that the values don't follow it. False while the user is typing:
+ * "3 בי" may become "3 ביצים".
+ */
 function isUnclear(menu: EditedMenu, item: MealItem): boolean {
   const { food, quantity } = item
   const [found, units] = foodOf(menu, item)
@@ -159,7 +162,7 @@ function isUnclear(menu: EditedMenu, item: MealItem): boolean {
   )
 }
 
-/** The food as the library has it, and what it can be counted in. */
+/** Returns the food from the library, and the units in which it can be measured. */
 const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>
   [page.findFood(food), getUnitsForFood(food, page.library().foods)] as const
 

@@ -1,4 +1,4 @@
-/** What a coach does to the meals of a menu, and to the food of one. */
+/** Opens, adds and removes the meals of a menu and their foods. */
 import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutrition/menu.ts'
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
@@ -6,7 +6,7 @@ import { toast } from '../../ui/toast.ts'
 import { inPlace, showOpened } from '../../ui/under-thumb.ts'
 import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, placeOf, setOpen } from './menu.ts'
 
-/** One at a time: opening a meal closes the others. */
+/** Opens or closes a meal. Opening one closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
   inPlace(`#${idOf(meal)}`, () =>
     setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0, option: 0, role: null }),
@@ -27,7 +27,7 @@ export function addMeal(menu: EditedMenu): void {
   fillInAtOnce(meal)
 }
 
-/** At once and without a question: a slip of the thumb is taken back by the notice. */
+/** Removes a meal without asking first: the notice that follows offers to undo it. */
 export function removeMeal(menu: EditedMenu, meal: Meal): void {
   const index = indexOf(menu.now.plan, meal)
   const removed = menu.now.plan[index]
@@ -44,7 +44,7 @@ export function addItem(menu: EditedMenu, meal: Meal): void {
   fillInAtOnce(item)
 }
 
-/** On to what comes next: another meal, or back to this one's foods. */
+/** Moves the focus on after the last food: to "add meal" if this is the last meal, otherwise to "add food". */
 export function endMeal(menu: EditedMenu, meal: Meal): void {
   setOpen(menu, { fields: 0 })
   redraw()
@@ -69,7 +69,7 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
   toast(notice, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
 
-/** Puts the caret into the first field of something new, and the whole of it on the screen. */
+/** Focuses the first field of a new meal or food, and scrolls all of it into view. */
 function fillInAtOnce(record: Meal | MealItem): void {
   redraw()
   placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })

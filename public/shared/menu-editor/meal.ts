@@ -1,4 +1,4 @@
-/** One meal of the menu: a line that says what it comes to, and opens as its food. */
+/** Renders one meal of the menu: a line with its totals, which opens to show its foods. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
@@ -28,7 +28,10 @@ import { changeMeal, type EditedMenu, idOf, isOpen, itemsOf } from './menu.ts'
 import { choosesOne, mergeDown, optionPart, optionTabs, shownOption, split } from './options.ts'
 import './meal.css'
 
-/** A meal is typed with Enter alone: name, amount, the next name; one without a name ends it. */
+/**
+ * Handles Enter, so that a whole meal can be typed without leaving the keyboard: name, amount, next name. Enter on a food
+ * without a name ends the meal.
+ */
 function walk(menu: EditedMenu, meal: Meal) {
   const go = walkFields({
     fields: '.meal-name, .menu-food[aria-expanded="false"], :is(.menu-food, .option-food) .input',
@@ -52,7 +55,7 @@ const dayKinds = [['any', 'כל יום'], ...Object.entries(DAY_KINDS)] as [stri
 
 const dayLabel = (meal: Meal) => dayKinds.find(([kind]) => kind === dayKindOf(meal))?.[1] ?? 'כל יום'
 
-/** The emoji of a kind: "🌅 בוקר". */
+/** Returns the emoji at the start of a label such as "🌅 בוקר". */
 const emojiOf = (label = '🍴') => label.split(' ')[0]!
 
 export const mealLine = (menu: EditedMenu, meal: Meal): TemplateResult => {
@@ -89,7 +92,7 @@ function tools(menu: EditedMenu, meal: Meal): TemplateResult {
     ${menuButton(`עוד ל${meal.meal || 'ארוחה'}`, () => mealTools(menu, meal))}`
 }
 
-/** On a phone the meal's own name needs the room. */
+/** On a phone only the emoji is shown, to leave room for the meal's name. */
 const dayShort = (meal: Meal) =>
   dayKindOf(meal) === 'any'
     ? dayLabel(meal)
@@ -138,7 +141,7 @@ function ownFood(menu: EditedMenu, meal: Meal): unknown {
     items.length ? titles : nothing,
     repeat(items, keyOf, (item) => {
       const folded = isFoldedFood(menu, item)
-      // An open one shows what the rest of the meal allows, too.
+      // An open food also depends on the rest of the meal, which determines the alternatives on offer.
       return guard([item, folded, mayEdit, folded || meal, folded || menu.open.amount, library], () =>
         itemRow(menu, meal, item),
       )
@@ -158,7 +161,7 @@ const titles = html`
     <span>מזון</span><span>כמות</span><span>קל׳</span><span>חלבון</span><span>פחמימה</span><span>שומן</span>
   </div>`
 
-/** Its own fields: the name that the trainee sees, and what the editor and his app go by. */
+/** The meal's own fields: the name that the trainee sees, the kind of meal, and the kind of day it is for. */
 const about = (menu: EditedMenu, meal: Meal) => html`
   <div class="grid">
     <div class="field">
@@ -185,7 +188,7 @@ const about = (menu: EditedMenu, meal: Meal) => html`
         label: 'סוג יום',
         value: dayKindOf(meal),
         choices: dayKinds,
-        // The line with the days' targets may come or go above.
+        // This can show or hide the day targets above, so keep the meal's position on the screen.
         change: (kind) =>
           inPlace(`#${idOf(meal)}`, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
       })}

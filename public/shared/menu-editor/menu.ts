@@ -1,7 +1,7 @@
 /**
- * A trainee's menu while it is edited: one record for each opening of his card, so that nothing reaches another's.
- * The page hands in what only it knows; the editor knows no page. The menu, its meals and their food are replaced,
- * never changed in place: what was given to a save, a copy or an undo stays as it was.
+ * The state of a menu in the editor. Each opening of a trainee's card has its own record, so that no change reaches
+ * another trainee's menu. Whatever differs between pages comes in through `MenuPage`. The menu, its meals and their foods
+ * are replaced, never mutated: a pending save, a copy and an undo still hold the old ones.
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
@@ -24,18 +24,18 @@ import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 
-/** What is saved as one. */
+/** Everything that is saved together. */
 export interface MenuDocument {
   plan: Meal[]
   dayTargets: DayTargets | null
-  /** The menus before it. */
+  /** The trainee's earlier menus. */
   archive: ArchivedMenu[]
 }
 
-/** A save that was not asked for by a press may not be a deputy's to make: then nothing is stored. */
+/** `nothing`: the save was automatic, and a deputy may save only with a press on the button. */
 export type MenuSaved = Saved<'nutrition_plans'> | { how: 'nothing' }
 
-/** What the profile form says, saved or not. Empty targets are 0. */
+/** Goal and daily targets as the profile form shows them, saved or not. An empty target is 0. */
 interface MenuTargets extends Values {
   goal: string
 }
@@ -45,7 +45,7 @@ type TargetColumns = Pick<
   'goal' | 'target_calories' | 'target_protein' | 'target_carbs' | 'target_fat'
 >
 
-/** Of his row, or of the profile form. */
+/** Reads the targets from the trainee's row, or from the profile form. */
 export function targetsIn(row: TargetColumns): MenuTargets {
   const whole = (value: number | null) => Math.trunc(value ?? 0)
   return {
@@ -57,7 +57,7 @@ export function targetsIn(row: TargetColumns): MenuTargets {
   }
 }
 
-/** As his row keeps them: 0 is none. */
+/** Converts targets to columns of the trainee's row, where null means no target. */
 export const targetColumns = ({ calories, protein, carbs, fat }: Values) => ({
   target_calories: calories || null,
   target_protein: protein || null,
@@ -66,62 +66,62 @@ export const targetColumns = ({ calories, protein, carbs, fat }: Values) => ({
 })
 
 export interface MenuPage {
-  /** The trainee's row. */
+  /** Reads and saves the trainee's row. */
   document: StoredPlan<'nutrition_plans'>
-  /** False once the trainee's card was left, or opened anew. */
+  /** False once the trainee's card was closed, even if it is open again. */
   isOpen(): boolean
-  /** The trainee edits his own menu: nothing is carried to others, and there is no archive. */
+  /** The trainee edits their own menu, so there is no archive and no copying to other trainees. */
   isOwn?: true
-  /** May the menu be changed here? Whoever may only read it gets no controls. */
+  /** Whether the user may change the menu. Without that permission, no controls are shown. */
   mayEdit(): boolean
-  /** The same, said at a press; `requireChange` is for what a deputy can't propose. */
+  /** Like `mayEdit`, but tells the user if not. `requireChange` is for changes that deputies can't propose. */
   requireEdit(): boolean
   requireChange(): boolean
-  /** Does an edit save itself? A deputy's waits for his press. */
+  /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
   library(): Library
   findFood(name: string): Food | null
-  /** A food that no list has: the form for it, or a notice. */
+  /** Opens the form for a food that the library lacks, or shows a notice on pages without that form. */
   addFood(name: string): void
   targets(): MenuTargets
-  /** Puts the targets into the profile form and stores them. Why it failed, or null. */
+  /** Puts the targets into the profile form and stores them. Returns an error message, or null. */
   setTargets(targets: Values): Promise<string | null>
-  /** What else can be done with the whole menu there. */
+  /** This page's own tools for the whole menu. */
   tools?(menu: EditedMenu): MenuItem[]
   /**
-   * Stores the menu, or proposes it; the archive comes along where it has changed. `silent`: nothing is said about how
-   * it went.
+   * Stores the menu, or proposes it to the coach if a deputy saves. The archive is included only if it has changed.
+   * `silent`: shows no message about the result.
    */
   save(menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>, silent: boolean): Promise<MenuSaved>
 }
 
 export interface EditedMenu {
   readonly page: MenuPage
-  /** Until then there is nothing to change, and nothing to save over. */
+  /** False until the stored menu was read. Before that nothing can be changed or saved. */
   isRead: boolean
   now: MenuDocument
-  /** As it was last read or saved. */
+  /** The menu as it was last read or saved. */
   stored: MenuDocument
-  /** The menu before its last merge of options. */
+  /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
   open: Open
 }
 
-/** What stands open. Meals and food by their key; 0: none. */
+/** What is open or selected in the editor. Meals and foods are given by their key; 0 means none. */
 interface Open {
   meal: number
-  /** In the open meal: the fields of one food, or its own ones. */
+  /** The food whose fields are open, or the meal if its own fields are. */
   fields: number
-  /** Which of its options, and the macro for which other foods are shown. */
+  /** The selected option of the open meal, and the macro for which alternatives are shown. */
   option: number
   role: Role | null
-  /** The kind of meal whose options are to be merged. */
+  /** The kind of meal selected for merging options. */
   merge: string
-  /** The goal that was chosen for this menu, and the card's own at that time. */
+  /** The goal chosen for an AI build, and the goal on the trainee's card at that time. */
   goal: { chosen: string; cardGoal: string } | null
-  /** The amount that is being typed, while what is stored is written in full already; and its food before that. */
+  /** The amount as the user is typing it, and the food as it was before. The stored amount already includes its unit. */
   amount: { item: number; text: string; before: MealItem } | null
-  /** A food that is to be named: it joins the open meal with its first letter. */
+  /** A new food without a name. It joins the open meal when its first letter is typed. */
   added: MealItem | null
 }
 
@@ -158,7 +158,7 @@ export const readMenu = async (menu: EditedMenu): Promise<unknown> =>
 
 export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
 
-/** Takes over a menu as it is stored: nothing, where the trainee has none. */
+/** Puts the stored menu into the editor. `row` is null if the trainee has none. */
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   const now = {
     plan: stripNonMeals(row?.plan).plan,
@@ -170,13 +170,13 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
 
 export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
 
-/** An edit by hand, heard by what saves it by itself. */
+/** Called after each manual edit. `saving.ts` sets it, to save the menu automatically. */
 let edited: (menu: EditedMenu) => void = () => {}
 export const onEdit = (hear: typeof edited): void => {
   edited = hear
 }
 
-/** `placed`: a whole menu or meals came from elsewhere. They wait for the button, or for the next edit. */
+/** `placed`: meals were pasted, restored or built. They are saved with a press on the button, or with the next edit. */
 type How = 'edited' | 'placed'
 
 export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
@@ -197,20 +197,20 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
     how,
   )
 
-/** Another menu takes the place of the whole. An undo of the last merge would bring back the one that it replaced. */
+/** Replaces the whole menu. The last merge can't be undone after that: it would bring back the replaced menu. */
 export function replaceMenu(menu: EditedMenu, plan: Meal[], archive = menu.now.archive): void {
   changeMenu(menu, (now) => ({ ...now, plan, archive }), 'placed')
   Object.assign(menu, { mergeUndo: null, open: { ...nothingOpen, goal: menu.open.goal } })
 }
 
-/** What the archive calls a menu that the AI's took the place of. */
+/** Label in the archive for a menu that an AI build has replaced. */
 export const beforeBuild = (): string => `לפני בניית AI · ${date(new Date())}`
 
-/** What the AI has built takes the place of a menu that may have been written by hand: that one goes to the archive. */
+/** Replaces the menu with one that the AI has built. Archives the old one, which may have been written by hand. */
 export const placeBuiltMenu = (menu: EditedMenu, plan: Meal[]): void =>
   replaceMenu(menu, plan, withReplaced(menu.now.archive, menu.now.plan, beforeBuild()))
 
-/** Changes a meal, wherever it stands now. What has left the menu meanwhile is not changed. */
+/** Changes a meal, whatever its index is by now. Does nothing if it was removed from the menu. */
 export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>
   changePlan(menu, (plan) => replaced(plan, meal, change))
 
@@ -218,17 +218,17 @@ export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): 
 export const changeItem = (menu: EditedMenu, meal: Meal, item: MealItem, change: Change<MealItem>): void =>
   changeMeal(menu, meal, (now) => ({ ...now, items: replaced(itemsOf(menu, now), item, change) }))
 
-/** The food of a meal, and the one that is being added to it. */
+/** Returns the foods of a meal, including a new one that has no name yet. */
 export function itemsOf({ open }: EditedMenu, meal: Meal): MealItem[] {
   const { added, fields } = open
   const joins = added && open.meal === keyOf(meal) && fields === keyOf(added)
   return joins && indexOf(meal.items, added) < 0 ? [...meal.items, added] : meal.items
 }
 
-/** The meal as it is now: what a line was drawn with may be older. */
+/** Returns the current version of a meal. The one that a line was rendered with may be outdated. */
 export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexOf(now.plan, meal)] ?? meal
 
-/** Where it stands on the page. */
+/** Id of the DOM element that shows a meal or food. */
 export const idOf = (record: object): string => `menu-${keyOf(record)}`
 
 export const placeOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))

@@ -1,4 +1,4 @@
-/** The food of a further option. Each item stands for a macro, and is swapped for another source of it. */
+/** Renders the foods of a meal's further options. Each is the source of one macro, and can be swapped for another. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'

@@ -1,4 +1,4 @@
-/** Several versions of a meal, of which the trainee eats one a day: as tabs in the meal, and their tools. */
+/** The options of a meal, of which the trainee eats one a day: their tabs, and adding, merging and splitting them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { type Meal, type MealOption, macroSum } from '../../../domain/nutrition/menu.ts'
@@ -28,7 +28,7 @@ import { changeMeal, changePlan, type EditedMenu, placeOf, setOpen } from './men
 import { optionItems } from './option-item.ts'
 import './options.css'
 
-/** Set by hand, it lasts as long as the page. A menu that has options always shows them. */
+/** Whether the user has switched options on. Lasts until the page is closed. Menus with options always show them. */
 let isSetByHand = false
 
 const variableMenu = ({ now }: EditedMenu): boolean =>
@@ -39,10 +39,10 @@ function toggleVariableMenu(menu: EditedMenu): void {
   changed()
 }
 
-/** Who chooses among the options of a meal. */
+/** Says who chooses among a meal's options: the trainee, or "you" if trainees edit their own menu. */
 export const choosesOne = ({ page }: EditedMenu): string => (page.isOwn ? 'תבחר אחת' : 'המתאמן יבחר אחת')
 
-/** Whether meals have options at all. While some have, they are shown. */
+/** The switch for meals with options. It can't be turned off while a meal has some. */
 export const variableMenuSwitch = (menu: EditedMenu): TemplateResult =>
   checkField({
     label: '🔀 תפריט משתנה',
@@ -51,7 +51,7 @@ export const variableMenuSwitch = (menu: EditedMenu): TemplateResult =>
     change: () => toggleVariableMenu(menu),
   })
 
-/** Options that an older menu keeps as meals of their own wait to be brought together, and a merge to be undone. */
+/** Offers to merge options that older menus store as separate meals, and to undo the last merge. */
 export function mergeBar(menu: EditedMenu): TemplateResult | typeof nothing {
   const kinds = mergeableKinds(menu.now.plan)
   const chosen = kinds.find((kind) => kind === menu.open.merge) ?? kinds[0]
@@ -109,7 +109,7 @@ export async function split(menu: EditedMenu, meal: Meal): Promise<void> {
   if (menu.page.isOpen()) apply(menu, splitMealOptions(menu.now.plan, indexOf(menu.now.plan, meal)))
 }
 
-/** True when the menu was changed. What came of it is said either way. */
+/** Applies the outcome and shows its message. Returns whether the menu was changed. */
 function apply(menu: EditedMenu, outcome: Outcome<Meal[]> | null): boolean {
   if (!outcome) return false
   const { changed, text, kind } = outcome
@@ -118,11 +118,11 @@ function apply(menu: EditedMenu, outcome: Outcome<Meal[]> | null): boolean {
   return !!changed
 }
 
-/** The number of the option on the screen; 0 is the meal's own food. */
+/** Index of the option on the screen. 0 means the meal's own foods. */
 export const shownOption = ({ open }: EditedMenu, { variants = [] }: Meal): number =>
   Math.min(open.option, variants.length)
 
-/** The options of a meal side by side: the first in full, the others by what they have more or less. */
+/** The tabs for a meal's options. The first shows its totals, the others their difference in calories. */
 export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeof nothing {
   const { variants = [] } = meal
   const mayAdd = menu.page.mayEdit() && variableMenu(menu) && meal.items.length > 0
@@ -168,7 +168,7 @@ function caloriesBeside(meal: Meal, option: MealOption): unknown {
   return by ? html`<small>${more(by)} קל׳</small>` : nothing
 }
 
-/** One further option: what it comes to beside the first, how it is brought to the same, and its food. */
+/** One of the further options: its totals compared with the first, the tools that align them, and its foods. */
 export function optionPart(menu: EditedMenu, meal: Meal, place: number): TemplateResult {
   const option = meal.variants![place]!
   const sum = macroSum(option.items)
@@ -236,7 +236,7 @@ const changeOption = (
     now.variants?.[place] ? { ...now, variants: now.variants.with(place, change(now.variants[place])) } : now,
   )
 
-/** At once; the notice takes a slip back. */
+/** Removes an option without asking first: the notice that follows offers to undo it. */
 function remove(menu: EditedMenu, meal: Meal, place: number): void {
   const option = meal.variants![place]!
   changeMeal(menu, meal, (now) => removeVariant(now, place))

@@ -1,6 +1,6 @@
 /**
- * A menu saves itself 1.2 seconds after the last edit, when its card is left, and when the page goes to the
- * background: a phone may end it there without a word. What fails is said, and tried again.
+ * Saves menus automatically: shortly after the last edit, when the trainee's card is closed, and when the page goes to
+ * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
 import type { ArchivedMenu, Meal } from '../../../domain/nutrition/menu.ts'
 import { changed } from '../../ui/draw.ts'
@@ -18,21 +18,23 @@ import {
   takeStored,
 } from './menu.ts'
 
+/** Time without an edit before the menu is saved, in ms. */
 const PAUSE = 1200
+/** How long "✓ נשמר" is shown, in ms. */
 const CHIP = 1600
 
 type How = MenuSaved['how']
 
 interface Saving {
-  /** An edit that saves itself is not stored yet. */
+  /** An edit is waiting for the next automatic save. */
   isPending: boolean
   timer?: ReturnType<typeof setTimeout>
-  /** How the last save went, and how many are under way. */
+  /** Result of the last save, and the number of saves that haven't finished. */
   last: Promise<How>
   running: number
-  /** It was not stored, and nobody knows when the next try comes. */
+  /** The last save failed, and no other is scheduled. */
   hasFailed: boolean
-  /** What "✓ נשמר" was said of. */
+  /** The version for which "✓ נשמר" is shown. */
   told: MenuDocument | null
 }
 
@@ -62,20 +64,20 @@ onEdit(function nutriTouched(menu): void {
   saving.timer = setTimeout(() => void flushNutriSave(menu), PAUSE)
 })
 
-/** Does an edit that saves itself wait to be stored, or is it on its way? */
+/** Whether an automatic save is due or running. */
 const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
   const { isPending, running } = savingOf(menu)
   return isPending || running > 0
 }
 
-/** What was pasted, a template, and all that a deputy writes: only a press on "שמור תפריט" keeps it. */
+/** Whether only a press on "שמור תפריט" saves the changes: pasted meals, templates, and everything a deputy edits. */
 const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
 
-/** Says the editor that there is something to save? What saves itself is passed over in silence, until it fails. */
+/** Whether the editor shows that there are unsaved changes. Automatic saves count only after one has failed. */
 export const asksForSaving = (menu: EditedMenu): boolean =>
   waitsForButton(menu) || (savingOf(menu).hasFailed && isUnsaved(menu))
 
-/** Saves now what would save itself in a moment. False: it is not stored, and still waits. */
+/** Runs a due automatic save now. Returns false if the changes could not be stored. */
 async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
   const saving = savingOf(menu)
   const { isPending } = saving
@@ -96,7 +98,7 @@ function tellSaved(menu: EditedMenu, saving: Saving): void {
   }, CHIP)
 }
 
-/** True when the menu was stored, or proposed. `silent`: the caller says how it went. */
+/** Returns true if the menu was stored or proposed. `silent`: the caller reports the result. */
 export const saveNutrition = async (menu: EditedMenu, silent = false): Promise<boolean> =>
   (await store(menu, silent)) === 'saved'
 
@@ -110,7 +112,10 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     return answer
   })
 
-/** Stores a menu of the archive in the place of the one on the screen. Null: done; empty: nothing more to say. */
+/**
+ * Stores a menu from the archive and shows it instead of the current one. Returns null on success, or an error message.
+ * An empty message means that the user already knows.
+ */
 export async function storeInstead(
   menu: EditedMenu,
   { plan, archive }: { plan: Meal[]; archive: ArchivedMenu[] },
@@ -130,17 +135,17 @@ export async function storeInstead(
   return how === 'saved' ? null : why
 }
 
-/** One after the other: the one before may end with another menu on the screen. */
+/** Runs saves one at a time, because each may end with a different menu on the screen. */
 function inTurn(menu: EditedMenu, work: () => Promise<MenuSaved>): Promise<How> {
   const saving = savingOf(menu)
   const { last } = saving
   const turn = async (): Promise<How> => {
     await last
-    dropPending(menu) // what waited goes along
+    dropPending(menu) // this save includes the pending edits
     const answer = await work()
     if (answer.how === 'theirs') openTheirs(menu, answer.stored)
     saving.hasFailed = answer.how === 'failed' || answer.how === 'undecided'
-    // Where a newer edit waits already, it carries this one along.
+    // If a newer edit is already pending, its save includes these changes.
     if (saving.hasFailed) saving.isPending ||= menu.page.savesItself() && isUnsaved(menu)
     return answer.how
   }
@@ -161,7 +166,7 @@ function dropPending(menu: EditedMenu): void {
   saving.isPending = false
 }
 
-/** What was written here is gone from the screen, not from the world. */
+/** Replaces the user's version with the stored one, and offers to undo that. */
 function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
   const mine = menu.now
   dropPending(menu)
@@ -178,7 +183,7 @@ const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
     },
   })
 
-/** Said once by a page: which menu is on its screen. Whoever leaves that screen then asks about it. */
+/** Saves or asks about changes before the user leaves the menu that `shown` returns. A page calls this once. */
 export function watchMenu(shown: () => EditedMenu | null): void {
   const ask = (question: (menu: EditedMenu) => boolean) => () => {
     const menu = shown()

@@ -1,4 +1,4 @@
-/** What the menu adds up to, beside the daily targets of the trainee's card. */
+/** Shows the menu's totals beside the daily targets from the trainee's card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
 import { number } from '../../ui/numbers.ts'
@@ -33,7 +33,7 @@ export function menuSums(menu: EditedMenu): TemplateResult {
     </div>`
 }
 
-/** In the line of the closed menu: "1,701 / 1,700 קל׳". */
+/** Summary in the header while the section is closed: "1,701 / 1,700 קל׳". */
 export function menuGist(menu: EditedMenu): unknown {
   const { isRead, now, page } = menu
   if (!isRead) return storedMenus.failure(menu) ? 'לא נטען' : nothing

@@ -1,4 +1,4 @@
-/** Calories that the coach declares for each kind of day, and the menu's sums as the trainee's daily targets. */
+/** Calorie targets for each kind of day, and copying the menu's totals to the trainee's daily targets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   DAY_KINDS,
@@ -19,11 +19,11 @@ interface Day {
   label: string
   calories: number
   target: number | null
-  /** Between the two, where a target is set. */
+  /** Difference between the two. 0 without a target. */
   gap: number
 }
 
-/** The kinds of day that some meal is for. */
+/** Returns the kinds of day that have at least one meal. */
 const daysOf = ({ now }: EditedMenu): Day[] =>
   (Object.entries(DAY_KINDS) as [DayKind, string][])
     .filter(([kind]) => now.plan.some((meal) => dayKindOf(meal) === kind))
@@ -33,7 +33,7 @@ const daysOf = ({ now }: EditedMenu): Day[] =>
       return { kind, label, calories, target, gap: target ? Math.abs(target - calories) : 0 }
     })
 
-/** From here on the gap is worth a look. */
+/** Whether the gap is large enough to be highlighted. */
 const isFar = ({ gap }: Day) => gap > 100
 
 export function dayTargetsBar(menu: EditedMenu): TemplateResult | typeof nothing {
@@ -78,7 +78,7 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
   })
 }
 
-/** False when nothing was changed: an empty menu never wipes the trainee's targets. */
+/** Returns false if no targets were stored. An empty menu never overwrites the trainee's targets. */
 export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
   const { page, now } = menu
   if (!silent && !page.requireChange()) return false
