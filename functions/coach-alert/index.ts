@@ -3,6 +3,7 @@
  * phone. Who it is about, and what he is, comes from his token and his row: a body could name anybody.
  */
 import { Refusal, type ServerFunction, text } from '../function.ts'
+import { isApproved } from '../jobs/coaches.ts'
 import { startOf } from '../jobs/names.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
@@ -22,7 +23,7 @@ export default {
     const { caller, sb, settings, request, bodyOrEmpty: body } = call
     if (caller === settings.adminEmail) return { ok: true, skipped: 'admin' }
     const row = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
-    if (!row || row.role === 'pending') throw new Refusal(403, 'הפעולה פתוחה למאמנים בלבד')
+    if (!isApproved(row)) throw new Refusal(403, 'הפעולה פתוחה למאמנים בלבד')
     const sent = text(body.event)
     const { event, label } = Object.hasOwn(LABELS, sent) ? { event: sent, label: LABELS[sent]! } : OTHER
     const coach = await read(

@@ -6,3 +6,7 @@ export async function workingCoaches({ sb, settings }: Pick<Call, 'sb' | 'settin
   const approved = sb.from('coaches').select('email').any(['role', 'is', null], ['role', 'neq', 'pending'])
   return new Set([settings.adminEmail, ...(await read(approved)).map(({ email }) => email)])
 }
+
+/** Is this the row of somebody whom the owner has let in as a coach? */
+export const isApproved = (coach: { role: string | null } | null): boolean =>
+  !!coach && coach.role !== 'pending'

@@ -5,6 +5,7 @@
 import type { Answer } from '../../backend/client/client.ts'
 import { daysOfMonth, type LeagueSummary, leagueRows, type MonthRows, monthOf } from '../../domain/league.ts'
 import { type Call, Refusal, type ServerFunction } from '../function.ts'
+import { isApproved } from '../jobs/coaches.ts'
 import { read } from '../jobs/read.ts'
 
 export default {
@@ -50,7 +51,7 @@ async function coachOf(sb: Backend, caller: string, owner: string): Promise<stri
     read(sb.from('coaches').select('role').eq('email', caller).maybeOne()),
   ])
   if (trainee && isCoached(trainee, owner) && trainee.coach_email !== caller) return trainee.coach_email
-  return coach && coach.role !== 'pending' ? caller : null
+  return isApproved(coach) ? caller : null
 }
 
 interface Trainee {
