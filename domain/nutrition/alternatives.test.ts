@@ -49,14 +49,14 @@ test.each([
   [food('א', 156, 0, 0, 0), food('ב', 125, 29, 0, 1), 1 / 3],
   [food('א', 156, 31, 0, 3.6), food('ב', 0, 29, 0, 1), 0],
   [food('א', 100, 10, 0, 0), food('ב', 100, 0, 0, 10), 0],
-])('%j and %j are alike by %f', (one, other, score) => {
+])('%j and %j have a similarity of %f', (one, other, score) => {
   expect(macroScore(one, other)).toBeCloseTo(score, 2)
 })
 
-test('chips hold sources like the leading item, without itself and without a clash', () => {
+test('chips show foods similar to the main source, without that source and without clashes', () => {
   const meal = { meal: 'ערב', items: [bread, cheese] }
   expect(getDominantItemIdx(meal, 'protein')).toBe(1)
-  // The cheese may make place for meat; the bread beside it may not.
+  // Meat may replace the cheese, but not the bread beside the cheese.
   expect(getChipOptions(meal, 'protein', library(foods)).map(({ name }) => name)).toEqual([
     'ביצה',
     'גבינת פטה',
@@ -66,7 +66,7 @@ test('chips hold sources like the leading item, without itself and without a cla
   expect(getChipOptions({ meal: '', items: [] }, 'carbs', library(foods))).toEqual([])
 })
 
-test('a typed text finds every food that contains it, except a clash where the page asks for that', () => {
+test('a search finds every food that contains the text, except clashing ones on kosher pages', () => {
   const meal = { meal: 'צהריים', items: [cheese, bread] }
   expect(names(alternativesFor(bread, meal, 'ה', library(foods)))).not.toContain('חזה עוף')
   expect(names(alternativesFor(bread, meal, 'חזה', library(foods, { kosher: false })))).toEqual(['חזה עוף'])
@@ -76,7 +76,7 @@ test('a typed text finds every food that contains it, except a clash where the p
   expect(alternativesFor(bread, meal, '', library(many, { offered: 7 }))).toHaveLength(7)
 })
 
-test('protein of a light meal is offered light: all that the words name, and others only when they are few', () => {
+test('light meals get light protein sources, and others only when there are few of them', () => {
   const yogurt = eaten('יוגורט', 59, 10, 3.6, 0.4)
   const breakfast = { meal: 'ארוחת בוקר', items: [yogurt] }
   const cottage = (i: number) => food(`קוטג' ${i}%`, 90, 11, 1.5, 3)
@@ -91,7 +91,7 @@ test('protein of a light meal is offered light: all that the words name, and oth
   ])
 })
 
-test('an alternative is added once and takes the item’s place at its calories', () => {
+test('an alternative is added once, and replaces the item with the same calories', () => {
   const [chicken] = foods
   const item = addAlt({ ...cheese, calories: 200 }, chicken!)!
   expect(item.alternatives).toEqual([{ food_id: 7, name: 'חזה עוף' }])

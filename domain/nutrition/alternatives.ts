@@ -1,6 +1,6 @@
 /**
- * Other foods for an item of a menu: near to it in where their energy comes from, in the amount that has its
- * calories, and never meat beside dairy. A food is classified once, when its list is first asked.
+ * Suggests other foods for an item of a menu. They have a similar share of protein, carbohydrates and fat, and the
+ * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
 import { valuesIn } from './amounts.ts'
 import { searchFoods } from './food-names.ts'
@@ -10,15 +10,15 @@ import { energyShares, macroScore } from './macro-score.ts'
 import type { Meal, MealItem, Role } from './menu.ts'
 import { GRAM } from './units.ts'
 
-/** A list of foods, and what its page asks of alternatives. */
+/** A list of foods, with the page's settings for alternatives. */
 export interface Library {
   foods: Foods
-  /** Keeps meat and dairy apart. */
+  /** True to never suggest meat in a meal with dairy, or the reverse. */
   kosher: boolean
-  /** How many alternatives are offered unasked, and how many for a typed text. */
+  /** Maximum number of suggestions without a search, and of search results. */
   offered: number
   found: number
-  /** Says how many there are. */
+  /** True to show the number of alternatives. */
   counted?: boolean
 }
 
@@ -28,11 +28,11 @@ interface Class {
   isLight: boolean
 }
 
-/** Grams in 100 above which a food is offered as a source of the macro. */
+/** A food is suggested as a source of a macro if 100 grams have more than this many grams of it. */
 const SOURCE_ABOVE: Readonly<Record<Role, number>> = { protein: 10, carbs: 20, fat: 10 }
 const LEAST_SCORE = 0.35
 
-/** Protein for a light meal. Matched as written. */
+/** Protein sources for light meals. Names must match exactly, including quote marks. */
 const LIGHT_FOOD = /מעדן GO|מעדן חלבון|קוטג'|יוגורט יווני|גבינה לבנה|ביצה שלמה|חלבון ביצה/
 const LIGHT_MEAL = /בוקר|ערב|לילה/
 
@@ -53,11 +53,11 @@ function classesOf(foods: Foods): readonly Class[] {
 
 export interface Choice {
   food: Food
-  /** From 0 to 1; 0 for a food that was chosen by its name. */
+  /** Similarity from 0 to 1. Always 0 for the foods of light meals, which are chosen by name. */
   score: number
 }
 
-/** What may take the item's place in its meal, of the foods that fit, in the list's order. */
+/** Returns the foods that fit and don't clash with the rest of the meal, in the list's order. */
 function candidates(
   item: MealItem,
   meal: Meal,
@@ -81,11 +81,11 @@ const alike = (choices: Choice[]): Choice[] => best(choices.filter(({ score }) =
 const sources = (item: MealItem, meal: Meal, role: Role, library: Library): Choice[] =>
   alike(candidates(item, meal, library, ({ food }) => food[role] > SOURCE_ABOVE[role]))
 
-/** The item that brings the most of a macro; the first one on a tie, -1 in an empty meal. */
+/** Returns the index of the item with the most of a macro: the first on a tie, -1 in an empty meal. */
 export const getDominantItemIdx = ({ items }: Meal, role: Role): number =>
   items.reduce((best, item, i) => (best < 0 || item[role] > items[best]![role] ? i : best), -1)
 
-/** The five foods nearest to the meal's leading item of a macro. */
+/** Returns the five foods most similar to the meal's main source of a macro. */
 export function getChipOptions(meal: Meal, role: Role, library: Library): Food[] {
   const item = meal.items[getDominantItemIdx(meal, role)]
   if (!item?.calories) return []
@@ -94,14 +94,16 @@ export function getChipOptions(meal: Meal, role: Role, library: Library): Food[]
     .map(({ food }) => food)
 }
 
-/** What most of the item's energy is: the picker's own rule, apart from an item's role. */
+/**
+ * Returns the macro that gives most of the item's energy. Only the picker uses this rule, instead of the item's role.
+ */
 function mainMacro(item: MealItem): Role {
   const [protein, carbs, fat] = energyShares(item)
   if (protein >= carbs && protein >= fat) return 'protein'
   return carbs >= fat ? 'carbs' : 'fat'
 }
 
-/** What the picker lists for an item: what was typed for, else what suits it. */
+/** Returns the picker's list for an item: search results, or suggestions when nothing is typed. */
 export function alternativesFor(item: MealItem, meal: Meal, typed: string, library: Library): Choice[] {
   const text = typed.trim()
   if (text) {
@@ -121,11 +123,11 @@ export function alternativesFor(item: MealItem, meal: Meal, typed: string, libra
   return [...light, ...alike(others)].slice(0, 7)
 }
 
-/** Grams of a food that have the item's calories; null where either has none. */
+/** Returns the grams of a food with the item's calories, or null if either has no calories. */
 export const equivalentGrams = (item: MealItem, food: Food | null): number | null =>
   item.calories && food?.calories ? Math.round((item.calories / food.calories) * 100) : null
 
-/** Null: the item has an alternative of that name already. */
+/** Adds an alternative. Returns null if the item already has one of that name. */
 export function addAlt(item: MealItem, { id, name }: Food): MealItem | null {
   const { alternatives = [] } = item
   if (alternatives.some((other) => other.name === name)) return null
@@ -137,7 +139,7 @@ export const removeAlt = (item: MealItem, index: number): MealItem => ({
   alternatives: item.alternatives?.filter((_, i) => i !== index),
 })
 
-/** The food takes the item's place. Its alternatives stay as they were. */
+/** Replaces the item's food and keeps its list of alternatives. */
 export const swapItemWithAlt = (item: MealItem, food: Food, grams: number): MealItem => ({
   ...item,
   ...valuesIn(food, grams),

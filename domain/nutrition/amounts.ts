@@ -1,4 +1,4 @@
-/** A food of a meal in another amount: its values and its text follow from the food and its unit. */
+/** Changes the amount, unit or food of an item in a meal, and recalculates its values and its text. */
 import type { Food } from './foods.ts'
 import type { MealItem, Values } from './menu.ts'
 import { GRAM, gramsNamed, typedAmount, type Unit } from './units.ts'
@@ -6,7 +6,7 @@ import { GRAM, gramsNamed, typedAmount, type Unit } from './units.ts'
 const scaled = (per100: number, grams: number) => (per100 * grams) / 100
 const tenths = (value: number) => Math.round(value * 10) / 10
 
-/** What is in so many grams of a food. */
+/** Returns the values of this many grams of a food. */
 export const valuesIn = (food: Values, grams: number): Values => ({
   calories: Math.round(scaled(food.calories, grams)),
   protein: tenths(scaled(food.protein, grams)),
@@ -14,11 +14,13 @@ export const valuesIn = (food: Values, grams: number): Values => ({
   fat: tenths(scaled(food.fat, grams)),
 })
 
-/** The unit that the item is counted in. One that its food doesn't have is read as grams. */
+/** Returns the item's unit, or grams if its food doesn't have that unit. */
 export const unitOf = ({ _unit }: MealItem, units: readonly Unit[]): Unit =>
   units.find(({ name }) => name === _unit) ?? GRAM
 
-/** Its values and its text, from its food, its unit and how many of it. An unknown food changes nothing. */
+/**
+ * Recalculates the item's values and text from its food, unit and count. Returns it unchanged if the food is unknown.
+ */
 export function recalcItemMacros(item: MealItem, food: Food | null, units: readonly Unit[]): MealItem {
   if (!food) return item
   const unit = unitOf(item, units)
@@ -34,8 +36,9 @@ export function recalcItemMacros(item: MealItem, food: Food | null, units: reado
 }
 
 /**
- * A typed amount counts the unit that it names, else the chosen one. Where it tells no weight only the text changes,
- * so give the item as it was before the first key: on the way to "5 חופנים" stood 5 grams.
+ * Applies a typed amount, in the unit that it names or else in the chosen one. An amount without a known weight changes
+ * only the text. So always pass the item as it was before typing began: while "5 חופנים" is typed, "5" reads as 5
+ * grams.
  */
 export function onQuantityInput(
   item: MealItem,
@@ -62,17 +65,17 @@ export const setItemQty = (item: MealItem, count: number, food: Food | null, uni
 
 const firstCount = (unit: string) => (unit === GRAM.name ? 100 : 1)
 
-/** How many of its unit there are: as it was counted last, else the weight that its text or its calories tell. */
+/** Returns the item's stored count, or else its weight in grams, taken from its text or estimated from its calories. */
 export function countOf(item: MealItem, food: Food | null): number {
   if (item._qty !== undefined) return item._qty
   return gramsNamed(item.quantity) ?? (Math.round(gramsByCalories(item, food)) || 100)
 }
 
-/** "3 ביצים" names no weight: then the calories tell it. 0: nothing does. */
+/** Estimates the weight from the calories, for amounts without a weight such as "3 ביצים". Returns 0 if unknown. */
 export const gramsByCalories = ({ calories }: Values, food: Food | null): number =>
   food?.calories ? (calories / food.calories) * 100 : 0
 
-/** Another food in the item's place, in the weight that its text names, else in 100 grams. */
+/** Replaces the item's food. Keeps the weight named in its text, or else uses 100 grams. */
 export function withFood(item: MealItem, food: Food): MealItem {
   const named = gramsNamed(item.quantity)
   const grams = named ?? 100

@@ -1,10 +1,10 @@
 /**
- * 509 common foods with what is in 100 grams of each as eaten. The one source of the printed food table, of its
- * compact copy, and of the list that the AI builds menus from while the food library is missing. Values come from
- * the national nutrition table and from USDA's; dishes that neither has are reckoned from their ingredients.
+ * 509 common foods with their values per 100 grams, as eaten. This is the only source of the printed food table, of its
+ * compact copy, and of the list that the AI uses when the food library isn't loaded. Values come from the national
+ * nutrition table and the USDA's. Dishes missing from both are calculated from their ingredients.
  */
 
-/** Texts as they stand in the table. */
+/** A row of the table. Numbers stay text, as written. */
 export interface CommonFood {
   name: string
   kcal: string
@@ -15,7 +15,7 @@ export interface CommonFood {
   portion: string
 }
 
-/** name|kcal|protein|carbs|fat|portion */
+/** Foods by section, one per line: name|kcal|protein|carbs|fat|portion. */
 const TABLE: [title: string, rows: string][] = [
   [
     '🍗 בשר, עוף והודו',
@@ -639,7 +639,7 @@ function readRow(row: string): CommonFood {
   return { name, kcal, protein, carbs, fat, portion }
 }
 
-/** A line for each food, without its portion: short enough to go along with every request. */
+/** The list for AI prompts: one line per food, without portions to keep it short. */
 export const NUTRITION_DB = commonFoods
   .flatMap(({ foods }) => foods)
   .map(({ name, kcal, protein, carbs, fat }) => [name, kcal, protein, carbs, fat].join('|'))

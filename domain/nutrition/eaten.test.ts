@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { nbdGroups } from './eaten.ts'
 
-test('free meals come in the order of the day, then the others as they were logged, and no water', () => {
+test('free meals come first in the order of the day, then the others as logged, without water', () => {
   const types = ['plan__ערב שישי', 'מים', 'ערב', '', 'ארוחת בוקר', 'בוקר', 'plan__ערב שישי']
   const groups = nbdGroups(types.map((meal_type) => ({ meal_type })))
   expect(groups.map(({ title, fromMenu, rows }) => [title, fromMenu, rows.length])).toEqual([

@@ -1,9 +1,9 @@
-/** The food log, meal by meal, as the trainee and his coach read it. */
+/** Groups a trainee's food log by meal, for the trainee's and the coach's pages. */
 
-/** The free meals, in the order of a day. */
+/** Meals that a trainee can log without a menu, in the order of the day. */
 export const MEAL_TYPES = ['בוקר', 'ביניים', 'צהריים', 'ערב', 'אחרי אימון'] as const
 
-/** Before the name of a menu meal that was marked as eaten. */
+/** Prefix of the stored `meal_type` for a meal of the menu. The meal's name follows. */
 export const PLAN_PREFIX = 'plan__'
 
 export const WATER = 'מים'
@@ -14,7 +14,7 @@ export interface EatenMeal<Row> {
   rows: Row[]
 }
 
-/** Of one day: the free meals in their order, then whatever else was logged, as it came. Water is no meal. */
+/** Groups one day's rows: first the free meals in their order, then others as logged. Leaves out water. */
 export function nbdGroups<Row extends { meal_type: string | null }>(rows: readonly Row[]): EatenMeal<Row>[] {
   const groups = new Map<string, EatenMeal<Row>>(
     MEAL_TYPES.map((title) => [title, { title, fromMenu: false, rows: [] }]),

@@ -1,4 +1,6 @@
-/** The words of the platform's food table and recipe book, and how the AI is asked for more foods in them. */
+/**
+ * Categories of the platform's food table and recipe book, and the AI prompt that requests more foods for the table.
+ */
 import { namedRecords, oneOf } from '../read-json.ts'
 
 export const FI_ICONS: Readonly<Record<string, string>> = {
@@ -14,7 +16,7 @@ export const FI_ICONS: Readonly<Record<string, string>> = {
   כללי: '📦',
 }
 
-/** In the order in which they are shown. A food without one counts as the last. */
+/** Food categories in display order. Foods without a category belong to the last one. */
 export const FI_CATS: readonly string[] = Object.keys(FI_ICONS)
 
 export const RECIPE_CATEGORIES: readonly string[] = [
@@ -35,7 +37,7 @@ category: ${FI_CATS.join(' | ')}
 דוגמה למאכל:
 {"name":"חזה עוף מבושל","calories":165,"protein":31,"carbs":0,"fat":3.6,"category":"בשרי"}`
 
-/** What the AI listed, as rows of the table. */
+/** Converts the AI's list to rows of the table. Replaces invalid values with defaults. */
 export const foodsFrom = (list: readonly unknown[]) =>
   namedRecords(list).map(({ name, calories, protein, carbs, fat, category }) => ({
     name,

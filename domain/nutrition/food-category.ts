@@ -1,8 +1,8 @@
-/** On which shelf of the platform's food library a food stands when it comes from the packaged file. */
+/** Assigns foods from the food file to the categories of the platform's food table. */
 import type { Food } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 
-/** The first shelf of which a food's name holds a word. */
+/** Categories by words in a food's name. The first match wins. */
 const BY_WORD: [shelf: string, words: RegExp][] = [
   [
     "ג'אנק פוד",
@@ -31,6 +31,6 @@ export function categoryOf({ name, calories, protein, carbs, fat }: Food): strin
   if (kosher) return kosher === 'meat' ? 'בשרי' : 'חלבי'
   const shares = { 'מקור חלבון': 4 * protein, 'מקור פחמימה': 4 * carbs, 'מקור שומן': 9 * fat }
   const [shelf, energy] = Object.entries(shares).reduce((most, share) => (share[1] > most[1] ? share : most))
-  // Drinks are no source of anything, and what alcohol brings is none of the three.
+  // Drinks have too little energy to be a source. Alcohol's energy comes from none of the three macros.
   return calories < 60 || energy < calories / 4 ? 'כללי' : shelf
 }

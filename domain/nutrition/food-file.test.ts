@@ -1,4 +1,4 @@
-/** The food file that ships with the site: its form, its measures, and that names find what people mean by them. */
+/** Checks the food file that ships with the site: its format, its measures, and that common names find their food. */
 import { expect, test } from 'vitest'
 import file from '../../public/data/food_all.json'
 import { commonFoods } from './common-foods.ts'
@@ -12,7 +12,7 @@ const records: FoodFileRecord[] = file
 const foods = fileFoods(records)
 const names = foods.map(({ name }) => name)
 
-test('as many foods as their page says, each with an id and a Hebrew name of its own, and every number a decimal text', () => {
+test('the file has 1389 foods with unique ids and Hebrew names, and all numbers are decimal texts', () => {
   expect(foods).toHaveLength(1389)
   expect(records.every(({ product_id }, i) => !i || product_id > records[i - 1]!.product_id)).toBe(true)
   expect(new Set(names.map(_normFood)).size).toBe(1389)
@@ -21,7 +21,7 @@ test('as many foods as their page says, each with an id and a Hebrew name of its
   const texts = /^(product_id|description|energy_unit|is_verified|added_by_.*|.*_description)$/
   const wrong = file.flatMap((record) =>
     Object.entries(record).filter(([key, value]) =>
-      // Unknown: an empty text; no such measure: null, and never 0.
+      // An unknown value is an empty text. A missing measure is null, never 0.
       key.startsWith('grams_per')
         ? value !== null && !/^\d+\.\d$/.test(`${value}`)
         : !texts.test(key) && !/^(\d+(\.\d+)?)?$/.test(`${value}`),
@@ -31,8 +31,8 @@ test('as many foods as their page says, each with an id and a Hebrew name of its
   expect(foods.filter(({ unit_g, cup_g, tbsp_g }) => [unit_g, cup_g, tbsp_g].includes(0))).toEqual([])
 })
 
-test('calories go with protein, carbohydrates and fat', () => {
-  // Acid and alcohol are energy too; of cocoa, gum, bran and the like much is not digested.
+test('calories match protein, carbohydrates and fat', () => {
+  // Exceptions: acids and alcohol also have energy, while cocoa, gum and bran are only partly digested.
   const apart =
     /חומץ|בירה|יין|ליקר|ברנדי|ויסקי|ג'ין|רום|וודקה|קקאו|מסטיק|סובין|חרובים|ספירולינה|סיבי|בלי סוכר|אצות/
   const strange = foods.filter(({ name, calories, protein, carbs, fat, fiber }) => {
@@ -43,7 +43,7 @@ test('calories go with protein, carbohydrates and fat', () => {
   expect(strange).toEqual([])
 })
 
-test('a food has the same values here and in the printed table', () => {
+test('a food has the same values in the file and in the printed table', () => {
   const tables = commonFoods.flatMap((category) => category.foods)
   const differ = tables.filter(({ name, kcal, protein, carbs, fat }) => {
     const food = foods.find((food) => _normFood(food.name) === _normFood(name))
@@ -57,7 +57,7 @@ test('a food has the same values here and in the printed table', () => {
   expect(differ).toEqual([])
 })
 
-test('raw and cooked are told apart by name', () => {
+test('names distinguish raw from cooked food', () => {
   const raw = file.filter(
     ({ description, english_description }) =>
       /\braw\b/.test(english_description) && foodKosherType(description) === 'meat',
@@ -65,7 +65,7 @@ test('raw and cooked are told apart by name', () => {
   expect(raw.filter(({ description }) => !/לפני בישול|קפוא/.test(description))).toEqual([])
 })
 
-test('foods that are counted in household units stand in front and weigh the same here', () => {
+test('foods with household units come first and have the same weights in the file', () => {
   for (const [name, units] of FOOD_UNITS_MAP) {
     const food = foodNamed(name, foods)!
     expect([name, foods.indexOf(food) < 200]).toEqual([name, true])
@@ -95,21 +95,21 @@ test.each([
   ['יין', 'יין אדום'],
   ['שמן', 'שמן זית'],
   ['תה', 'תה'],
-])('%s means %s', (typed, first, named = first) => {
+])('%s finds %s', (typed, first, named = first) => {
   expect(suggestedFoods(typed, foods)[0]?.name).toBe(first)
   expect(findFood(typed, foods)?.name).toBe(named)
 })
 
-test('what has no values of its own gets those of no other food', () => {
+test('a food without values never gets those of another food', () => {
   expect(['מים', 'סודה', 'מלח', 'מרק בצל'].filter((name) => findFood(name, foods))).toEqual([])
 })
 
-test('breakfasts and suppers have their proteins', () => {
+test('the protein sources for light meals are in the file', () => {
   const light = ['מעדן GO', 'מעדן חלבון', "קוטג'", 'יוגורט יווני', 'גבינה לבנה', 'ביצה שלמה', 'חלבון ביצה']
   expect(light.filter((word) => !names.some((name) => name.includes(word)))).toEqual([])
 })
 
-test('the AI is offered what it builds menus from', () => {
+test('the AI prompt lists all approved foods', () => {
   const offered = buildFoodListForPrompt(foods)
   const approved = [
     ...['חזה עוף', 'חזה הודו', 'סטייק שייטל', 'דג אמנון בתנור', 'דג דניס בגריל', 'דג קוד מבושל', 'טונה במים'],
@@ -127,13 +127,13 @@ test('the AI is offered what it builds menus from', () => {
       'חלמון ביצה',
     ],
   ]
-  // With a measure behind its values: trainees don't weigh.
+  // Each must have a household measure, because trainees don't weigh their food.
   expect(
     approved.filter((name) => !new RegExp(`^${name}( לפני בישול)?\\|[\\d.|]+ \\{`, 'm').test(offered)),
   ).toEqual([])
 })
 
-test('no food counts as meat or dairy because such a word lies inside another', () => {
+test('no food counts as meat or dairy because of a word inside another word', () => {
   const byAccident = names.filter((name) =>
     name.split(/[ (]/).some((word) => {
       const type = foodKosherType(word)

@@ -1,8 +1,8 @@
-/** The foods that the AI may build a menu from, with their values and household measures, as text. */
+/** Builds the prompt's list of foods that the AI may use in a menu, with their values and household measures. */
 import { NUTRITION_DB } from './common-foods.ts'
 import type { Food, Foods } from './foods.ts'
 
-/** A food belongs to each category of which its name holds a word, blanks as written. */
+/** Categories by words in a food's name. A food can be in several. Spaces in the patterns matter. */
 const FOOD_CATS: [label: string, words: RegExp][] = [
   [
     'חלבון',
@@ -55,7 +55,7 @@ const measuredFirst = (foods: Food[]): Food[] =>
 const foodLine = (food: Food): string =>
   [food.name, food.calories, food.protein, food.carbs, food.fat].join('|') + measures(food)
 
-/** " {יחידה=50ג,כף=15ג}", or nothing. */
+/** Formats a food's household measures, " {יחידה=50ג,כף=15ג}", or returns an empty text if it has none. */
 function measures({ unit_g, portion_g, cup_g, tbsp_g, tsp_g }: Food): string {
   const known = Object.entries({ יחידה: unit_g, מנה: portion_g, כוס: cup_g, כף: tbsp_g, כפית: tsp_g })
     .filter(([, grams]) => grams)

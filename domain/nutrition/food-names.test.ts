@@ -33,21 +33,21 @@ const foods = listed(
 )
 
 test.each([
-  // Other marks, spelling, number and gender.
+  // Different quote marks, spelling, number and gender.
   ['קוטג׳  5%', "קוטג' 5%"],
   ['עגבנייה', 'עגבניה'],
   ['תפוחים', 'תפוח'],
   ['ביצים', 'ביצה'],
-  // Less or more than its name.
+  // Shorter or longer than the food's name.
   ['עוף', 'חזה עוף צלוי'],
   ['שמן', 'שמן זית'],
   ['פיתה מלאה קטנה', 'פיתה מלאה'],
   ["גבינת קוטג' 5% שומן", "קוטג' 5%"],
-  // Names from before raw and cooked were told apart keep their values.
+  // Older names, from before the list distinguished raw from cooked food.
   ['סלמון', 'סלמון לפני בישול'],
   ['דג סלמון', 'סלמון לפני בישול'],
   ['תפו"א', 'תפוח אדמה לפני בישול'],
-  // Another food has other values.
+  // Similar names of other foods must not match.
   ['מים', undefined],
   ['תה', undefined],
   ['מרק בצל', undefined],
@@ -61,12 +61,12 @@ test.each([
   ['בייגלה', undefined],
   [' ', undefined],
   [undefined, undefined],
-])('%j means %j', (name, found) => {
+])('%j finds %j', (name, found) => {
   expect(findFood(name, foods)?.name).toBe(found)
   expect(findFood(name, [])).toBeNull()
 })
 
-test('from several lists the first exact name with calories is taken', () => {
+test('the first exact name with calories is taken from several lists', () => {
   const table = [row(1, 'טופו', 0), row(2, 'אורז')]
   const own = [row(-1, 'טופו'), row(-2, 'אורז')]
   expect(foodFrom('טופו', table, own)?.id).toBe(-1)
@@ -74,7 +74,7 @@ test('from several lists the first exact name with calories is taken', () => {
   expect(foodFrom('אור', table, own)).toBeNull()
 })
 
-test('what is called so comes first, then what is eaten, then what holds the words in any order', () => {
+test('the same name comes first, then cooked foods, then names with the words in any order', () => {
   const salmon = listed('סלט סלמון', 'סלמון לפני בישול', 'סלמון בתנור', 'ממרח סלמון', 'דג סלמון מעושן')
   const found = (typed: string) => suggestedFoods(typed, salmon).map(({ id }) => id)
   expect(found('סלמ')).toEqual([2, 4, 1, 0, 3])
@@ -84,7 +84,7 @@ test('what is called so comes first, then what is eaten, then what holds the wor
   expect(suggestedFoods('לחם', listed(...Array.from({ length: 12 }, (_, i) => `לחם ${i}`)))).toHaveLength(8)
 })
 
-test('a food that only holds what is typed is not what is meant', () => {
+test('a food that only contains the typed text is not meant', () => {
   expect(isMeant('מים', row(1, 'טונה במים'))).toBe(false)
   expect(isMeant('עו', row(1, 'חזה עוף צלוי'))).toBe(true)
 })

@@ -1,16 +1,17 @@
 /**
- * Foods by the names that people give them: "עגבנייה", "ביצים", "תפו"א". A name matches at the edges of its words
- * and never inside them, so water is no tuna in water. While one types more is found, with what is meant in front.
+ * Finds foods by the names that people use: "עגבנייה", "ביצים", "תפו"א". `findFood` compares whole words and returns
+ * one food or none, so "water" doesn't find "tuna in water". The search while typing finds more, with the best match
+ * first.
  */
 import type { Food, Foods } from './foods.ts'
 
-/** Ends the name of what is weighed before it is cooked. Older menus leave it out. */
+/** Suffix of foods that are weighed before cooking. Older menus don't have it. */
 const RAW = ' לפני בישול'
 
-/** "חזה עוף" of "חזה עוף לפני בישול". */
+/** Removes the suffix: "חזה עוף לפני בישול" becomes "חזה עוף". */
 export const withoutState = (name: string): string => (name.endsWith(RAW) ? name.slice(0, -RAW.length) : name)
 
-/** Names are written with all kinds of quote marks, and the AI answers in its own. */
+/** Normalises quote marks and spaces in a name, because coaches, files and the AI write them differently. */
 export const _normFood = (name: string | null | undefined): string =>
   (name ?? '')
     .replace(/[׳'’`´]/g, "'")
@@ -20,16 +21,16 @@ export const _normFood = (name: string | null | undefined): string =>
 
 interface Word {
   text: string
-  /** Without what changes with number, gender and the word behind it: "ביצה", "ביצים", "ביצת". */
+  /** The word without its ending for number, gender or construct state: "ביצה", "ביצים" and "ביצת" share a root. */
   root: string
-  /** Without a first letter that may mean "in" or "the". */
+  /** The word without a first letter that may be a prefix, such as "in" or "the". */
   bare: string
 }
 
 const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }
 const bent = (text: string) => text.replace(/[ךםןףץ]/g, (letter) => FINAL[letter]!)
 
-/** They only seem to end as others do: cream is no oil, and a pretzel no bagel. */
+/** Words that keep their ending. Without it, cream would match oil, and a pretzel would match a bagel. */
 const WHOLE = new Set(['שמנת', 'סולת', 'פירה', 'לים', 'ביגלה'])
 
 function wordOf(written: string): Word {
@@ -39,7 +40,9 @@ function wordOf(written: string): Word {
   return { text: bent(text), root: bent(root), bare: bent(text.replace(/^[בהולמכש]/, '')) }
 }
 
-/** What the lists call otherwise. A potato is no kind of apple, and a drink made of plants no milk. */
+/**
+ * Replaces common names with those of the food lists. Also keeps potatoes from matching apples, and plant drinks milk.
+ */
 const LISTED: [said: RegExp, listed: string][] = [
   [/תפוא(?!\p{L})|תפוחי? אדמה/gu, 'תפוחאדמה'],
   [/^חלב (?=סויה|שקדים|אורז|שיבולת|קשיו|אגוזים)/, 'משקה '],
@@ -56,13 +59,15 @@ function wordsOf(name: string): Word[] {
 
 const joined = (words: readonly Word[]) => words.map(({ root }) => root).join(' ')
 
-/** Does one of two names begin with the other, in singular or plural? "ביצים" means "ביצה קשה", and "כפות" a "כף שטוחה". */
+/**
+ * Tells whether one name starts with the other, in singular or plural: "ביצים" and "ביצה קשה", "כפות" and "כף שטוחה".
+ */
 export function meansSame(one: string, other: string): boolean {
   const [first, second] = [one, other].map((name) => `${joined(wordsOf(name))} `) as [string, string]
   return first !== ' ' && second !== ' ' && (first.startsWith(second) || second.startsWith(first))
 }
 
-/** Before a food's name these only say what kind of thing it is. A soup, a salad or a cake of it is another food. */
+/** General words that may precede a food's name without changing the food. "Soup" or "salad" would change it. */
 const KINDS = new Set(wordsOf('דג סטייק פילה חזה בשר גבינה אגוז זרעים גרעינים').map(({ root }) => root))
 
 const firstBeyondKind = (words: readonly Word[]) =>
@@ -75,11 +80,11 @@ interface Named {
   food: Food
   words: readonly Word[]
   roots: string
-  /** The same without its state. */
+  /** Like `roots`, but without the suffix for uncooked food. */
   plain: string
-  /** Those it begins with. */
+  /** The first words, up to the first that isn't in `KINDS`. */
   head: readonly Word[]
-  /** Where it stands: lists have their staples in front. What is raw comes behind what is eaten. */
+  /** Rank by position, because lists start with the most common foods. Uncooked foods get a lower rank. */
   place: number
 }
 
@@ -141,18 +146,18 @@ function namedOf(food: Food, index: number): Named {
   }
 }
 
-/** The first food written exactly so. */
+/** Returns the first food with exactly this name. */
 export const foodNamed = (name: string, foods: Foods): Food | null => namesOf(foods).written.get(name) ?? null
 
-/** By exact name in one list after another. Without calories a food counts as missing. */
+/** Searches several lists in order for the exact name. Skips foods without calories. */
 export function foodFrom(name: string, ...lists: Foods[]): Food | null {
   const found = lists.map((foods) => foodNamed(name, foods))
   return found.find((food) => food && food.calories > 0) ?? null
 }
 
 /**
- * The food of that name; else the likeliest whose name says more ("עוף"), else one whose name says a little less
- * ("פיתה מלאה קטנה"). Null rather than the values of another food.
+ * Finds the food that a name means. Prefers the same name, then a more specific one (for "עוף"), then a slightly less
+ * specific one (for "פיתה מלאה קטנה"). Returns null when unsure, because a wrong food would give wrong values.
  */
 export function findFood(name: string | null | undefined, foods: Foods): Food | null {
   const names = namesOf(foods)
@@ -170,11 +175,11 @@ function called(words: readonly Word[], { roots, all }: Names): Food | null {
   return roots.get(joined(words)) ?? nearest(words, saysMore)[0] ?? saysLess(words, all)
 }
 
-/** With it, without it, in it, or cooked in another way: that is another food. */
+/** Words that make it another food: "with", "without", "in", and ways of cooking. */
 const OTHERWISE =
   /^(עמ|בלי?|ללא|זירו|דיאט|ב\p{L}{3,}|צלו|אפו|מבושל|מטוגנ|קלו|מיובש|יבש|מעושנ|ממולא|כבוש|קפוא)$/u
 
-/** The longest name that the asked one begins with, if what follows names no other food. */
+/** Returns the food with the longest name that `words` start with, unless the remaining words name another food. */
 function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {
   const asked = joined(words)
   const fits = all.filter(({ plain }) => asked.startsWith(`${plain} `))
@@ -185,7 +190,7 @@ function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {
   return isBent(words[length - 1]!, best) || words.slice(length).some(isOther) ? null : best.food
 }
 
-/** "חמאת קשיו" is no butter: its first word leans on the next. */
+/** Tells whether the word is in the construct state, and so depends on the next word: "חמאת קשיו" is not butter. */
 const isBent = ({ text }: Word, { words }: Named): boolean =>
   /[תי]$/.test(text) && !words.some((word) => word.text === text)
 
@@ -193,14 +198,16 @@ const ELSEWHERE = 700
 const BEGUN = 300
 const INSIDE = 2000
 
-/** All foods that hold each typed word, the likeliest first. */
+/** Returns all foods that contain every typed word, best match first. */
 export const searchFoods = (typed: string, foods: Foods): Food[] =>
   nearest(wordsOf(typed), namesOf(foods).all)
 
-/** While a name is typed. */
+/** Returns up to 8 suggestions while the user types a name. */
 export const suggestedFoods = (typed: string, foods: Foods): Food[] => searchFoods(typed, foods).slice(0, 8)
 
-/** Does the food begin as what is typed? Else it only holds such a word, and somebody else may be meant. */
+/**
+ * Tells whether the food's name starts with the typed text, after any `KINDS`. If not, the user may mean another food.
+ */
 export function isMeant(typed: string, food: Food): boolean {
   const [first] = wordsOf(typed)
   return !!first && fit(first, namedOf(food, 0).head) <= BEGUN
@@ -222,10 +229,10 @@ function distance(words: readonly Word[], { words: name, head, place }: Named): 
   return words.reduce((sum, word) => sum + fit(word, name), begins ? place : place + ELSEWHERE)
 }
 
-/** How well a typed word fits the best of a name's. */
+/** Returns the distance between a typed word and the best matching word of a name; 0 for the same word. */
 function fit(typed: Word, name: readonly Word[]): number {
   let best = Number.POSITIVE_INFINITY
-  // Two letters behind a dropped one stand in too many words: wine in "מיני".
+  // A typed text of two letters isn't compared with `bare`. It would match too often: "יין" (wine) would match "מיני".
   const isLong = typed.text.length > 2
   for (const { text, root, bare } of name) {
     if (root === typed.root) return 0

@@ -10,12 +10,12 @@ test.each([
   ['יוגורט תות', 'מקור חלבון'],
   ['עוגה עם קצפת', 'פחמימות'],
   ['שוקולד מריר', 'חלבי'],
-])('%s stands under %s', (name, shelf) => expect(shelfOf(name)).toBe(shelf))
+])('%s is on the shelf %s', (name, shelf) => expect(shelfOf(name)).toBe(shelf))
 
 const record = (product_id: number, description: string, more: Partial<FoodFileRecord>) =>
   ({ product_id, description, ...more }) as FoodFileRecord
 
-test('every record is kept and found by either name; a measure that is not given is none', () => {
+test('every record is kept and found by its Hebrew or English name, and missing measures are 0', () => {
   const foods = libraryFoods([
     record(2, 'תפוח ', { english_description: ' Apple ', energy_value: '52.04', grams_per_unit: '175.0' }),
     record(1, 'אורז', { energy_value: null }),
@@ -29,7 +29,7 @@ test('every record is kept and found by either name; a measure that is not given
   expect(foodsOn(foods, 'פחמימות', '').map(({ id }) => id)).toEqual([1])
 })
 
-test('values come from the typed amount, not from the whole grams that are stored', () => {
+test('values are calculated from the typed amount, not from the rounded grams that are stored', () => {
   const [food] = libraryFoods([record(1, 'שקדים', { energy_value: '579', protein: '21.15', sodium: '1' })])
   expect(valuesIn(food!, 150.6)).toMatchObject({ calories: 872, protein: 31.9, sodium: 2 })
 })

@@ -1,11 +1,11 @@
 /**
- * The food library as people browse it: every food of the packaged file, on shelves of its own. These are not the
- * shelves of the platform's list (`food-category.ts`), and go by the Hebrew name alone.
+ * Browsing the food library: all foods of the file that ships with the site, grouped into shelves by their Hebrew name.
+ * These shelves differ from the categories of the platform's food table (`food-category.ts`).
  */
 import { type Food, type FoodFileRecord, tenths } from './foods.ts'
 import type { Values } from './menu.ts'
 
-/** In the order of the page. */
+/** Shelves with their icons, in the order of the page. */
 export const SHELVES = {
   'מקור חלבון': '💪',
   פחמימות: '🍞',
@@ -29,7 +29,7 @@ export interface LibraryFood extends Values, Pick<Food, 'unit_g' | 'tbsp_g' | 't
   shelf: Shelf
 }
 
-/** The first shelf of which a name holds a piece. A blank at a piece's end counts: "חלב " is no part of "חלבה". */
+/** Shelves by parts of a food's name. The first match wins. Spaces matter: "חלב " must not match "חלבה". */
 const PIECES: readonly (readonly [shelf: Shelf, pieces: string])[] = [
   [
     'מקור חלבון',
@@ -56,7 +56,7 @@ const PIECES: readonly (readonly [shelf: Shelf, pieces: string])[] = [
 export const shelfOf = (name: string): Shelf =>
   PIECES.find(([, pieces]) => pieces.split('|').some((piece) => name.includes(piece)))?.[0] ?? 'כללי'
 
-/** By name. Also what has no values: one may look it up all the same. */
+/** Converts the file's records, sorted by name. Keeps foods without values, so that people can still look them up. */
 export function libraryFoods(records: readonly FoodFileRecord[]): LibraryFood[] {
   const { compare } = new Intl.Collator('he')
   return records
@@ -82,7 +82,7 @@ export function libraryFoods(records: readonly FoodFileRecord[]): LibraryFood[] 
     .sort((one, other) => compare(one.name, other.name))
 }
 
-/** Null: all shelves. */
+/** Filters foods by shelf and search text. A null `shelf` means all shelves. */
 export function foodsOn(foods: readonly LibraryFood[], shelf: Shelf | null, search: string): LibraryFood[] {
   const text = search.trim().toLowerCase()
   return foods.filter(
@@ -92,7 +92,7 @@ export function foodsOn(foods: readonly LibraryFood[], shelf: Shelf | null, sear
   )
 }
 
-/** What so many grams hold, as it is shown and logged: whole calories and milligrams, tenths of a gram. */
+/** Returns the values of this many grams, rounded for display and the log: whole calories and mg, tenths of a gram. */
 export function valuesIn(food: LibraryFood, grams: number) {
   const part = (value: number) => (value * grams) / 100
   const tenth = (value: number) => Math.round(part(value) * 10) / 10

@@ -20,7 +20,7 @@ const record = (product_id: number, description: string, rest: object = {}) => (
 const row = (id: number, name: string, calories = 100) =>
   rowFood({ id, name, calories, protein: 1.25, carbs: null, fat: 0 })
 
-test('the file’s texts become numbers; records without a name or without any energy stay out', () => {
+test('the file’s texts become numbers, and records without a name or without energy are left out', () => {
   const foods = fileFoods([
     record(7, 'בייגלה '),
     record(8, ' '),
@@ -32,7 +32,7 @@ test('the file’s texts become numbers; records without a name or without any e
   expect(foods[0]).toMatchObject({ unit_g: 175, tsp_g: null, cup_g: null })
 })
 
-test('own foods stand behind the file’s under negative ids, and merging again doubles none', () => {
+test('own foods follow the file’s with negative ids, and merging again duplicates none', () => {
   const file = fileFoods([record(7, 'אורז')])
   const rows = [{ ...row(3, 'אורז'), unit_g: 0 }]
   const foods = withOwnFoods(file, rows)

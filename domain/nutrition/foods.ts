@@ -1,17 +1,16 @@
 /**
- * Food lists: the packaged food file, a coach's own foods, the platform's table. The order of a list matters,
- * since the first match wins everywhere, and a list is never changed in place: what was once worked out about
- * its foods holds for good.
+ * Food lists, built from the food file that ships with the site, a coach's own foods, and the platform's table. Keep a
+ * list's order, because the first match wins everywhere. Never change a list in place, because matches are cached.
  */
 import type { Values } from './menu.ts'
 
-/** Values are those of 100 grams. */
+/** A food with its values per 100 grams. */
 export interface Food extends Values {
-  /** File ids as they are, own foods below 0. */
+  /** The id in the file. Ids of the coach's own foods are negative. */
   id: number
   name: string
   fiber?: number
-  /** Grams of one of each, where known. */
+  /** Weight of one piece, tablespoon, teaspoon, cup and portion in grams, if known. */
   unit_g?: number | null
   tbsp_g?: number | null
   tsp_g?: number | null
@@ -23,7 +22,7 @@ export type Foods = readonly Food[]
 
 type Decimal = string | null
 
-/** What is read of a record of `food_all.json`. Numbers are decimal texts. */
+/** The used fields of a record in `food_all.json`. Numbers are stored as decimal text. */
 export interface FoodFileRecord {
   product_id: number
   description: string
@@ -41,7 +40,7 @@ export interface FoodFileRecord {
   grams_per_cup: Decimal
 }
 
-/** A food as `food_items` and `coach_foods` store it. */
+/** A row of the tables `food_items` and `coach_foods`. */
 interface FoodRow {
   id: number
   name: string
@@ -53,7 +52,7 @@ interface FoodRow {
   unit_g?: number | null
 }
 
-/** The file's foods. What has neither a name nor calories nor protein is of no use in a menu. */
+/** Converts the file's records to foods. Leaves out those without a name, and those without calories and protein. */
 export const fileFoods = (records: readonly FoodFileRecord[]): Food[] =>
   records
     .map(
@@ -87,7 +86,7 @@ export const rowFood = (row: FoodRow): Food => ({
   unit_g: row.unit_g || null,
 })
 
-/** The file's foods and then the coach's own. Always add to the list as the file gave it. */
+/** Adds the coach's own foods after the file's. `file` must not contain own foods already, or they would be doubled. */
 export const withOwnFoods = (file: Foods, rows: readonly FoodRow[]): Food[] => [
   ...file,
   ...rows.map((row) => ({ ...rowFood(row), id: -row.id })),

@@ -11,7 +11,7 @@ test.each([
   ["קוטג' 5%", 'dairy'],
   ['חלבון ביצה', null],
   ['אבקת חלבון', null],
-  // Words match inside others; names are chosen with that in mind.
+  // Words also match inside other words. The food file's names avoid false matches.
   ['חלבונים', 'dairy'],
   ['בוטנים קלויים', 'dairy'],
   ['לחם דגנים', 'meat'],
@@ -21,7 +21,7 @@ test.each([
   expect(foodKosherType(name)).toBe(type)
 })
 
-test('meat stays out of a meal with cheese, unless it takes the place of the cheese', () => {
+test('meat is not allowed in a meal with cheese, unless it replaces the cheese', () => {
   const items = [{ food: 'גבינה לבנה 5%' }, { food: 'לחם' }]
   expect((['meat', 'dairy', null] as const).map(kosherGuard(items))).toEqual([true, false, false])
   expect(kosherGuard(items, 'גבינה לבנה 5%')('meat')).toBe(false)

@@ -1,4 +1,4 @@
-/** Meat and dairy never meet in one meal. A food's name tells which it is, by words that may stand inside others. */
+/** Keeps meat and dairy out of the same meal. Classifies a food by words in its name, which also match inside words. */
 
 export type KosherType = 'meat' | 'dairy' | null
 
@@ -9,7 +9,7 @@ const KOSHER_MEAT_KW = [
   'מקרל', 'סרדינים',
 ]
 
-/** "חלבון" is protein, not milk. */
+/** The first pattern must not match "חלבון", which means protein, not milk. */
 // biome-ignore format: a list of words
 const KOSHER_DAIRY_KW = [
   'חלב(?!ון)', 'מעדן חלבון', 'גבינה', 'גבינת', 'קוטג', 'יוגורט', 'לאבנה', 'שמנת', 'חמאה', 'פרמזן', 'מוצרלה', 'ויי',
@@ -18,14 +18,14 @@ const KOSHER_DAIRY_KW = [
 const meat = new RegExp(KOSHER_MEAT_KW.join('|'))
 const dairy = new RegExp(KOSHER_DAIRY_KW.join('|'))
 
-/** Fish counts as meat. A name with words of both kinds is dairy. */
+/** Returns the type of a food. Fish counts as meat. A name with words of both types is dairy. */
 export function foodKosherType(name: string | null | undefined): KosherType {
   if (!name) return null
   if (dairy.test(name)) return 'dairy'
   return meat.test(name) ? 'meat' : null
 }
 
-/** Would a food of this type clash with one of these? The food that it replaces is not asked. */
+/** Returns a check whether a food of a type would clash with the items. Ignores the item that it replaces. */
 export function kosherGuard(
   items: readonly { food: string }[],
   replaced?: string,

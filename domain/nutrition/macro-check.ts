@@ -1,4 +1,4 @@
-/** Do a food's calories fit its macros? It only informs: a slip would spoil every menu that takes the food. */
+/** Warns the coach when a food's calories don't match its macros. A typo would affect every menu with the food. */
 import { energyOf } from './macro-score.ts'
 import type { Values } from './menu.ts'
 
@@ -7,14 +7,14 @@ interface MacroCheck {
   tone: 'good' | 'warn' | 'quiet'
 }
 
-/** Null: there is nothing to compare yet. */
+/** Returns null while there is nothing to compare. */
 export function checkFoodMacros(food: Values): MacroCheck | null {
   const { calories } = food
   const energy = energyOf(food)
   const shown = Math.round(energy)
   if (!calories && !energy) return null
   if (!calories) return { text: `לפי המאקרו: ~${shown} קל׳`, tone: 'quiet' }
-  // Tenths of grams add up to sums like 48.00000000000001.
+  // Allow for rounding errors: tenths of grams can add up to 48.00000000000001.
   const isNear = Math.abs(calories - energy) <= Math.max(15, 0.12 * calories) + 1e-9
   return isNear
     ? { text: `✓ הערכים מתיישבים (${shown} קל׳ מהמאקרו)`, tone: 'good' }

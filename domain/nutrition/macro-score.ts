@@ -1,9 +1,9 @@
-/** Where the energy of a food comes from, and how alike two foods are by that. The size of the portion does not count. */
+/** Compares foods by the shares of their energy that come from each macro. The size of the portion doesn't matter. */
 import type { Values } from './menu.ts'
 
 type Shares = [protein: number, carbs: number, fat: number]
 
-/** The calories that the macros bring. */
+/** Calculates the calories from the macros. */
 export const energyOf = ({ protein, carbs, fat }: Omit<Values, 'calories'>): number =>
   4 * protein + 4 * carbs + 9 * fat
 
@@ -13,7 +13,7 @@ export function energyShares(macros: Omit<Values, 'calories'>): Shares {
   return [(4 * protein) / energy, (4 * carbs) / energy, (9 * fat) / energy]
 }
 
-/** From 0 to 1. */
+/** Returns the similarity of two foods, from 0 to 1. */
 export function macroScore(item: Values, candidate: Values): number {
   if (!candidate.calories) return 0
   const other = energyShares(candidate)

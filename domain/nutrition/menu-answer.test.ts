@@ -13,7 +13,7 @@ import {
 const item = (food: string, calories = 100, protein = 20) => ({ ...newItem(), food, calories, protein })
 const meal = (name: string, ...items: Meal['items']): Meal => ({ meal: name, items })
 
-test('sums and meals without food are no meals', () => {
+test('rows with sums and meals without food are dropped', () => {
   const variants = [{ label: 'אופציה 2', items: [item('ביצה')] }]
   const answer = [
     meal('בוקר', item('ביצה')),
@@ -30,12 +30,12 @@ test.each([
   [1105, [11]],
   [895, []],
   [889, [-11]],
-])('%i of 1,000 calories is off by %j', (got, pcts) => {
+])('%i of 1,000 calories deviates by %j', (got, pcts) => {
   const plan = [meal('בוקר', item('א', got / 2), item('ב', got / 2))]
   expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(pcts)
 })
 
-test('a correction is taken when it is whole and nearer to the targets', () => {
+test('a correction is accepted if it is complete and closer to the targets', () => {
   const targets = { calories: 1000 }
   const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]
   const fixed = [meal('בוקר', item('א', 400)), meal('ערב', item('ב', 600))]
@@ -45,11 +45,11 @@ test('a correction is taken when it is whole and nearer to the targets', () => {
   )
   expect(betterCorrection(first, [...fixed, sum], targets)).toEqual(fixed)
   expect(betterCorrection(first, first, targets)).toBeNull()
-  // Cut off before dinner, it would meet the target.
+  // Without dinner, the menu would meet the target.
   expect(betterCorrection(first, [meal('בוקר', item('א', 1000))], targets)).toBeNull()
 })
 
-test('other foods are offered for an item of their macro, known ones only, and kosher in their meal', () => {
+test('other foods become alternatives of items with the same macro, if they are known and kosher in the meal', () => {
   const foods = ['חזה עוף', 'חזה הודו', 'קוטג׳ 5%', 'טופו', 'מים'].map((name, id) =>
     rowFood({ id, name, calories: name === 'מים' ? 0 : 100, protein: 20, carbs: 0, fat: 0 }),
   )
@@ -58,12 +58,12 @@ test('other foods are offered for an item of their macro, known ones only, and k
   const lunch = { ...meal('צהריים', item('חזה עוף'), rice, item('ביצה')), ...options }
   const { plan, added, dropped } = applyAgentAlternatives([lunch], foods)
   const offered = plan[0]!.items.map(({ alternatives }) => alternatives?.map(({ name }) => name))
-  // The chicken is replaced by meat alone; the egg beside it by anything but dairy.
+  // Only meat may replace the chicken. Anything but dairy may replace the egg beside it.
   expect(offered).toEqual([['חזה הודו'], undefined, ['חזה עוף', 'חזה הודו', 'טופו']])
   expect([added, dropped]).toEqual([4, 7])
 })
 
-test('whole options are named, cleaned and three at most', () => {
+test('options are named and cleaned, and at most three are kept', () => {
   const options = ['', 'עם ביצים', ' ', '', ''].map((label) => ({
     label,
     items: [{ ...item('ביצה'), _exp: true }, item('')],

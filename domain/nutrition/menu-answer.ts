@@ -1,4 +1,4 @@
-/** From the AI's answer to a menu that can be served: what is no meal goes, sums are held against the targets. */
+/** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
 import { findFood } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
@@ -7,7 +7,7 @@ import { type Targets, targetWords } from './menu-prompt.ts'
 import { optionCount } from './options.ts'
 import { dominantMacro, itemRole } from './roles.ts'
 
-/** The meals of an answer that have food in them, and how many rows were none. */
+/** Returns the answer's meals that contain food, and the number of dropped rows. */
 export function dropNonMeals(answer: unknown): { plan: Meal[]; dropped: number } {
   const { plan, dropped } = stripNonMeals(answer)
   const meals = plan.filter(({ items }) => items.some(({ food }) => food.trim()))
@@ -18,7 +18,7 @@ export interface Deviation {
   label: string
   target: number
   got: number
-  /** Signed, whole. */
+  /** Difference from the target in whole percent; negative when below it. */
   pct: number
 }
 
@@ -29,7 +29,7 @@ const LABELS: Readonly<Record<keyof Values, string>> = {
   fat: 'שומן',
 }
 
-/** Sums of the first options that are more than a tenth off their target. */
+/** Returns the values that are more than 10 % off their target. Counts only each meal's first option. */
 export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviation[] {
   const sums = macroSum(plan.flatMap(({ items }) => items))
   return VALUES.flatMap((value) => {
@@ -44,11 +44,11 @@ export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviat
 /** "+12%", "-15%" */
 export const signedPercent = (pct: number): string => `${pct > 0 ? '+' : ''}${pct}%`
 
-/** Sent once, when an answer could not be read. */
+/** Prompt for a single retry after an answer that couldn't be parsed. */
 export const retryPrompt = (answer: string): string =>
   `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.\n\n${answer}`
 
-/** Sent once, when the sums are off. */
+/** Prompt for a single correction of a menu that misses its targets. */
 export const correctionPrompt = (
   plan: readonly Meal[],
   deviations: readonly Deviation[],
@@ -71,8 +71,8 @@ ${deviations
 ${JSON.stringify(plan)}`
 
 /**
- * The corrected menu, cleaned as the first was; null when it is no better. One that was cut off may meet the
- * targets just because dinner is missing.
+ * Returns the corrected menu, or null if it is no better. Rejects a menu with missing meals or items: an answer that
+ * was cut off could meet the targets only because dinner is missing.
  */
 export function betterCorrection(plan: readonly Meal[], answer: unknown, targets: Targets): Meal[] | null {
   const corrected = dropNonMeals(answer).plan
@@ -91,7 +91,8 @@ const namesOf = (options: unknown): string[] =>
   Array.isArray(options) ? options.filter((name) => typeof name === 'string' && name.trim()) : []
 
 /**
- * The answer's lists of other foods for a meal become alternatives of its items, as far as they are known and fit there.
+ * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods and those
+ * that don't fit the meal.
  */
 export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   let added = 0
@@ -120,7 +121,10 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   return { plan: meals, added, dropped }
 }
 
-/** What may take an item's place: meat for meat, dairy for dairy, and nothing that clashes with the rest of the meal. */
+/**
+ * Returns a check for foods that may replace an item: only meat replaces meat, only dairy replaces dairy, and nothing
+ * may clash with the rest of the meal.
+ */
 function fittingAt({ items }: Meal, place: number): (food: Food) => boolean {
   const types = items.map(({ food }) => foodKosherType(food))
   const own = types[place]
@@ -134,7 +138,7 @@ function fittingAt({ items }: Meal, place: number): (food: Food) => boolean {
 
 const MOST_OPTIONS = 3
 
-/** Whole options of the answer: without empty ones, each named, three at most. `kept` counts all that had food. */
+/** Cleans the answer's options: drops empty ones, names the others, and keeps three. `kept` counts all with food. */
 export function normalizeAgentVariants(plan: readonly Meal[]) {
   let kept = 0
   let dropped = 0

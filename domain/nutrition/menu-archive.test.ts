@@ -11,7 +11,7 @@ const entry = (day: number): ArchivedMenu => ({
 const full = Array.from({ length: 10 }, (_, day) => entry(day))
 const now = new Date('2026-12-25T08:00:00Z')
 
-test('a menu comes back from the archive, and the one that was there goes in', () => {
+test('restoring a menu archives the current one', () => {
   const restored = restoredMenu(full, entry(3), [meal('ערב')], 'לפני שחזור · 25.12.2026', now)!
   expect(restored.plan).toEqual([meal('בוקר 3')])
   expect(restored.archive).toHaveLength(10)
@@ -23,13 +23,13 @@ test('a menu comes back from the archive, and the one that was there goes in', (
   expect(restoredMenu(full, entry(3), [], '', now)!.archive).toHaveLength(9)
 })
 
-test('the entry is found by its date where the archive has moved on, or is gone', () => {
+test('the entry is found by its date after the archive has changed, unless it is gone', () => {
   const moved = [...full.slice(5), entry(11)]
   expect(restoredMenu(moved, entry(6), [], '', now)!.plan).toEqual([meal('בוקר 6')])
   expect(restoredMenu(moved, entry(3), [], '', now)).toBeNull()
 })
 
-test('its line counts meals, not a row with the sums of the day', () => {
+test('the list counts meals, but not a row with the day’s sums', () => {
   const plan = [meal('בוקר'), meal('ערב'), { meal: 'סה"כ', items: [{ ...newItem(), calories: 501 }] }]
   expect(menuCounts({ plan })).toEqual({ meals: 2, calories: 501 })
   expect(menuCounts({ plan: null })).toEqual({ meals: 0, calories: 0 })

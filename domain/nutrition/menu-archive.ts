@@ -1,14 +1,14 @@
-/** A trainee's earlier menus, newest last. Ten are kept. */
+/** The archive of a trainee's earlier menus: the last ten, newest last. */
 import { readAs, recordsIn, textOf } from '../json.ts'
 import { type ArchivedMenu, type Meal, stripNonMeals } from './menu.ts'
 
 const KEPT = 10
 
-/** As somebody stored it. The menus themselves are read when one is opened. */
+/** Reads the stored archive. The menus in it are read only when one is opened. */
 export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
   recordsIn(stored).map((entry) => readAs<ArchivedMenu>(entry, { label: textOf, archived_at: textOf }))
 
-/** With the menu that another one is about to replace. An empty one leaves nothing behind. */
+/** Adds a menu that is about to be replaced. Doesn't add an empty one. */
 export const withReplaced = (
   archive: readonly ArchivedMenu[],
   plan: readonly Meal[],
@@ -18,8 +18,8 @@ export const withReplaced = (
   plan.length ? [...archive, { label, plan, archived_at: now.toISOString() }].slice(-KEPT) : [...archive]
 
 /**
- * An archived menu comes back, and the one that it replaces goes in. The archive may have changed since the entry
- * was shown: it is found by its date, and null says that it is gone.
+ * Restores an archived menu and archives the current one. Finds the entry by date and label, because the archive may
+ * have changed since it was shown. Returns null if the entry is gone.
  */
 export function restoredMenu(
   archive: readonly ArchivedMenu[],
@@ -34,7 +34,7 @@ export function restoredMenu(
   return { plan: stripNonMeals(entry.plan).plan, archive: withReplaced(left, current, replacedAs, now) }
 }
 
-/** What its line says of it. */
+/** Returns the numbers shown in the archive's list. */
 export function menuCounts({ plan }: ArchivedMenu): { meals: number; calories: number } {
   const meals = stripNonMeals(plan).plan
   const calories = meals.flatMap(({ items }) => items).reduce((sum, item) => sum + item.calories, 0)

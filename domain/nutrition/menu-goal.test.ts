@@ -11,6 +11,6 @@ test.each([
   expect(goalHint(chosen, cardGoal, false).text).toBe(text)
 })
 
-test('only three goals of a card are goals of a menu', () => {
+test('menus can be built for only three of a card’s goals', () => {
   expect(['mass', 'peak_week', 'constructor', ''].map(menuGoalOf)).toEqual(['mass', '', '', ''])
 })

@@ -1,4 +1,6 @@
-/** For which goal a menu is built. The trainee's card says it; a menu may be built for another one. */
+/**
+ * The goal for which a menu is built. It defaults to the goal on the trainee's card, but the coach may choose another.
+ */
 
 export const NUTRI_GOALS: Readonly<Record<string, string>> = {
   cut: '🔥 חיטוב',
@@ -6,7 +8,7 @@ export const NUTRI_GOALS: Readonly<Record<string, string>> = {
   recomp: '⚖️ ריקומפוזיציה',
 }
 
-/** With those of a card that no menu is built for. */
+/** Names of all goals that a trainee's card can have, including those without a menu of their own. */
 const NUTRI_GOAL_HE: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
   mass: 'מסה',
@@ -18,7 +20,7 @@ const NUTRI_GOAL_HE: Readonly<Record<string, string>> = {
 const nameOf = (goal: string): string | undefined =>
   Object.hasOwn(NUTRI_GOAL_HE, goal) ? NUTRI_GOAL_HE[goal] : undefined
 
-/** What the card's goal makes of a menu's: empty where no menu is built for it. */
+/** Returns the card's goal if menus can be built for it, or else an empty text. */
 export const menuGoalOf = (cardGoal: string): string => (Object.hasOwn(NUTRI_GOALS, cardGoal) ? cardGoal : '')
 
 interface GoalHint {
@@ -26,7 +28,9 @@ interface GoalHint {
   tone: 'good' | 'warn' | 'quiet'
 }
 
-/** `isOwn`: a trainee without a coach builds for himself, by his own profile. */
+/**
+ * Compares the chosen goal with the card's. `isOwn` is true for a trainee without a coach, who has a profile instead.
+ */
 export function goalHint(chosen: string, cardGoal: string, isOwn: boolean): GoalHint {
   const place = isOwn ? 'פרופיל' : 'כרטיס'
   const source = isOwn ? 'הפרופיל שלך' : 'כרטיס הלקוח'

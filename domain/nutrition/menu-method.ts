@@ -1,12 +1,12 @@
 /**
- * How menus of the platform are built, as the AI is told it, whoever asks. What the food list is called and
- * where it stands differs from request to request: these texts only say that it follows.
+ * The AI prompt's rules for building menus, shared by all menu builders. The food list's title and position differ
+ * between prompts, so these texts only say that a list follows.
  */
 
 export const ROLE = `אתה VODADAZER ID — תזונאי ספורט ברמה הגבוהה ביותר (RD, CISSN), מומחה תזונת פיזיק/פיתוח גוף, מערכת RI Dazededo.
 המטרה: גוף רזה, שרירי ואסתטי, ורק עם אוכל איכותי בסגנון של מפתחי גוף.`
 
-/** With an attached file: it is copied, not improved. */
+/** Rules for a request with an attached file. The AI must copy the file's menu, not improve it. */
 export const FILE_BLOCK = `## 📄 מצב: חילוץ מקובץ מצורף
 **הקובץ המצורף הוא מקור האמת היחיד.**
 1. קרא את כל הקובץ: כל ארוחה, מזון, כמות, אופציה וחלופה.
@@ -18,7 +18,7 @@ export const FILE_BLOCK = `## 📄 מצב: חילוץ מקובץ מצורף
 
 export const NEW_MENU = '## מצב: יצירת תפריט חדש'
 
-/** The numbers are those of a new menu: the others know neither the first rule nor the last. */
+/** Rules for all menus. The numbering leaves room for the first and last rule, which only new menus have. */
 export const RULES = [
   '1. ארוחת בוקר פרווה או חלבית בלבד — בלי בשר, עוף או דגים.',
   '2. אין חלבי עם בשר, עוף או דגים באותה ארוחה (כשרות).',
@@ -52,7 +52,7 @@ export const PRINCIPLES = `## עקרונות התזונה של QL — חובה �
 טז. ירקות וסיבים, וגם מים, הם הבסיס של הארוחות העיקריות. ירקות ירוקים — חופשי.
 יז. סוגי ימים: בנה תפריט בסיס אחד ועוד הבדלים, לא שלושה תפריטים. רוב הארוחות מקבלות "day_type":"any" ומופיעות בכל יום. "training" מסמן רק ארוחות שקיימות ביום אימון בלבד (לפני האימון ואחריו), בדרך כלל 1 עד 3. "rest" מסמן רק ארוחה שבאה במקומן ביום מנוחה, אם יש כזו. "target" הוא יום מסה, רק כשמבקשים אותו במפורש. יום אימון חייב לצאת גבוה בקלוריות מיום מנוחה, וההפרש מגיע מהארוחות המסומנות ולא מבסיס קטן יותר.`
 
-/** The coach's own text is a menu already. */
+/** Rules for a request whose text already is a menu. The AI must keep it as written. */
 export const PRESERVE_BLOCK = `## 🔒 מצב שימור — הבקשה מכילה תפריט מוכן
 הטקסט של המאמן הוא מקור האמת היחיד, והוא גובר על כל ההוראות שמתחתיו.
 1. שמור כל מזון בדיוק כפי שנכתב: אותו שם, אותה כמות, אותה יחידה. אל תחליף, אל תסיר, אל תוסיף ואל "תשפר" דבר.

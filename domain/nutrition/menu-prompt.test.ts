@@ -31,7 +31,7 @@ const asked = {
 }
 const targets = 'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳'
 
-test('each kind of request is sent what holds for it', () => {
+test('each kind of request gets the rules that apply to it', () => {
   const created = buildMenuPrompt(asked)
   for (const piece of [
     '## בקשה:\n"בניית מסה"\n\nמשקל המתאמן: 82.5 ק"ג\n\n',
@@ -58,7 +58,7 @@ test('each kind of request is sent what holds for it', () => {
   )
 })
 
-test('foods stand in their categories, measured ones first, at most 45, and none that is banned', () => {
+test('each category lists at most 45 foods, those with measures first, and no banned ones', () => {
   const list = buildFoodListForPrompt([
     ...Array.from({ length: 50 }, (_, i) => food(`עוף ${i}`)),
     food('שניצל עוף', 200, 150),
@@ -76,7 +76,7 @@ test('foods stand in their categories, measured ones first, at most 45, and none
   ])
 })
 
-test('without a library the 509 common foods take its place', () => {
+test('without a library the prompt lists the 509 common foods', () => {
   const lines = buildFoodListForPrompt([]).split('\n')
   expect(lines).toHaveLength(2 + 509 + 1)
   expect(lines[2]).toBe('חזה עוף צלוי (ללא עור)|165|31|0|3.6')

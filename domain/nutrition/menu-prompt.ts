@@ -1,4 +1,6 @@
-/** What the AI is asked when it builds a menu: in pieces that several builders share, and whole for the coach's. */
+/**
+ * Builds the AI prompt for a menu. Other menu builders reuse its pieces; the whole prompt is for the coach's builder.
+ */
 import { goalWord } from '../goal.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
@@ -17,23 +19,23 @@ import {
   RULES,
 } from './menu-method.ts'
 
-/** What a day should hold. One that is missing or 0 is no target. */
+/** Daily targets. A missing value or 0 means no target. */
 export type Targets = Partial<Values>
 
-/** What the AI is told of the trainee. */
+/** The trainee's data that the prompt contains. */
 interface TraineeFacts {
   /** Kilograms. */
   weight?: number | null
   targets?: Targets
-  /** A key such as "cut". One without a word of its own is sent as it is. */
+  /** A key such as "cut". Unknown keys are sent as they are. */
   goal?: string | null
 }
 
-/** "2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳" */
+/** Formats targets: "2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳". */
 export const targetWords = ({ calories, protein, carbs, fat }: Targets): string =>
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
-/** Lines of what is known, each a piece of its own. */
+/** Returns a prompt line for each known fact about the trainee. */
 export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
@@ -42,7 +44,7 @@ export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[
 
 export const requestPiece = (request: string): string => `## בקשה:\n"${request}"`
 
-/** A menu of the coach's or of a file only gets the rules that hold for any menu. */
+/** Returns the rules. A menu copied from a text or file gets only those that apply to all menus. */
 export const rulesPiece = (isNew: boolean): string =>
   (isNew
     ? ['## חוקי קשיח:', FIRST_RULE_OF_NEW, ...RULES, LAST_RULE_OF_NEW]
@@ -61,12 +63,12 @@ export const joinPieces = (...pieces: string[]): string =>
 export interface MenuRequest extends TraineeFacts {
   request: string
   hasFile: boolean
-  /** Whole versions of each meal, beside its alternatives. */
+  /** True to also ask for complete alternative versions of each meal. */
   wantVariants: boolean
   foods: Foods
 }
 
-/** Is a menu written in the request? It is kept then as it stands. A file goes before it. */
+/** Tells whether the request contains a written menu, which the AI must keep. An attached file takes precedence. */
 export const isPreserved = ({ request, hasFile }: Pick<MenuRequest, 'request' | 'hasFile'>): boolean =>
   !hasFile && looksLikeMenu(request)
 
@@ -77,7 +79,7 @@ export function buildMenuPrompt(asked: MenuRequest): string {
   return joinPieces(
     ROLE,
     requestPiece(request),
-    // A written menu sets the targets, not the reverse.
+    // Leave out the targets for a written menu, because they will be derived from it.
     ...factLines(isWritten ? facts : { ...facts, targets }),
     hasFile ? FILE_BLOCK : NEW_MENU,
     isWritten ? PRESERVE_BLOCK : '',
@@ -121,7 +123,7 @@ const OPTION_WORD = 'אופציה|אופצייה|אפשרות'
 const NUMBERED_OPTION = new RegExp(`(?:${OPTION_WORD})\\s*(?:\\d|ראשונה|שנייה|שלישית|רביעית)`)
 const AMOUNT = /\d\s*(?:גר|ג['׳]|כפות|כף|כפית|יחידות|יח|פרוסות|פרוסה|כוסות|כוס|מ["״]ל)/g
 
-/** Two options, a numbered one, or two amounts: that is a menu and no wish for one. */
+/** Tells a written menu from a wish for one: it has two options, a numbered option, or two amounts. */
 export const looksLikeMenu = (text: string): boolean =>
   [...text.matchAll(new RegExp(OPTION_WORD, 'g'))].length >= 2 ||
   NUMBERED_OPTION.test(text) ||

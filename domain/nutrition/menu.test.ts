@@ -29,12 +29,12 @@ test.each([
   ['ארוחת סיכום', false],
   ['סהר', false],
   ['', false],
-])('a row named %j is a sum, no meal: %s', (name, isSum) => {
+])('a row named %j is a sum and not a meal: %s', (name, isSum) => {
   const { plan, dropped } = stripNonMeals([{ meal: name, items: [food(2000)] }])
   expect([plan.length, dropped]).toEqual(isSum ? [0, 1] : [1, 0])
 })
 
-test('whoever wrote a menu, its meals are complete and keep what only others read', () => {
+test('meals of any writer become complete and keep unknown values', () => {
   const stored = [
     null,
     {
@@ -78,7 +78,7 @@ test.each([
   expect(mealKind({ meal: name, meal_type: 'lunch', items: [] })).toBe('lunch')
 })
 
-test('a menu counts the mean of each meal’s options, a day only the first ones of its own meals', () => {
+test('a menu’s sum uses the average of each meal’s options, a day’s sum only the first options', () => {
   const options = [500, 400].map((calories) => ({ label: '', items: [food(calories)] }))
   const menu = [
     meal(600, { variants: options }),
@@ -91,7 +91,7 @@ test('a menu counts the mean of each meal’s options, a day only the first ones
   expect([planSum([], 'protein'), dayTypeKcal([], 'rest')]).toEqual([0, 0])
 })
 
-test('a typed day target is a whole number above 0, or none', () => {
+test('a typed day target is a whole number above 0, or is removed', () => {
   expect(withDayTarget(null, 'rest', '2450.7')).toEqual({ rest: 2450 })
   expect(withDayTarget({ rest: 2450, training: 2800 }, 'rest', '0')).toEqual({ training: 2800 })
   for (const typed of ['', '-5', 'x']) expect(withDayTarget({ rest: 2450 }, 'rest', typed)).toBeNull()

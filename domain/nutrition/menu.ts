@@ -1,11 +1,11 @@
 /**
- * A trainee's menu: meals with their food, for all days or for some, and the sums that follow from it.
- * Stored menus have several writers, AI among them, and many years; what enters a page or a build passes
- * `stripNonMeals` and is complete then.
+ * A trainee's menu: meals with their food, and the sums calculated from it. Stored menus come from several writers, the
+ * AI among them, and from older versions. `stripNonMeals` converts them to complete records, and every menu that a page
+ * or an AI prompt uses must pass through it.
  */
 import { numberOf, numbersIn, readAs, recordsIn, textOf } from '../json.ts'
 
-/** Kilocalories, and grams of the three macros. */
+/** Calories in kcal, and the three macros in grams. */
 export interface Values {
   calories: number
   protein: number
@@ -15,59 +15,59 @@ export interface Values {
 
 export const VALUES = ['calories', 'protein', 'carbs', 'fat'] as const satisfies (keyof Values)[]
 
-/** The macro that an item is there to supply. */
+/** The macro that an item supplies in its meal. */
 export type Role = 'protein' | 'carbs' | 'fat'
 
-/** A food that the trainee may take in an item's place. It is found by its name: lists number foods differently. */
+/** A food that the trainee may eat instead of an item. Look it up by name, because each food list has its own ids. */
 export interface Alternative {
-  /** 0 when no list had it. */
+  /** 0 when no list had the food. */
   food_id: number
   name: string
 }
 
-/** Its values are those of its amount. */
+/** A food in a meal. Its values are for its whole amount, not for 100 grams. */
 export interface MealItem extends Values {
   food: string
-  /** As written: "150 גרם", "2 כף (30g)", "3 ביצים". */
+  /** The amount as text: "150 גרם", "2 כף (30g)", "3 ביצים". */
   quantity: string
   role?: Role
-  /** In an option: amount and values are typed by hand. */
+  /** Set in a meal's options when the coach enters amount and values by hand. */
   manual?: true
   alternatives?: Alternative[]
-  /** How the editor shows it, kept with it: the household unit, how many of it, and what is open. */
+  /** State of the editor, stored with the item: the household unit, the number of units, and what is expanded. */
   _unit?: string
   _qty?: number
   _exp?: boolean
   _altOpen?: boolean
 }
 
-/** Another whole version of a meal. */
+/** A complete alternative version of a meal. */
 export interface MealOption {
   label: string
   items: MealItem[]
 }
 
 export interface Meal {
-  /** Its name. What the trainee ate of it is logged under this name. */
+  /** The meal's name. The trainee's food log refers to the meal by this name. */
   meal: string
-  /** A key of `MEAL_KINDS`; without one the name tells. */
+  /** A key of `MEAL_KINDS`. Without one, `mealKind` guesses it from the name. */
   meal_type?: string
-  /** A key of `DAY_KINDS`, or "any", as when there is none. */
+  /** A key of `DAY_KINDS`, or "any". Missing means "any". */
   day_type?: string
-  /** Its first option. */
+  /** The food of the first option. */
   items: MealItem[]
-  /** The second option and further ones. The trainee eats one of them all. */
+  /** All further options. The trainee eats one option a day. */
   variants?: MealOption[]
 }
 
 export type DayKind = 'training' | 'rest' | 'target'
 
-/** Calories that the coach declares for a kind of day. They never change what the meals add up to. */
+/** Calorie targets that the coach sets for kinds of days. They don't change the meals' sums. */
 export type DayTargets = Partial<Record<DayKind, number>>
 
 export const readDayTargets = (stored: unknown): DayTargets | null => (stored ? numbersIn(stored) : null)
 
-/** A menu that was replaced. */
+/** A former menu that another one has replaced. */
 export interface ArchivedMenu {
   label?: string
   plan: unknown
@@ -94,10 +94,12 @@ export const newItem = (): MealItem => ({ food: '', quantity: '', calories: 0, p
 
 export const newMeal = (): Meal => ({ meal: '', items: [] })
 
-/** "סיכום יומי", "סה״כ", "Total": the day's sums, written among the meals as if they were food. */
+/**
+ * Matches rows with the day's sums, such as "סיכום יומי", "סה״כ" or "Total", which some writers add among the meals.
+ */
 const SUMMARY = /^\s*(סיכום|סה["'״׳]?כ|סך[\s-]?הכל|total|summary)/i
 
-/** The meals of a stored menu or of an answer, complete, without rows that are none. */
+/** Returns the complete meals of a stored menu or an AI answer. Drops rows that aren't meals, and counts them. */
 export function stripNonMeals(stored: unknown): { plan: Meal[]; dropped: number } {
   if (!Array.isArray(stored)) return { plan: [], dropped: 0 }
   const plan = recordsIn(stored)
@@ -140,7 +142,7 @@ const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>):
 
 const isRole = (value: unknown): value is Role => value === 'protein' || value === 'carbs' || value === 'fat'
 
-/** What a name says about the meal. The first sign wins, and it may stand inside a word. */
+/** Patterns that tell the kind of a meal from its name. The first match wins, even inside a word. */
 const KIND_SIGNS: [sign: RegExp, kind: string][] = [
   [/לפני\s*ה?אימון|pre[\s-]?workout/i, 'pre'],
   [/אחרי\s*ה?אימון|post[\s-]?workout/i, 'post'],
@@ -151,7 +153,7 @@ const KIND_SIGNS: [sign: RegExp, kind: string][] = [
   [/ביניים|נשנוש/, 'snack'],
 ]
 
-/** A key of `MEAL_KINDS`, or empty. */
+/** Guesses a meal's kind from its name. Returns a key of `MEAL_KINDS`, or an empty text. */
 export const guessMealKind = (name: string): string => KIND_SIGNS.find(([sign]) => sign.test(name))?.[1] ?? ''
 
 export const mealKind = ({ meal, meal_type }: Meal): string => meal_type || guessMealKind(meal)
@@ -164,24 +166,24 @@ export function macroSum(items: readonly Values[]): Values {
   return sum
 }
 
-/** The mean over its options: he eats one a day, and none of them counts for more. */
+/** Returns the average over the meal's options, because the trainee eats one of them a day. */
 export function mealAvg({ items, variants = [] }: Meal, value: keyof Values): number {
   const options = [items, ...variants.map((option) => option.items)]
   return options.reduce((sum, option) => sum + macroSum(option)[value], 0) / options.length
 }
 
-/** Of the whole menu, meals of all kinds of days together. */
+/** Sums a value over the whole menu, including the meals of all kinds of days. */
 export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
   Math.round(menu.reduce((sum, meal) => sum + mealAvg(meal, value), 0))
 
-/** Calories of one kind of day, the same for coach and trainee. Only first options count. */
+/** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
 export const dayTypeKcal = (menu: readonly Meal[], kind: string): number =>
   Math.round(
     macroSum(menu.filter((meal) => ['any', kind].includes(dayKindOf(meal))).flatMap(({ items }) => items))
       .calories,
   )
 
-/** The targets after the coach typed into the field of one kind of day. Null: none is left. */
+/** Updates the target for one kind of day with the coach's input. Returns null when no target is left. */
 export function withDayTarget(targets: DayTargets | null, kind: DayKind, typed: string): DayTargets | null {
   const calories = Number.parseInt(typed, 10)
   const { [kind]: _, ...others } = targets ?? {}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { nationalFood } from './national-foods.ts'
 
-test('a record becomes a food; what is missing is 0, and half is rounded up', () => {
+test('missing values of a record become 0, and halves are rounded up', () => {
   const record = {
     shmmitzrach: ' חלב 3% ',
     english_name: '  ',
@@ -29,4 +29,4 @@ test.each([
   { shmmitzrach: null, food_energy: 5 },
   { shmmitzrach: 'מים', food_energy: '' },
   { shmmitzrach: 'מים', food_energy: null },
-])('%j is no food', (record) => expect(nationalFood(record)).toBe(null))
+])('%j is rejected', (record) => expect(nationalFood(record)).toBe(null))

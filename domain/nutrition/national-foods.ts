@@ -1,4 +1,4 @@
-/** A record of the state's nutrition table, per 100 grams, as the system keeps it. */
+/** Converts records of the national nutrition table, with values per 100 grams, to the system's format. */
 
 export const FIELDS = [
   'shmmitzrach',
@@ -13,7 +13,7 @@ export const FIELDS = [
 
 export type NationalRecord = Partial<Record<(typeof FIELDS)[number], unknown>>
 
-/** Null without a name or an energy. */
+/** Returns null for a record without a name or calories. */
 export function nationalFood(record: NationalRecord) {
   const name = textIn(record.shmmitzrach)
   const energy = numberIn(record.food_energy)
@@ -32,7 +32,7 @@ export function nationalFood(record: NationalRecord) {
 
 const textIn = (value: unknown): string => String(value ?? '').trim()
 
-/** Numbers come as such or as texts. */
+/** Reads a number that may be stored as text. */
 function numberIn(value: unknown): number | null {
   const number = Number.parseFloat(textIn(value))
   return Number.isFinite(number) ? number : null

@@ -23,7 +23,7 @@ const item = (food: string, grams: number, quantity = `${grams} גרם`): MealIt
 const option = (...items: MealItem[]) => ({ label: 'אופציה 2', items })
 const lunch = { meal: 'צהריים', items: [item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 10)] }
 
-test('a swapped food brings as much of the macro as the first option’s item in that place', () => {
+test('a swapped food has as much of the macro as the first option’s item at the same index', () => {
   const swap = swapVariantItem(lunch, option(item('ביצה', 60), item('אורז', 100)), 0, ' סלמון', find)
   expect(swap).toEqual({
     option: option(
@@ -41,7 +41,7 @@ test('a swapped food brings as much of the macro as the first option’s item in
   })
 })
 
-test('what can’t be sized is filled in by hand, with the reason', () => {
+test('a food without a calculable amount is entered by hand, with the reason', () => {
   const before = option(item('חזה עוף', 100))
   const cucumber = swapVariantItem(lunch, before, 0, 'מלפפון', find)
   expect(cucumber?.problem).toBe('ל"מלפפון" אין חלבון — מלא כמות ידנית')
@@ -54,7 +54,7 @@ test('what can’t be sized is filled in by hand, with the reason', () => {
 test.each([
   ['carbohydrates first', [item('סלמון', 150), item('אורז', 100), item('שמן זית', 10)], 1, '153 גרם'],
   ['then fat', [item('סלמון', 150), item('שמן זית', 10)], 1, '32 גרם'],
-  // Three eggs are no three grams, and a spoon’s grams stand in brackets.
+  // "3 ביצים" is not 3 grams, and the weight of spoons is in brackets.
   ['eggs by their calories', [item('ביצה', 180, '3 ביצים')], 0, '397 גרם'],
   ['spoons by their grams', [item('אורז', 60, '4 כפות (60 גרם)')], 0, '458 גרם'],
 ])('an option is balanced through one item: %s', (_, items, place, quantity) => {
@@ -63,7 +63,7 @@ test.each([
   expect(balanceVariant(lunch, changed!, find).text).toBe('האופציה כבר מאוזנת')
 })
 
-test('an option is left alone where balancing can’t work', () => {
+test('an option that can’t be balanced stays unchanged', () => {
   expect(balanceVariant(lunch, option(), find).text).toBe('אין פריט שניתן לאזן דרכו')
   const unknown = { ...item('אורז', 100), food: 'xyz' }
   expect(balanceVariant(lunch, option(unknown), find).text).toBe('המזון לא נמצא במאגר')
@@ -71,7 +71,7 @@ test('an option is left alone where balancing can’t work', () => {
   expect(balanceVariant(lunch, huge, find)).toEqual({ text: 'לא ניתן לאזן — הפער גדול מדי', kind: 'err' })
 })
 
-test('fat is trimmed from its separate source, which goes when nothing is left of it', () => {
+test('fat is trimmed from its separate source, which is removed when nothing is left of it', () => {
   const fatter = option(item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 20))
   expect(fatExcess(lunch, fatter)).toBe(10)
   expect(trimFat(lunch, fatter, find)).toMatchObject({
@@ -83,7 +83,7 @@ test('fat is trimmed from its separate source, which goes when nothing is left o
     text: '"שמן זית" הוסר — השומן מגיע ממקור החלבון',
     changed: { items: [{ food: 'סלמון' }, { food: 'אורז' }] },
   })
-  // The oil stands where the first option has its rice: it came in for another role.
+  // The oil is at the index of the first option's rice, so it doesn't count as the source of fat.
   const moved = option(item('סלמון', 210), item('שמן זית', 10))
   expect(trimFat(lunch, moved, find).text).toBe('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
   expect(trimFat(lunch, option(...lunch.items), find)).toEqual({

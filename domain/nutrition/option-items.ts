@@ -1,6 +1,6 @@
 /**
- * Bringing an option of a meal to the values of the first one: another source of the same macro, the same
- * calories, no more fat. Each tool answers with the option as it made it, or says why it could not.
+ * Adjusts an option of a meal to match the first option: swaps a food for another source of the same macro, balances
+ * the calories, and trims excess fat. Each function returns the changed option, or a message that says why it couldn't.
  */
 import { gramsByCalories, valuesIn } from './amounts.ts'
 import type { Food } from './foods.ts'
@@ -13,14 +13,14 @@ type Find = (name: string) => Food | null
 
 const MAX_GRAMS = 1500
 
-/** The item of the first option in the same place tells what an option's item stands for. */
+/** Returns the first option's item at the same index, which defines the role of the option's item. */
 const counterpart = (meal: Meal, option: MealOption, place: number): MealItem =>
   meal.items[place] ?? option.items[place]!
 
 export const optionItemRole = (meal: Meal, option: MealOption, place: number): Role =>
   itemRole(counterpart(meal, option, place))
 
-/** As much of another food as brings the same amount of the macro. Null: it has too little of it. */
+/** Returns the amount of another food that has as much of the macro. Returns null if the food has too little of it. */
 export function convertByRole(source: MealItem, food: Food, role: Role): MealItem | null {
   if (food[role] < ROLE_MIN[role] || source[role] <= 0) return null
   const grams = Math.round((source[role] / food[role]) * 100)
@@ -30,13 +30,13 @@ export function convertByRole(source: MealItem, food: Food, role: Role): MealIte
 
 export interface Swap {
   option: MealOption
-  /** No list has this food: the coach may add it to his own. */
+  /** Set when no list has this food. The coach can then add it to their own foods. */
   unknown?: true
-  /** Why he fills in amount and values by hand. */
+  /** Tells the coach why amount and values must be entered by hand. */
   problem?: string
 }
 
-/** Puts a typed food in an option's item. What can't be sized by itself is filled in by hand. */
+/** Replaces an item of an option with a typed food. If no amount can be calculated, the coach enters it by hand. */
 export function swapVariantItem(
   meal: Meal,
   option: MealOption,
@@ -61,7 +61,7 @@ export function swapVariantItem(
 
 const refused = (text: string) => ({ text, kind: 'err' }) as const
 
-/** Resizes one item, carbohydrates first, until the option has the calories of the first one. */
+/** Resizes one item so that the option has the same calories as the first one. Prefers carbohydrates, then fat. */
 export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
   const missing = macroSum(meal.items).calories - macroSum(option.items).calories
   if (Math.abs(missing) < 5) return { text: 'האופציה כבר מאוזנת', kind: 'ok' }
@@ -78,11 +78,11 @@ export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outc
   return { changed: withItem(option, place, resized(item, food, grams)), text: 'האופציה אוזנה ✓', kind: 'ok' }
 }
 
-/** Grams of fat that an option has over the first one. */
+/** Returns how many more grams of fat an option has than the first one. */
 export const fatExcess = (meal: Meal, option: MealOption): number =>
   Math.round((macroSum(option.items).fat - macroSum(meal.items).fat) * 10) / 10
 
-/** Takes the excess from the option's separate source of fat: what was swapped in for its protein stays. */
+/** Removes excess fat from the option's separate source of fat. Never reduces a food that replaces a protein source. */
 export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
   const excess = fatExcess(meal, option)
   if (excess <= 0.5) return { text: 'אין עודף שומן באופציה הזו', kind: 'ok' }

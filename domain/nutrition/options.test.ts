@@ -12,13 +12,13 @@ import {
 } from './options.ts'
 import { dominantMacro, roleFoods } from './roles.ts'
 
-/** A meal with one food for each option. */
+/** Creates a meal with one food in each option. */
 const meal = (name: string, foods: string, rest: Partial<Meal> = {}): Meal => {
   const [first, ...others] = foods.split(' ').map((food) => [{ ...newItem(), food }])
   const variants = others.map((items, i) => ({ label: `אופציה ${i + 2}`, items }))
   return { meal: name, items: first!, ...(others.length && { variants }), ...rest }
 }
-/** "בוקר: ביצה/טונה": each meal with the food of its options. */
+/** Formats each meal with the food of its options: "בוקר: ביצה/טונה". */
 const written = (menu: readonly Meal[] | undefined) =>
   menu?.map(({ meal, items, variants = [] }) => {
     expect(variants.map(({ label }) => label)).toEqual(variants.map((_, i) => `אופציה ${i + 2}`))
@@ -32,7 +32,7 @@ test.each([
   ['אופציה 2', 'אופציה 2', null],
   [' בוקר אופציה 2', 'בוקר אופציה 2', null],
   ['ארוחת בוקר', 'ארוחת בוקר', null],
-])('%j is %j, number %j', (name, base, number) => {
+])('%j has the base name %j and the option number %j', (name, base, number) => {
   expect([mealBaseName(name), mealOptNum(name)]).toEqual([base, number])
 })
 
@@ -41,17 +41,17 @@ test.each([
   [15, 0, 20, 'fat'],
   [5, 30, 10, 'carbs'],
   [0, 0, 0, 'carbs'],
-])('%i g protein, %i g carbohydrates and %i g fat stand for %s', (protein, carbs, fat, role) => {
+])('%i g protein, %i g carbohydrates and %i g fat have the role %s', (protein, carbs, fat, role) => {
   expect(dominantMacro({ protein, carbs, fat })).toBe(role)
 })
 
-test('sources of a macro are listed by how much they hold, in the list’s order on a tie', () => {
+test('sources of a macro are sorted by content, and on a tie by the list’s order', () => {
   const foods = [9, 30, 7, 30].map((fat, id) => ({ ...newItem(), id, name: `${id}`, fat }))
   expect(roleFoods('fat', foods).map(({ id }) => id)).toEqual([1, 3, 0])
   expect(roleFoods('fat', foods)).toBe(roleFoods('fat', foods))
 })
 
-test('a new option copies the first one and keeps its roles; the last one removed leaves no trace', () => {
+test('a new option copies the first one with its roles, and removing the last option also removes the list', () => {
   const lunch = meal('צהריים', 'עוף')
   const two = addVariant({ ...lunch, items: [{ ...newItem(), food: 'עוף', protein: 30 }] })
   expect(two.variants).toEqual([
@@ -60,7 +60,7 @@ test('a new option copies the first one and keeps its roles; the last one remove
   expect(removeVariant({ ...lunch, variants: two.variants! }, 0)).toEqual(lunch)
 })
 
-test('the next meal joins with all its options, but never another kind of meal or of day', () => {
+test('the next meal is merged with all its options, but only if it has the same kind of meal and day', () => {
   const menu = [meal('בוקר — אופציה 1', 'ביצה קוטג'), meal('ארוחה', 'טונה טופו'), meal('ערב', 'סלט')]
   const merged = mergeMealDown(menu, 0)
   expect(written(merged?.changed)).toEqual(['בוקר: ביצה/קוטג/טונה/טופו', 'ערב: סלט'])
@@ -73,7 +73,7 @@ test('the next meal joins with all its options, but never another kind of meal o
   expect(mergeMealDown(menu, 2)).toBeNull()
 })
 
-test('merging by kind is what splitting undoes', () => {
+test('splitting undoes merging by kind', () => {
   const menu = [
     meal('ביניים', 'תפוח'),
     meal('ארוחת בוקר — אופציה 2', 'טונה'),

@@ -1,11 +1,11 @@
 /**
- * A meal's options: whole versions of it, of which the trainee eats one a day. Older menus keep each of them as a
- * meal of its own, "ארוחת בוקר — אופציה 2"; these tools bring such meals together and part them again.
+ * A meal's options: complete versions of it, of which the trainee eats one a day. Older menus store each option as a
+ * separate meal, "ארוחת בוקר — אופציה 2". These functions merge such meals into one, and split them again.
  */
 import { dayKindOf, MEAL_KINDS, type Meal, type MealItem, type MealOption, mealKind } from './menu.ts'
 import { itemRole } from './roles.ts'
 
-/** What a tool made of a menu or a meal, in words for the coach, or why it left it alone. */
+/** The result of a change, with a message for the coach. Without `changed`, nothing changed and `text` says why. */
 export interface Outcome<Of> {
   changed?: Of
   text: string
@@ -14,7 +14,7 @@ export interface Outcome<Of> {
 
 const refused = (text: string) => ({ text, kind: 'err' }) as const
 
-/** "בוקר — אופציה 2", "בוקר (אופצייה 2)". */
+/** Matches meal names with an option number: "בוקר — אופציה 2", "בוקר (אופצייה 2)". */
 const OPT_RE = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
 
 export const mealBaseName = (name: string): string => (OPT_RE.exec(name)?.[1] ?? name).trim()
@@ -26,11 +26,11 @@ export function mealOptNum(name: string): number | null {
 
 export const optionCount = ({ variants = [] }: Meal): number => 1 + variants.length
 
-/** Copies that keep the role they have now, whatever becomes of their values. */
+/** Copies items and stores their current role, so that it doesn't change when their values are edited. */
 const withRoles = (items: readonly MealItem[]): MealItem[] =>
   items.map((item) => ({ ...structuredClone(item), role: itemRole(item) }))
 
-/** Further options, numbered by their place: the first one added to a meal is its second. */
+/** Adds options to a meal. The first added option is number 2, because the meal's own items are option 1. */
 const withOptions = (meal: Meal, ...added: MealItem[][]): Meal => ({
   ...meal,
   variants: [
@@ -39,11 +39,11 @@ const withOptions = (meal: Meal, ...added: MealItem[][]): Meal => ({
   ],
 })
 
-/** The other meal's food as options of this one. */
+/** Adds the other meal's food to this meal as options. */
 const joined = (meal: Meal, other: Meal): Meal =>
   withOptions(meal, withRoles(other.items), ...(other.variants ?? []).map(({ items }) => items))
 
-/** A new option begins as a copy of the first. */
+/** Adds an option as a copy of the first one. */
 export const addVariant = (meal: Meal): Meal => withOptions(meal, withRoles(meal.items))
 
 export function removeVariant({ variants = [], ...meal }: Meal, index: number): Meal {
@@ -51,7 +51,7 @@ export function removeVariant({ variants = [], ...meal }: Meal, index: number): 
   return left.length ? { ...meal, variants: left } : meal
 }
 
-/** The next meal becomes options of this one. */
+/** Merges the next meal into this one as options. Refuses meals of different kinds or for different kinds of days. */
 export function mergeMealDown(menu: readonly Meal[], index: number): Outcome<Meal[]> | null {
   const [meal, next] = menu.slice(index, index + 2)
   if (!meal || !next) return null
@@ -69,7 +69,7 @@ export function mergeMealDown(menu: readonly Meal[], index: number): Outcome<Mea
   }
 }
 
-/** Each option becomes a meal again, named so that merging by kind finds it. */
+/** Turns each option into a separate meal. Their names have option numbers, so that `mergeGroups` can find them. */
 export function splitMealOptions(menu: readonly Meal[], index: number): Outcome<Meal[]> | null {
   const meal = menu[index]
   if (!meal) return null
@@ -91,11 +91,13 @@ export function splitMealOptions(menu: readonly Meal[], index: number): Outcome<
   }
 }
 
-/** Meals that are options of one another, by their kind (or else their name) and their kind of day. */
+/**
+ * Meals that can be merged as options: same kind of meal (or same name if the kind is unknown) and same kind of day.
+ */
 interface MergeGroup {
-  /** The kind, or the name of meals that have none. */
+  /** The kind of meal, or the name if the kind is unknown. */
   choice: string
-  /** By option number. The first one takes in the others. */
+  /** Sorted by option number. The others are merged into the first. */
   meals: Meal[]
 }
 
@@ -115,7 +117,7 @@ export function mergeGroups(menu: readonly Meal[], choice?: string): MergeGroup[
 
 const number = ({ meal }: Meal) => mealOptNum(meal)!
 
-/** What "אחד אופציות" can be chosen for, in the menu's order. */
+/** Returns the choices for "אחד אופציות", in the menu's order. */
 export const mergeableKinds = (menu: readonly Meal[]): string[] => [
   ...new Set(mergeGroups(menu).map(({ choice }) => choice)),
 ]
@@ -123,7 +125,7 @@ export const mergeableKinds = (menu: readonly Meal[]): string[] => [
 export const kindLabel = (kind: string): string =>
   Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]! : kind
 
-/** All options of one kind of meal come together, each group where its first meal stood. */
+/** Merges all options of one kind of meal. Each merged meal takes the position of the group's first meal. */
 export function autoMergeOptions(menu: readonly Meal[], choice: string): Outcome<Meal[]> {
   const groups = mergeGroups(menu, choice)
   if (!groups.length) return refused('לא נמצאו ארוחות בשם "… אופציה 2" למיזוג')

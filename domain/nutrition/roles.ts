@@ -1,14 +1,14 @@
-/** What an item stands for in its meal: the protein, the carbohydrates or the fat. */
+/** The role of an item in its meal: source of protein, carbohydrates or fat. */
 import type { Food, Foods } from './foods.ts'
 import { energyShares } from './macro-score.ts'
 import type { MealItem, Role, Values } from './menu.ts'
 
 export const ROLE_LABEL: Readonly<Record<Role, string>> = { protein: 'חלבון', carbs: 'פחמימה', fat: 'שומן' }
 
-/** Grams in 100 from which a food is a source of it. */
+/** A food counts as a source of a macro if 100 grams have at least this many grams of it. */
 export const ROLE_MIN: Readonly<Record<Role, number>> = { protein: 8, carbs: 15, fat: 8 }
 
-/** Protein as soon as it brings three tenths of the energy, else the heavier of the other two. */
+/** Returns protein if it gives at least 30 % of the energy, or else the heavier of the other two macros. */
 export function dominantMacro(macros: Omit<Values, 'calories'>): Role {
   const [protein] = energyShares(macros)
   if (protein >= 0.3) return 'protein'
@@ -19,7 +19,7 @@ export const itemRole = (item: MealItem): Role => item.role ?? dominantMacro(ite
 
 const known = new WeakMap<Foods, Partial<Record<Role, Food[]>>>()
 
-/** The 300 richest sources of a macro, worked out once for each list of foods. */
+/** Returns the 300 richest sources of a macro. Cached for each list of foods. */
 export function roleFoods(role: Role, foods: Foods): readonly Food[] {
   const lists = known.get(foods) ?? {}
   known.set(foods, lists)

@@ -20,16 +20,16 @@ const item = { ...newItem(), food: 'טחינה' }
 
 test.each([
   ['טחינה', {}, 'גרם 1, כף 15, כפית 5'],
-  // A longer name is another food: its own measures, or what any food can be counted in.
+  // A longer name is another food. It uses its own measures, or else the general units.
   ['טחינה 60%', { unit_g: 50, cup_g: 240, portion_g: 50 }, 'גרם 1, יחידה 50, כוס 240'],
   ['טחינה 60%', { tsp_g: 5, portion_g: 50 }, 'גרם 1, כפית 5, מנה 50'],
   ['טחינה 60%', {}, 'גרם 1, כף 15, כפית 5, כוס 240, יחידה 100, פרוסה 30, חצי 50'],
-])('%s with the measures %j is counted in %s', (name, measures, units) => {
+])('%s with the measures %j has the units %s', (name, measures, units) => {
   const listed = getUnitsForFood(name, [food(name, 100, measures)])
   expect(listed.map((unit) => `${unit.name} ${unit.grams}`).join(', ')).toBe(units)
 })
 
-test('the table counts 60 foods in 85 ways, and its units have their plurals', () => {
+test('the table has 85 units for 60 foods, and the units have plurals', () => {
   const units = [...FOOD_UNITS_MAP.values()].flat()
   expect([FOOD_UNITS_MAP.size, units.length, new Set(units.map(({ name }) => name)).size]).toEqual([
     60, 85, 29,
@@ -45,12 +45,12 @@ test.each([
   ['שיבולת שועל', 370, 296, '1 כוס'],
   ['שיבולת שועל', 370, 148, '4 כפות'],
   ['אורז בסמטי', 130, 585, '450g'],
-  // Its only unit is too light, and a roll is no slice of bread.
+  // The first food's only unit is too light. A roll doesn't use the units of bread.
   ['שקדים', 579, 29, '5g'],
   ['לחמנייה', 280, 140, '50g'],
   ['מים', 0, 100, ''],
   ['אורז', 130, 0, ''],
-])('%s of %i calories carries %i in %j', (name, per100, calories, amount) => {
+])('%s with %i calories per 100 g has %i calories in %j', (name, per100, calories, amount) => {
   expect(formatChipQty(name, food(name, per100), calories)).toBe(amount)
   expect(formatChipQty(name, null, calories)).toBe('')
 })
@@ -69,7 +69,7 @@ test.each([
   ['0.5 ק"ג', null, null],
   ['לפי הטעם', null, null],
   ['0', null, null],
-])('%j is typed as %j and names %j grams', (text, typed, grams) => {
+])('%j is parsed as %j and names %j grams', (text, typed, grams) => {
   const said = typedAmount(text, getUnitsForFood('טחינה', []), 'טחינה')
   expect(said && [said.count, said.unit?.name].join(' ').trim()).toBe(typed)
   expect(gramsNamed(text)).toBe(grams)
@@ -77,7 +77,7 @@ test.each([
 
 const roll = food('לחמנייה מלאה', 250, { unit_g: 70, portion_g: 140 })
 test.each([
-  // A food's own word counts its pieces.
+  // The food's own name counts pieces.
   ['ביצה', '3 ביצים', 180],
   ['ביצה', 'ביצה אחת', 60],
   ['ביצה', 'שתי ביצים קשות', 120],
@@ -86,7 +86,7 @@ test.each([
   ['לחמנייה מלאה', '2 לחמניות', 140],
   ['לחמנייה מלאה', 'שתי מנות', 280],
   ['פיתה מלאה', 'חצי פיתה', 30],
-  // Fractions, as people write them.
+  // Written fractions.
   ['אורז מבושל', 'חצי כוס', 80],
   ['אורז מבושל', '1/2 כוס', 80],
   ['אורז מבושל', '½ כוס', 80],
@@ -95,23 +95,23 @@ test.each([
   ['אורז מבושל', '1½ כוסות', 240],
   ['אורז מבושל', '2 וחצי כפות', 37.5],
   ['אורז מבושל', '2 כפות וחצי', 37.5],
-  // Whose weight nobody knows.
+  // Units of unknown weight.
   ['חלבון ביצה', '3 ביצים', null],
   ['חלב', '2 חלב', null],
   ['לביבה', '2 לביבות', null],
   ['ביצה', '2-3 ביצים', null],
   ['ביצה', '', null],
-])('of %s, %j weighs %j grams', (name, text, grams) => {
+])('for %s, %j weighs %j grams', (name, text, grams) => {
   const said = typedAmount(text, getUnitsForFood(name, [roll, food('לביבה', 200)]), name)
   expect(said && said.count * said.unit!.grams).toBe(grams)
 })
 
-test('a unit is named in short, and of several the first one is meant', () => {
+test('a short unit name finds the first matching unit', () => {
   const unitOf = (text: string) => typedAmount(text, getUnitsForFood('קוטג׳', []), 'קוטג׳')?.unit?.name
   expect(['3 כפות', '3 כפות גדושות', '1 כפית'].map(unitOf)).toEqual(['כף שטוחה', 'כף גדושה', 'כפית'])
 })
 
-test('an amount counts the chosen unit, and its text and values follow', () => {
+test('a typed amount uses the chosen unit and updates text and values', () => {
   const units = getUnitsForFood('טחינה', [])
   const spoons = setItemQty(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
   expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
@@ -125,22 +125,22 @@ test('an amount counts the chosen unit, and its text and values follow', () => {
   expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
   expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })
   expect(setItemQty(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
-  // The food was renamed since: its spoons are gone.
+  // The food was renamed, so it no longer has spoons as a unit.
   expect(recalcItemMacros({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
 })
 
 test.each([
   [{ quantity: '150 גרם' }, 150],
   [{ quantity: '2 כף (30g)', _unit: 'כף', _qty: 2 }, 2],
-  // Written by the AI, and never counted since.
+  // Written by the AI and never edited.
   [{ quantity: '2 כפות (40 גרם)' }, 40],
   [{ quantity: '3 ביצים', calories: 960 }, 150],
   [{ quantity: '' }, 100],
-])('the unit of %j is counted %i times', (written, count) => {
+])('the count of %j is %i', (written, count) => {
   expect(countOf({ ...item, ...written }, tahini)).toBe(count)
 })
 
-test('another food takes the weight that stands there, else 100 grams', () => {
+test('a replaced food keeps the written weight, or else gets 100 grams', () => {
   expect(withFood({ ...item, quantity: '200 גרם' }, tahini)).toMatchObject({
     quantity: '200 גרם',
     calories: 1280,

@@ -1,19 +1,19 @@
 /**
- * Household units: what a spoon, a slice or a piece of a food weighs, how a unit is named when there are
- * several, and what a written amount says. Trainees don't weigh their food.
+ * Household units, because trainees don't weigh their food: the weight of a spoon, slice or piece of each food, the
+ * units' plurals, and the parsing of written amounts.
  */
 import { _normFood, foodNamed, meansSame, withoutState } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 
 export interface Unit {
   name: string
-  /** Of one. */
+  /** Weight of one unit. */
   grams: number
 }
 
 export const GRAM: Unit = { name: 'גרם', grams: 1 }
 
-/** By the food's name, in the order in which they are looked up and offered. */
+/** Units by food name, in the order in which they are offered. Lookups by the start of a name use the first match. */
 // biome-ignore format: a table reads best with a food on each line
 const FOOD_UNITS: [food: string, ...units: [name: string, grams: number][]][] = [
   ['קוטג׳', ['כף שטוחה', 15], ['כף גדושה', 25], ['כפית', 8], ['קופסה', 250]],
@@ -82,7 +82,7 @@ export const FOOD_UNITS_MAP: ReadonlyMap<string, readonly Unit[]> = new Map(
   FOOD_UNITS.map(([food, ...units]) => [food, units.map(([name, grams]) => ({ name, grams }))]),
 )
 
-/** Of a food that nobody has measured. */
+/** Units for foods without known measures. */
 const GENERIC_UNITS: readonly Unit[] = [
   GRAM,
   { name: 'כף', grams: 15 },
@@ -93,7 +93,7 @@ const GENERIC_UNITS: readonly Unit[] = [
   { name: 'חצי', grams: 50 },
 ]
 
-/** A unit that is missing here has one name for all numbers. */
+/** Plurals of the units. Units missing here don't change in the plural. */
 const UNIT_PLURAL: Readonly<Record<string, string>> = {
   פרוסה: 'פרוסות',
   'פרוסה ארוזה': 'פרוסות ארוזות',
@@ -126,11 +126,11 @@ const UNIT_PLURAL: Readonly<Record<string, string>> = {
   'חלבון אחד': 'חלבונים',
 }
 
-/** A unit's name as it stands after a number. */
+/** Returns the unit's name in singular or plural, to follow the count. */
 export const unitDisplay = (name: string, count: number): string =>
   count > 1 && Object.hasOwn(UNIT_PLURAL, name) ? UNIT_PLURAL[name]! : name
 
-/** What an amount of this food can be counted in, grams first. */
+/** Returns the units for a food, grams first. */
 export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
   const units = FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(foodNamed(name, foods))
   return units.length ? [GRAM, ...units] : GENERIC_UNITS
@@ -145,7 +145,7 @@ function measuresOf(food: Food | null): Unit[] {
   return isNew ? [...units, { name: 'מנה', grams: portion }] : units
 }
 
-/** "לחם קל" is counted as "לחם" is, "לחמנייה" is not. */
+/** Finds units by the first words of a name: "לחם קל" uses the units of "לחם", but "לחמנייה" doesn't. */
 function unitsByBeginning(name: string): readonly Unit[] {
   const exact = FOOD_UNITS_MAP.get(name)
   if (exact) return exact
@@ -154,7 +154,9 @@ function unitsByBeginning(name: string): readonly Unit[] {
   return []
 }
 
-/** How much of a food has these calories, as people would measure it: "1.5 כפות", "125g". Empty: unknown. */
+/**
+ * Returns the amount of a food with these calories in household units, "1.5 כפות", or grams, "125g". Empty if unknown.
+ */
 export function formatChipQty(name: string, food: Food | null, calories: number): string {
   if (!calories || !food?.calories) return ''
   const weight = Math.round((calories / food.calories) * 100)
@@ -169,14 +171,14 @@ export function formatChipQty(name: string, food: Food | null, calories: number)
 
 interface TypedAmount {
   count: number
-  /** Null: a bare number counts what was counted before. */
+  /** Null when only a number was typed. It then counts the item's current unit. */
   unit: Unit | null
 }
 
-/** Drinks weigh as much as they fill. */
+/** Words for grams. Millilitres count as grams too, because most drinks weigh about 1 gram per ml. */
 const GRAM_WORD = /^(גרם|גרמים|גר|ג|grams?|gr|g|מ"?ל|ml)'?$/i
 
-/** Fractions and numbers as people write them, and what they are in digits. The order counts. */
+/** Replacements that turn written numbers and fractions into digits. They are applied in this order. */
 const IN_DIGITS: [written: RegExp, digits: string][] = [
   [/½/g, ' 1/2'],
   [/¼/g, ' 1/4'],
@@ -193,19 +195,19 @@ const IN_DIGITS: [written: RegExp, digits: string][] = [
   [/^(\D+) וחצי$/, '1.5 $1'],
 ]
 
-/** "חצי כוס" → "0.5 כוס", "1 1/2 כפות" → "1.5 כפות", "כוס" → "1 כוס". */
+/** Converts numbers in an amount to digits: "חצי כוס" → "0.5 כוס", "1 1/2 כפות" → "1.5 כפות", "כוס" → "1 כוס". */
 function inDigits(text: string): string {
   const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), _normFood(text)).trim()
   if (written && !/\d/.test(written)) return `1 ${written}`
   return written.replace(/(?:(\d+) )?(\d+)\/([1-9]\d*)/, (_, whole = 0, part, of) => `${+whole + part / of}`)
 }
 
-/** What one of a food is: an egg, a slice of bread, a steak. */
+/** Units that mean one piece of a food, such as an egg, a slice of bread or a steak. */
 const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה)/
 
 /**
- * What is typed into an amount: "150", "5 כפות", "חצי כוס", "2 כף (30g)". The food's own word counts its pieces: "3 ביצים".
- * Null: there is no number, or 0, or it counts something whose weight nobody knows.
+ * Parses a typed amount: "150", "5 כפות", "חצי כוס", "2 כף (30g)". The food's own name counts pieces: "3 ביצים".
+ * Returns null without a number above 0, and for units of unknown weight.
  */
 export function typedAmount(text: string, units: readonly Unit[], food: string): TypedAmount | null {
   const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
@@ -222,7 +224,7 @@ export function typedAmount(text: string, units: readonly Unit[], food: string):
 const isSaid = (unit: string, word: string): boolean =>
   [unit, unitDisplay(unit, 2)].some((name) => meansSame(name, word))
 
-/** Of a food that nobody has measured, a piece could weigh anything. */
+/** Finds the unit for one piece, if the word names the food itself. Foods without known measures have none. */
 const pieceOf = (food: string, word: string, units: readonly Unit[]): Unit | undefined =>
   units !== GENERIC_UNITS && meansSame(food, word) ? units.find(({ name }) => PIECE.test(name)) : undefined
 
@@ -231,8 +233,8 @@ const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)
 const BARE = new RegExp(`^\\s*${NUMBER}\\s*$`)
 
 /**
- * The weight that a written amount names: "150 גרם", "2 כפות (40 גרם)", "125g", or a bare number. Null for
- * "3 ביצים": what stands there weighs something else.
+ * Returns the grams named in a written amount: "150 גרם", "2 כפות (40 גרם)", "125g", or only a number. Returns null for
+ * "3 ביצים", where the number isn't a weight.
  */
 export function gramsNamed(quantity: string): number | null {
   const inBrackets = /\(([^)]*)\)/.exec(quantity)?.[1] ?? ''
