@@ -20,7 +20,7 @@ interface BarChart {
   label: string
   /** Oldest first. */
   bars: readonly Bar[]
-  /** What its parts are called: upper, foot, and a loss, which is named only where there is one. */
+  /** The legend's names for the upper part, the lower part, and a loss, which is shown only if there is one. */
   parts?: readonly [string, string, string]
   /** Formats the difference shown above the chosen bar. As money by default. */
   text?(left: number): string

@@ -1,6 +1,6 @@
 /**
- * Shows notices, menus and suggestions above everything else on the page. Safari before 17 has no popovers: there their
- * `position: fixed` and `z-index` do it.
+ * Shows toasts, menus and suggestions above everything else on the page. Safari before 17 has no popovers: there
+ * `position: fixed` and `z-index` in their styles do the same.
  */
 const isSupported = 'showPopover' in (globalThis.HTMLElement?.prototype ?? {})
 
@@ -42,7 +42,7 @@ function openFixed(element: HTMLElement, closed: () => void): () => void {
   }
   const leaveByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
-    event.preventDefault() // only the menu closes, not the window around it
+    event.preventDefault() // closes only the menu, not the dialog around it
     close()
   }
   document.addEventListener('pointerdown', leaveByPress, options)

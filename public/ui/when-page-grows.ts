@@ -1,9 +1,9 @@
 /**
- * Calls `then` at once, and whenever the page's height has changed, before that is painted. Returns a function that
- * ends it.
+ * Calls `then` at once and whenever the page's height changes, before the next paint. Returns a function that stops
+ * this.
  *
- * It looks only once a frame: when `then` scrolls, lines come into view and the page grows again, which browsers would
- * report as an error of the observer.
+ * It runs at most once per frame. `then` may scroll, and the lines that come into view make the page grow again:
+ * without the limit, browsers would report a ResizeObserver error.
  */
 export function whenPageGrows(then: () => void): () => void {
   let height = Number.NaN

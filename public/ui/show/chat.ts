@@ -1,4 +1,6 @@
-/** The parts of a chat: a coach with two trainees, and the group as a trainee sees it. What is written stays here. */
+/**
+ * The parts of a chat: a coach with two trainees, and the group as a trainee sees it. Messages aren't sent anywhere.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { boardCard, bubble, sender } from '../../shared/chat/bubble.ts'
@@ -56,7 +58,7 @@ type Chat = keyof typeof chats
 let threads: Record<Chat, Thread> | null = null
 let chosen: Chat = 'dana'
 
-/** Files go to the folder of whoever is signed in; nobody is, and none is taken. */
+/** Sends as the signed-in user, if there is one: files can only be uploaded to that user's own folder. */
 async function begin(): Promise<void> {
   const session = await sb.auth.session()
   const thread = (rows: Message[], writer: string, words = coachWords): Thread => {

@@ -1,4 +1,4 @@
-/** A coach's lobby with his list of trainees, made of the parts. */
+/** An example screen: a coach's lobby with the list of trainees. */
 import { html } from 'lit-html'
 import { redraw } from '../draw.ts'
 import { searchField } from '../field.ts'

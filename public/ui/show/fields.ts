@@ -1,4 +1,4 @@
-/** Everything that is filled in. */
+/** Examples of all form fields. */
 import { html } from 'lit-html'
 import { redraw } from '../draw.ts'
 import {

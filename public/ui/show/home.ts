@@ -1,4 +1,4 @@
-/** A trainee's home, made of the parts. */
+/** An example screen: a trainee's home. */
 import { html } from 'lit-html'
 import { numberInput } from '../field.ts'
 import { bottomBar } from '../nav.ts'

@@ -1,4 +1,4 @@
-/** Shows the whole look on one page: every part by itself, and three screens made of them. Development only. */
+/** The page `/ui/`: shows every part by itself, and example screens built from them. Development only. */
 import { html } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draw, drawnBy, redraw } from '../draw.ts'

@@ -1,4 +1,4 @@
-/** Numbers, what came of them, and lines that offer something: money, requests, a table of coaches. */
+/** Examples of numbers, charts, list rows with actions, and tables: money, requests, coaches. */
 import { html } from 'lit-html'
 import { barChart } from '../bar-chart.ts'
 import { redraw } from '../draw.ts'

@@ -1,4 +1,4 @@
-/** Everything that only has to be looked at. */
+/** Examples of all parts that only display something. */
 import { html } from 'lit-html'
 import { avatar } from '../avatar.ts'
 import { press } from '../button.ts'
@@ -122,7 +122,7 @@ const people = () => html`
     </div>
   </section>`
 
-/** Three seconds of a tone, as a recording without a file. */
+/** Creates a recording of three seconds, so that the page needs no sound file. */
 function tone(): string {
   const rate = 8000
   const bytes = new Uint8Array(44 + 3 * rate)

@@ -1,4 +1,4 @@
-/** A week of classes, one day of them, and a trainee's own bookings. */
+/** Examples of the calendar: a week of classes, a single day, and a trainee's bookings. */
 import { html } from 'lit-html'
 import { addDays, todayStr } from '../../../domain/calendar.ts'
 import { weekStartSunday } from '../../../domain/week.ts'

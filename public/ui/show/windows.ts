@@ -1,4 +1,4 @@
-/** Everything that opens above the page. */
+/** Examples of everything that opens above the page: dialogs, sheets, menus, toasts. */
 import { html } from 'lit-html'
 import { ask, askNumber, askText, tell } from '../ask.ts'
 import { press } from '../button.ts'

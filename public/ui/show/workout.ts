@@ -1,4 +1,4 @@
-/** A live workout, made of the parts. */
+/** An example screen: a live workout. */
 import { html } from 'lit-html'
 import { redraw } from '../draw.ts'
 import { numberInput } from '../field.ts'
