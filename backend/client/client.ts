@@ -1,8 +1,8 @@
 /**
- * `sb`: the one way in which pages and server functions reach the backend.
+ * Creates `sb`, the client library that pages and server functions use for all access to the backend.
  *
- * With a store (a browser's local storage) it speaks for whoever signed in on this device; without one, as
- * in a server function, for its key.
+ * In a browser, requests are sent as the person who is signed in on this device. In a server function, they are sent
+ * with the server key.
  */
 import { Listening } from './listen.ts'
 import { type Answer, type Connection, type PlainRequest, type Question, send } from './request.ts'
@@ -17,20 +17,20 @@ export type { Session, SessionEvent } from './session.ts'
 export type { Condition, NewRow } from './tables.ts'
 
 interface ConnectOptions {
-  /** The backend's address, without a slash at the end. */
+  /** The backend's address, without a trailing slash. */
   url: string
   /** The publishable key on pages, the server key in functions. */
   key: string
   store?: Store
-  /** What carries the questions. A server function's need not leave the process. */
+  /** Replaces `fetch`. Server functions use this to call the backend within the same process. */
   fetch?: typeof fetch
-  /** Asked when a mailed link would sign in somebody else than who is signed in here. Without it, nobody changes. */
+  /** Called when a mailed link would replace the signed-in person with somebody else. By default, it may not. */
   mayReplace?: (here: string, coming: string) => Promise<boolean>
 }
 
 type ProcedureName = keyof Procedures & string
 type Arguments<P extends ProcedureName> = Procedures[P]['args']
-/** A procedure that needs nothing may be called with nothing. */
+/** Makes `args` optional for procedures without required arguments. */
 type Given<P extends ProcedureName> =
   object extends Arguments<P> ? [args?: Arguments<P>] : [args: Arguments<P>]
 
@@ -48,9 +48,9 @@ export function connect({
   const isPage = store !== undefined || 'document' in globalThis
 
   /**
-   * In the name of the one who signed in. His token may end before its time: with a new password, a new address,
-   * or his account. Then the request goes out again with a renewed one; where none is to be had, his session has
-   * ended, and whoever listens to `onChange` hears of it. If he is waited for, so does the request.
+   * Sends a request as the signed-in person. A new password, a new address or a deleted account can end a token early.
+   * The request is then sent again with a renewed token. If the token can't be renewed, the session has ended, and
+   * `onChange` listeners are called. After `waitFor`, the request waits until the same person has signed in again.
    */
   async function fetchAsHim(path: string, request: PlainRequest = {}): Promise<Response> {
     const session = await sessions.held()
@@ -81,23 +81,23 @@ export function connect({
   return {
     from: <T extends TableName>(table: T) => new Table(connection, table),
 
-    /** Calls a procedure of the database by its arguments' names. */
+    /** Calls a database procedure with named arguments. */
     rpc: <P extends ProcedureName>(name: P, ...[args]: Given<P>): Promise<Answer<Procedures[P]['result']>> =>
       connection.ask(`/rest/v1/rpc/${name}`, { body: args ?? {} }),
 
-    /** Calls a server function: JSON in, JSON out. */
+    /** Calls a server function. `seconds` is the timeout. */
     call: <T = unknown>(name: string, body: unknown = {}, seconds?: number): Promise<Answer<T>> =>
       connection.ask(`/functions/v1/${name}`, { body, seconds }),
 
-    /** Any request to the backend, as whoever is signed in, and its answer as it came. */
+    /** Sends any request to the backend as the signed-in person, and returns the plain `Response`. */
     fetch: fetchAsHim,
 
     storage: (bucket: string) => new Bucket(connection, bucket),
 
     /**
-     * Hands over rows as they are inserted, as far as this caller may read them; reconnects by itself. What there is
-     * already `read` reads: it is called when from then on each row is told, at the beginning and after each gap.
-     * The channel's name tells who listens, and chooses nothing.
+     * Calls `onRow` with each newly inserted row that the caller may read. Reconnects by itself. `read` must load the
+     * existing rows: it is called once new rows are being received, at the start and after each interruption. The
+     * channel's name is for the reader of the code only.
      */
     listen: <T extends TableName>(
       _channel: string,
@@ -108,28 +108,28 @@ export function connect({
     ) => listening.open(table, filter as Record<string, string>, onRow as (row: object) => void, read),
 
     auth: {
-      /** Who is signed in, with a token that is still good; null when nobody is. */
+      /** Returns the signed-in person with a valid token, or null. */
       session: () => sessions.current(),
-      /** Tells who is signed in, then everybody who comes and goes, in other tabs too. Returns its end. */
+      /** Calls back with the current session, then on each sign-in and sign-out in any tab. Returns an unsubscriber. */
       onChange: (listener: SessionListener) => sessions.onChange(listener),
-      /** Tells the old and the new address when whoever is signed in got another one, in other tabs too. */
+      /** Calls back with the old and the new address when the signed-in person's address changes, in any tab. */
       onNewAddress: (listener: AddressListener) => sessions.onNewAddress(listener),
-      /** Without `remember`: as whoever was here last wanted it. */
+      /** `remember` keeps the session after the browser closes. Omitted: as chosen at the last sign-in here. */
       signIn: (email: string, password: string, remember?: boolean) =>
         sessions.signIn(email, password, remember),
       waitFor: (email: string) => sessions.waitFor(email),
-      /** Mails a link that signs in once, on the page that it returns to. */
+      /** Mails a one-time link that opens the page `returnTo` and signs in there. */
       sendLink: (email: string, returnTo: string) =>
         ask<null>('/auth/v1/link', { body: { email, return_to: returnTo } }),
       renew: () => sessions.renew(),
       /** Ends the session on every device, or on this one alone. */
       signOut: (options?: { thisDevice?: boolean }) => sessions.signOut(options),
       setPassword: (password: string) => connection.ask<null>('/auth/v1/password', { body: { password } }),
-      /** For server functions: whose token this is. An account that is gone is an error. */
+      /** For server functions: returns the owner of a token. Fails if the account no longer exists. */
       userOf: (token: string) =>
         ask<{ email: string }>('/auth/v1/user', { headers: { authorization: `Bearer ${token}` } }),
 
-      /** Accounts of others: server key only. */
+      /** Manages other people's accounts. Needs the server key. */
       admin: {
         find: (email: string) => account<{ email: string } | null>('find', { email }),
         create: (email: string, password: string) => account('create', { email, password }),
@@ -141,7 +141,7 @@ export function connect({
   }
 }
 
-/** A token from the future will be good in a moment, and a new one would be issued later still. */
+/** Whether the token needs renewal. One "from the future" (PGRST303) doesn't: it becomes valid in a moment. */
 const isEnded = async (answer: Response): Promise<boolean> =>
   answer.status === 401 && !(await answer.clone().text()).includes('PGRST303')
 
@@ -149,11 +149,11 @@ function browserStore(): Store | undefined {
   try {
     return globalThis.window?.localStorage
   } catch {
-    return undefined // a browser that forbids storage: signing in lasts for this page
+    return undefined // the browser forbids storage, so the session ends with this page
   }
 }
 
-/** Keeps the session as long as the program runs. */
+/** A store that lasts as long as the page or process. */
 function memory(): Store {
   const kept = new Map<string, string>()
   return {

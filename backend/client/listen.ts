@@ -1,8 +1,8 @@
 /**
- * New rows as they are written. All channels of a page share one answer of the server that never ends:
- * browsers allow a site only a few requests at a time. Whatever happens to it (a tunnel, a sleeping phone, a
- * token that runs out), it is asked for again. Only what is written while the server listens is told; what was written
- * before, the page reads. It is told when: what falls between reading and listening would otherwise show nowhere.
+ * Receives new rows as they are inserted. All channels of a page share one event stream, because browsers allow a site
+ * only a few simultaneous requests. If the stream ends (a tunnel, a sleeping phone, an expired token), it is reopened.
+ * It delivers only rows inserted while it is open. The page must load earlier ones, and only once the stream is open, or
+ * it would miss a row inserted between loading and listening.
  */
 import type { Connection } from './request.ts'
 import { withLinksTo } from './storage.ts'
@@ -14,42 +14,42 @@ interface Channel {
   column: string
   value: unknown
   onRow(row: Row): void
-  /** From here on every row is told: what there was before is to be read now. */
+  /** Called once new rows are being received. Loads the existing ones. */
   read(): unknown
 }
 
-/** What the server is asked for. Many channels may choose the same rows. */
+/** Returns a channel's filter, as sent to the server. Several channels may have the same one. */
 const choiceOf = ({ table, column, value }: Channel) => JSON.stringify({ table, column, value })
 
-/** The server says something every 20 seconds; this long without a word, and the line is dead. */
+/** In ms. The server sends something every 20 seconds, so after this long without data the connection is dead. */
 const SILENCE = 50_000
 const LONGEST_WAIT = 15_000
-/** Who waits for the line before he reads waits no longer than this, and reads once more when it stands. */
+/** How long a channel waits for the stream before it loads its rows anyway, in ms. It loads them again afterwards. */
 const PATIENCE = 1500
-/** A former answer is kept this long beside the new one: a row may still be on its way in it. */
+/** How long the old stream stays open after a new one has started, in ms. It may still deliver a row. */
 const OVERLAP = 3000
 
 export class Listening {
   private readonly channels = new Set<Channel>()
-  /** The latest rows: two answers may tell the same one. */
+  /** The latest rows received, because two overlapping streams may deliver the same one. */
   private readonly told: string[] = []
-  /** What the newest question asks for. */
+  /** The filters of the newest request. */
   private choices = new Set<string>()
-  /** What the server listens for, and the question that told it so. */
+  /** The filters for which rows are being received, and the request they belong to. */
   private heard = new Set<string>()
   private hearing: AbortController | undefined
-  /** The newest first. */
+  /** Open requests, newest first. */
   private readonly questions: AbortController[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
   private failures = 0
-  /** The line does not come: nobody waits for it any more. */
+  /** Whether the stream failed to open in time. New channels then load their rows at once. */
   private isLate = false
 
   constructor(private readonly connection: Connection) {}
 
   /**
-   * Calls back with each new row whose column has the filter's value, and gives what closes the channel. `read` is
-   * called at the beginning, and after each gap.
+   * Calls `onRow` with each new row whose column has the filter's value. Calls `read` at the start and after each
+   * interruption. Returns a function that closes the channel.
    */
   open(table: string, filter: Row, onRow: (row: Row) => void, read?: () => unknown): () => void {
     const [[column, value] = ['', '']] = Object.entries(filter)
@@ -74,7 +74,7 @@ export class Listening {
     }
   }
 
-  /** A page opens several channels at once: they become one question. */
+  /** Schedules a request, so that several channels opened at once share it. */
   private askAnew(delay: number) {
     clearTimeout(this.timer)
     this.timer = setTimeout(() => this.ask(), delay)
@@ -97,7 +97,7 @@ export class Listening {
         else if (event) this.tell(JSON.parse(withLinksTo(this.connection.url, event)))
       }
     } catch {
-      // Offline, refused, or let go of.
+      // Offline, refused or aborted.
     }
     if (this.hearing === question) this.heard = new Set()
     if (isNewest()) this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
@@ -144,12 +144,12 @@ export class Listening {
     if (this.told.push(name) > 100) this.told.shift()
     for (const channel of [...this.channels]) {
       if (channel.table !== table || row[channel.column] !== channel.value) continue
-      queueMicrotask(() => channel.onRow(row)) // what fails there is the page’s, and ends no listening
+      queueMicrotask(() => channel.onRow(row)) // an error in the page must not end the stream
     }
   }
 }
 
-/** What the events carry: a record as text, `renew`, or nothing for a sign of life. */
+/** Yields the content of each event: a record as JSON text, `renew`, or an empty text for a heartbeat. */
 async function* eventsOf(
   body: ReadableStream<Uint8Array<ArrayBuffer>>,
   giveUp: () => void,

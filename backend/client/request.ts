@@ -1,10 +1,10 @@
-/** One question to the server and its answer. Nothing here throws: what went wrong comes back as `error`. */
+/** Sends one request to the server and returns its answer. Never throws: failures are returned as `error`. */
 
 export interface Failure {
-  /** PostgreSQL's own code, or one that names an unusable token; empty when no answer came. */
+  /** PostgreSQL's error code, or one for an invalid token. Empty if no answer came. */
   code: string
   message: string
-  /** HTTP status; 0 when no answer came. */
+  /** The HTTP status, or 0 if no answer came. */
   status: number
 }
 
@@ -12,15 +12,15 @@ export type Answer<T> = { data: T; error: null } | { data: null; error: Failure 
 
 export interface Question {
   method?: string
-  /** Sent as JSON, or as it is when it is a file. */
+  /** Sent as JSON, unless it is a file. */
   body?: unknown
   headers?: Record<string, string>
   keepalive?: boolean
-  /** How long an answer may take, when that is more than usual: files, the AI. */
+  /** The timeout, for requests that take longer than usual: file uploads and the AI. */
   seconds?: number
 }
 
-/** On a dead line nothing is refused: a question would hang for minutes, and whoever asked with it. */
+/** The default timeout, in seconds. Without one, a request over a dead connection would hang for minutes. */
 const LONGEST = 30
 
 export interface PlainRequest extends RequestInit {
@@ -29,14 +29,14 @@ export interface PlainRequest extends RequestInit {
 
 /** What the parts of the client share. */
 export interface Connection {
-  /** The backend's address, without a slash at the end. */
+  /** The backend's address, without a trailing slash. */
   url: string
-  /** As the one who signed in; a token that went bad is renewed once. */
+  /** Sends a request as the signed-in person. Renews an invalid token once. */
   fetch(path: string, request?: PlainRequest): Promise<Response>
   ask<T>(path: string, question?: Question): Promise<Answer<T>>
 }
 
-/** Each browser has words of its own for this. Pages know it by `status: 0`. */
+/** Replaces the browser's own message, which differs between browsers. Pages recognise this case by `status: 0`. */
 const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
 
 const NOT_DONE = 'השרת לא ענה. נסה שוב בעוד רגע.'
@@ -44,8 +44,8 @@ const NOT_TAKEN = 'הבקשה לא התקבלה. רענן את הדף ונסה �
 const UNFIT = 'אחד הפרטים לא תקין. בדוק ונסה שוב.'
 
 /**
- * What the database says of a value in words of its own, for programmers: they read them in the log of a server
- * function, people on a page read these. Those of a procedure are meant for people.
+ * Messages for users, by PostgreSQL error code. PostgreSQL's own messages are for developers, so only server functions
+ * get them, for their log. Messages that a procedure raises are meant for users and stay as they are.
  */
 const wordsOf: Readonly<Record<string, string>> = {
   '22003': 'המספר גדול מדי',
@@ -67,9 +67,9 @@ export const failure = (code: string, message: string, status = 0): { data: null
 
 interface Way {
   by?: (address: string, request: PlainRequest) => Promise<Response>
-  /** Until the asker has signed in again, the question waits without losing patience. */
+  /** While this returns a promise, the person has to sign in again, and the request doesn't time out. */
   away?: () => Promise<void> | null
-  /** What the answer's text goes through before it is read. */
+  /** Transforms the response text before it is parsed. */
   reading?: (text: string) => string
 }
 

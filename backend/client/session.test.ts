@@ -1,4 +1,4 @@
-/** The session of a browser: shared by its tabs, renewed in silence, gone when it should be. */
+/** Tests a browser's session: how tabs share it, how it is renewed, and when it ends. */
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
@@ -30,7 +30,7 @@ class Storage extends Map<string, string> {
   removeItem = (name: string) => this.delete(name)
 }
 
-/** What the client uses of a browser. Its cookies and session storage end with it. */
+/** Fakes the browser features that the client uses. A new browser has no cookies and no session storage. */
 function openBrowser(localStorage = new Storage(), address = `${server.url}/login/?x=1`) {
   const window = Object.assign(new EventTarget(), { localStorage })
   const history = {
@@ -50,7 +50,7 @@ function openBrowser(localStorage = new Storage(), address = `${server.url}/logi
   return localStorage
 }
 
-/** A page's client with what it is told. Other tabs hear of a change through the browser's own event. */
+/** Opens a page's client and records its events. Other tabs learn of changes through the browser's `storage` event. */
 function openTab(
   mayReplace?: (here: string, coming: string) => Promise<boolean>,
 ): Client & { events: string[] } {
@@ -70,7 +70,7 @@ function openTab(
 }
 const tellOtherTabs = () => window.dispatchEvent(Object.assign(new Event('storage'), { key: 'sb-session' }))
 
-/** As the phone app does, this browser sends no cookies. */
+/** This browser sends no cookies, like the phone app. */
 const guess = () =>
   fetch(`${server.url}/auth/v1/sign-in`, {
     method: 'POST',
@@ -87,7 +87,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('tabs share who came and went, and never hear of a renewal', async () => {
+test('all tabs are told about sign-ins and sign-outs, but not about renewals', async () => {
   const [one, other] = [openTab(), openTab()]
   expect(await one.auth.session()).toBeNull()
   await one.auth.signIn(dana, password)
@@ -98,13 +98,13 @@ test('tabs share who came and went, and never hear of a renewal', async () => {
   expect((await other.from('coaches').select('email')).error).toBeNull()
   isOffline = true
   await one.auth.signOut()
-  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })) // back from where it had slept
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })) // restored by the back button
   expect(await other.auth.session()).toBeNull()
   const story = ['initial', `signed-in ${dana}`, 'signed-out']
   expect([one.events, other.events]).toEqual([story, story])
 })
 
-test('a token that runs out is renewed when it is next needed, and being offline signs nobody out', async () => {
+test('an expired token is renewed when it is next needed, and being offline signs nobody out', async () => {
   const tab = openTab()
   const { data: first } = await tab.auth.signIn(dana, password)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 16 * 60_000 })
@@ -121,7 +121,7 @@ test('a token that runs out is renewed when it is next needed, and being offline
   expect((await tab.auth.session())?.access_token).not.toBe(first!.access_token)
 })
 
-test('a session that was ended elsewhere ends here with the next question, whoever is asked', async () => {
+test('a session ended on another device ends here with the next request of any kind', async () => {
   for (const ask of [
     (tab: Client) => tab.from('coaches').select(),
     (tab: Client) => tab.call('admin'),
@@ -135,7 +135,7 @@ test('a session that was ended elsewhere ends here with the next question, whoev
   }
 })
 
-test('where he is asked to sign in again his questions wait, and go out in his name or not at all', async () => {
+test('while a person has to sign in again, requests wait, and are never sent as anybody else', async () => {
   const tab = openTab()
   await tab.auth.signIn(dana, password, false)
   await db.sql`delete from identity.sessions`
@@ -144,7 +144,7 @@ test('where he is asked to sign in again his questions wait, and go out in his n
   await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'))
   const later = tab.rpc('caller_email')
   const patient = tab.call('none-such', {}, 0.2)
-  await new Promise((done) => setTimeout(done, 300)) // looking for a password takes longer than any answer
+  await new Promise((done) => setTimeout(done, 300)) // people take longer than any request to find their password
   asked.length = 0
   const next = 'after-her@example.test'
   await createAccount(db.sql, next, password)
@@ -154,10 +154,10 @@ test('where he is asked to sign in again his questions wait, and go out in his n
   expect([(await late).data, (await later).data]).toEqual([dana, dana])
   expect((await patient).error?.status).toBe(404)
   openBrowser(window.localStorage as unknown as Storage)
-  expect(await openTab().auth.session()).toBeNull() // as she had wanted it
+  expect(await openTab().auth.session()).toBeNull() // "Stay signed in" was not ticked
 })
 
-test('a new address: what was asked under the old one is asked again, and every tab learns of both', async () => {
+test('after a change of address, requests are sent again with a new token, and every tab gets both addresses', async () => {
   const [one, other] = [openTab(), openTab()]
   const told: string[] = []
   one.auth.onNewAddress((old, current) => told.push(`one: ${old} is ${current}`))
@@ -178,7 +178,7 @@ test('a new address: what was asked under the old one is asked again, and every 
   await db.sql`update identity.accounts set email = ${dana} where email = ${moved}`
 })
 
-test('what one person asked is never sent again in the name of the next', async () => {
+test('a request is never sent again as the next person who signs in', async () => {
   const next = 'next@example.test'
   await createAccount(db.sql, next, password)
   const sb = connect({
@@ -196,7 +196,7 @@ test('what one person asked is never sent again in the name of the next', async 
   expect((await sb.rpc('caller_email')).data).toBe(next)
 })
 
-test('"stay signed in" unticked: the session survives a change of page and ends with the browser', async () => {
+test('without "Stay signed in", the session lasts across pages until the browser closes', async () => {
   await openTab().auth.signIn(dana, password, false)
   expect((await openTab().auth.session())?.email).toBe(dana)
   const kept = openBrowser(window.localStorage as unknown as Storage)
@@ -208,7 +208,7 @@ test('"stay signed in" unticked: the session survives a change of page and ends 
   expect((await openTab().auth.session())?.email).toBe(dana)
 })
 
-test('a browser that forbids storage signs one in for this page, ticked or not', async () => {
+test('in a browser that forbids storage, a session lasts for one page', async () => {
   const forbid = () => {
     throw new DOMException('The operation is insecure', 'SecurityError')
   }
@@ -219,7 +219,7 @@ test('a browser that forbids storage signs one in for this page, ticked or not',
   expect((await sb.auth.session())?.email).toBe(dana)
 })
 
-test('a page that a link opens waits for its session instead of finding nobody', async () => {
+test('a page opened by a sign-in link waits for the session before it reports who is signed in', async () => {
   await openTab().auth.sendLink('new@example.test', location.href)
   const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }
   const link = /href="([^"]+)"/.exec(html)![1]!
@@ -227,7 +227,7 @@ test('a page that a link opens waits for its session instead of finding nobody',
   isOffline = true
   openBrowser(undefined, link)
   expect(await openTab().auth.session()).toBeNull()
-  expect(location.href).toBe(link) // loading the page again can still succeed
+  expect(location.href).toBe(link) // so that reloading the page can still succeed
   isOffline = false
 
   const tab = openTab()
@@ -242,7 +242,7 @@ test('a page that a link opens waits for its session instead of finding nobody',
   expect(late.events).toEqual(['initial'])
 })
 
-test('a link into somebody else’s account changes nobody who is signed in, unless he says so', async () => {
+test('a link to another account replaces the signed-in person only if they agree', async () => {
   const stranger = 'stranger@example.test'
   const mailedLink = async () => {
     await openTab().auth.sendLink(stranger, location.href)
@@ -273,7 +273,7 @@ test('a link into somebody else’s account changes nobody who is signed in, unl
   expect(asked).toEqual([dana, stranger, dana, stranger])
 })
 
-test('a phone on which she has signed in lets her in again, however often strangers guess at her password', async () => {
+test('strangers’ wrong guesses do not lock a person out on a phone they have used before', async () => {
   const { auth } = openTab()
   await auth.signIn(dana, password)
   await auth.signOut()

@@ -1,6 +1,6 @@
 /**
- * Who is signed in on this device. The session lies in local storage, so that every tab and every page
- * shares it; a token that runs out is renewed when somebody next asks for it.
+ * Manages the session of the person signed in on this device. It is kept in local storage, which all tabs and pages
+ * share. An expiring token is renewed the next time it is needed.
  */
 import type { Answer, Failure, Question } from './request.ts'
 
@@ -11,9 +11,9 @@ export interface Session {
 
 interface StoredSession extends Session {
   renewal_token: string
-  /** By this device's clock, in milliseconds. */
+  /** By this device's clock, in ms. */
   expires_at: number
-  /** "Stay signed in" was not ticked. */
+  /** Set if "Stay signed in" was not ticked. */
   until_browser_ends?: boolean
 }
 
@@ -22,7 +22,7 @@ interface SessionAnswer extends Session {
   expires_in: number
 }
 
-/** `device_note` proves later that somebody has signed in here: strangers' guesses at the password then lock nobody out. */
+/** `device_note` proves at later sign-ins that the device is known, so that strangers' guesses don't lock it out. */
 interface Entrance extends SessionAnswer {
   device_note: string
 }
@@ -33,10 +33,10 @@ export type AddressListener = (old: string, current: string) => void
 export type Store = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
 const KEY = 'sb-session'
-/** Notes of those who were here, the newest first. They tell nobody's address. */
+/** The device notes of people who signed in here, newest first. They don't contain the email address. */
 const NOTES = 'sb-device-notes'
 const MOST_NOTES = 5
-/** Also the name of the mark that ends with the browser. */
+/** The name of the cookie and of the session storage item that exist until the browser closes. */
 const OPEN = 'sb-open'
 const LINK = /[#&]sb-link=([\w-]+)/
 const RENEW_BEFORE = 60_000
@@ -47,18 +47,18 @@ export class Sessions {
   private readonly addressListeners = new Set<AddressListener>()
   private known: StoredSession | null
   private renewing: Promise<Answer<Session>> | undefined
-  /** While a one-time link is exchanged, no page may conclude that nobody is signed in. */
+  /** Resolves once a one-time link has been exchanged. Until then, no page may conclude that nobody is signed in. */
   private ready: Promise<void>
   private isArriving = true
-  /** Until he who is waited for has come back. */
+  /** Set by `waitFor`. Resolves when that person has signed in again. */
   away: Promise<void> | null = null
-  /** Whoever was here last had not ticked "stay signed in". */
+  /** Whether the last person here had not ticked "Stay signed in". */
   private wasBrief = false
 
   constructor(
     private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
     private readonly store: Store,
-    /** Somebody is signed in here, and a link signs in somebody else: may it? */
+    /** Asks whether a link may replace the signed-in person with somebody else. */
     private readonly mayReplace: (here: string, coming: string) => Promise<boolean>,
   ) {
     this.forgetWithBrowser()
@@ -66,14 +66,14 @@ export class Sessions {
     globalThis.window?.addEventListener('storage', (change) => {
       if (change.key === KEY || change.key === null) this.tell()
     })
-    // Back may bring a page as it was left. It has heard of nobody who came or went meanwhile.
+    // The back button can restore a page from the browser's cache. It has missed all sign-ins and sign-outs since.
     globalThis.window?.addEventListener('pageshow', ({ persisted }) => persisted && this.tell())
     this.ready = this.arriveByLink().finally(() => {
       this.isArriving = false
     })
   }
 
-  /** The session with a token that is still good, or null. */
+  /** Returns the session with a valid token, or null. */
   async current(): Promise<Session | null> {
     return open(await this.held())
   }
@@ -103,8 +103,8 @@ export class Sessions {
   }
 
   /**
-   * Several askers at once share one renewal; being offline leaves the session as it is. One that hangs on a dead
-   * line is shared no longer: whoever asks when the line is back must not wait for it.
+   * Renews the token. Simultaneous calls share one request, and being offline doesn't end the session. After
+   * `SHARED_FOR`, new calls send a new request, so that they don't wait for one that hangs on a dead connection.
    */
   renew(): Promise<Answer<Session>> {
     if (this.renewing) return this.renewing
@@ -118,7 +118,7 @@ export class Sessions {
     return renewing
   }
 
-  /** The session with another token than the refused one; null when it has ended, or somebody else has signed in. */
+  /** Returns the session with a new token after one was refused, or null if it has ended or somebody else signed in. */
   async renewed(refused: StoredSession): Promise<Session | null> {
     const stored = this.read()
     if (stored?.renewal_token !== refused.renewal_token) return null
@@ -127,8 +127,8 @@ export class Sessions {
   }
 
   /**
-   * His session was ended from elsewhere, and the page asks him to sign in again. Until he has, its questions wait: in
-   * nobody's name they would come back empty.
+   * Makes all requests wait until this person has signed in again. Pages call it when a session was ended from
+   * elsewhere, because requests sent as a guest would return nothing.
    */
   waitFor(email: string): void {
     this.away = new Promise((done) => {
@@ -142,7 +142,7 @@ export class Sessions {
     this.ready = this.away
   }
 
-  /** Where he is waited for: his new session, once he is back. */
+  /** Returns the person's new session, after waiting for it if `waitFor` was called. Null if they haven't come back. */
   async returned(ended: StoredSession): Promise<Session | null> {
     await this.ready
     const stored = this.read()
@@ -150,7 +150,7 @@ export class Sessions {
     return isBack ? stored : null
   }
 
-  /** The session on this device ends even when the server can't be told. */
+  /** Signs out. The session on this device ends even if the server can't be reached. */
   async signOut({ thisDevice = false } = {}): Promise<{ error: Failure | null }> {
     const stored = this.read()
     this.write(null)
@@ -182,15 +182,16 @@ export class Sessions {
   }
 
   /**
-   * A one-time link ends in a token. It leaves the address bar once the server has answered for it. Anybody can mail
-   * her a link into his own account, and would read what she then writes: whoever is signed in here is asked first.
+   * Signs in with the token at the end of a one-time link. Removes it from the address bar once the server has answered.
+   * If somebody else is signed in here, asks them first: an attacker could mail people a link to the attacker's own
+   * account, and then read what they write there.
    */
   private async arriveByLink(): Promise<void> {
     const page = globalThis.location
     const token = page?.hash?.match(LINK)?.[1]
     if (!token) return
     const { data, error } = await this.postToEnter('arrive', { token })
-    if (error?.status === 0) return // offline: loading the page again tries again
+    if (error?.status === 0) return // offline: reloading the page tries again
     history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
     if (!data) return
     const here = this.read()?.email
@@ -235,7 +236,7 @@ export class Sessions {
     this.tell()
   }
 
-  /** A renewal keeps the renewal token, and so is never taken for somebody coming or going. */
+  /** Calls the listeners if the person or their address changed. Ignores renewals, which keep the renewal token. */
   private tell() {
     const session = this.read()
     if (!session && this.isArriving) return
@@ -260,7 +261,7 @@ const dated = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({
   expires_at: Date.now() + expires_in * 1000,
 })
 
-/** Gone when the browser ends: a cookie for all tabs, session storage where a page may keep no cookies. */
+/** Sets a mark that lasts until the browser closes: a cookie, and session storage where pages can't set cookies. */
 function mark() {
   if (!globalThis.document) return
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in half of the browsers
@@ -268,7 +269,7 @@ function mark() {
   try {
     sessionStorage.setItem(OPEN, '1')
   } catch {
-    // A browser that forbids storage keeps no session beyond this page anyway.
+    // If the browser forbids storage, the session ends with this page anyway.
   }
 }
 

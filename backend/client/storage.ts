@@ -1,15 +1,15 @@
-/** Files in a bucket. Public links need no question; private files are read through links that run out. */
+/** Uploads and links the files of a bucket. Public links need no request. Private files need links that expire. */
 import type { Answer, Connection } from './request.ts'
 
 interface Upload {
   contentType?: string
-  /** Without it a taken path is an error. */
+  /** Replaces an existing file. Otherwise an existing path is an error. */
   overwrite?: boolean
-  /** How long it may take. */
+  /** The timeout. */
   seconds?: number
 }
 
-/** A film over a phone's line. */
+/** In seconds. Enough for a video over a phone's connection. */
 const TEN_MINUTES = 600
 
 export class Bucket {
@@ -33,33 +33,33 @@ export class Bucket {
     return `${this.connection.url}/storage/v1/public/${this.name}/${encodePath(path)}`
   }
 
-  /** An address that opens the file for this many seconds, without any other right. */
+  /** Returns a link that opens the file for this many seconds, for anybody who has it. */
   async signedLink(path: string, seconds: number): Promise<Answer<string>> {
     const body = { path, seconds }
     const answer = await this.connection.ask<{ url: string }>(`/storage/v1/sign/${this.name}`, { body })
     return answer.error ? answer : { data: this.connection.url + answer.data.url, error: null }
   }
 
-  /** Server key only. */
+  /** Deletes files. Needs the server key. */
   remove(paths: string[]) {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { paths } })
   }
 
-  /** Server key only: everything under this folder. */
+  /** Deletes all files in a folder. Needs the server key. */
   removeFolder(folder: string) {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { folder } })
   }
 
-  /** Server key only: everything that this person stored, wherever it lies. */
+  /** Deletes all files that this person uploaded to the bucket. Needs the server key. */
   removeOf(owner: string) {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { owner } })
   }
 }
 
 /**
- * Rows keep whole links to stored files, with the address of the site at the time of writing. It may have another one by now,
- * or several: a trial copy is opened as `localhost`, and from a phone by the machine's own address. Returns an answer's text
- * with all these links under `url`, where the page's content policy admits them.
+ * Changes all links to stored files in a response so that they start with `url`. Rows contain full links, with the
+ * site's address at the time of writing. The site may have moved since, or have several addresses: a trial copy is
+ * `localhost` on its own machine, but not on a phone. The page's content policy allows only links under `url`.
  */
 export const withLinksTo = (url: string, text: string): string =>
   text.replace(/\bhttps?:\/\/[^\s/"'\\]+(?=\/storage\/v1\/public\/)/g, () => url)

@@ -1,6 +1,6 @@
 /**
- * Questions about tables, built step by step and asked when awaited. Names and values travel apart, and the
- * server alone turns them into a statement.
+ * Builds table queries step by step. A query is sent when it is awaited. It contains names and values as data, and only
+ * the server turns them into SQL.
  */
 import { type Answer, type Connection, failure } from './request.ts'
 import type { Tables } from './schema.ts'
@@ -9,7 +9,7 @@ export type TableName = keyof Tables & string
 type Row<T extends TableName> = Tables[T]['row']
 type Column<R> = keyof R & string
 
-/** Columns without a default are needed; the others may be left out. */
+/** A row to insert. Only columns without a default are required. */
 export type NewRow<T extends TableName> = Partial<Row<T>> & Pick<Row<T>, Tables[T]['needed'] & keyof Row<T>>
 
 type Trim<S extends string> = S extends ` ${infer Rest}` | `${infer Rest} ` ? Trim<Rest> : S
@@ -40,13 +40,13 @@ interface Asked {
   rows?: unknown
   key?: string[]
   values?: unknown
-  /** All of these; of a list of conditions, any. */
+  /** Conditions that must all hold. In a nested list, one must hold. */
   where?: unknown[]
   order?: [string, 'asc' | 'desc'][]
   limit?: number
 }
 
-/** `R` is the table's row, `P` the part of it that was asked for, `D` the answer. */
+/** `R` is the type of the table's rows, `P` that of the selected columns, and `D` that of the answer. */
 class Query<R, P, D> implements PromiseLike<Answer<D>> {
   constructor(
     private readonly connection: Connection,
@@ -86,7 +86,7 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
   startsWith(column: Column<R>, text: string) {
     return this.where([column, 'starts', text])
   }
-  /** At least one of these holds. */
+  /** Requires at least one of these conditions. */
   any(...conditions: Condition<R>[]) {
     return this.where(conditions)
   }
@@ -98,21 +98,21 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
     return this.with({ limit: count })
   }
 
-  /** Asks for the rows as they are stored after the change: the proof that there was one. */
+  /** Returns the changed rows. Use it to check that something was saved: row rules can make a change affect no rows. */
   returning<const S extends string = '*'>(columns?: Known<R, S>): Query<R, Picked<R, S>, Picked<R, S>[]> {
     return new Query(this.connection, this.table, this.action, { ...this.asked, columns: names(columns) })
   }
 
-  /** None is null. Two are an error, unless only the first was asked for (`limit(1)`). */
+  /** Returns one row, or null if there is none. More than one is an error, except with `limit(1)`. */
   maybeOne(): Query<R, P, P | null> {
     return new Query(this.connection, this.table, this.action, this.asked, 'maybe')
   }
-  /** None is an error, and so are two. */
+  /** Returns one row. Fails if there is none or more than one. */
   one(): Query<R, P, P> {
     return new Query(this.connection, this.table, this.action, this.asked, 'one')
   }
 
-  // biome-ignore lint/suspicious/noThenProperty: awaiting the question asks it
+  // biome-ignore lint/suspicious/noThenProperty: awaiting a query sends it
   then<A = Answer<D>, B = never>(
     done?: ((answer: Answer<D>) => A | PromiseLike<A>) | null,
     failed?: ((reason: unknown) => B | PromiseLike<B>) | null,
@@ -145,7 +145,7 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
   }
 }
 
-/** What can be done with a table. */
+/** The queries that a table supports. */
 export class Table<T extends TableName> {
   constructor(
     private readonly connection: Connection,
@@ -156,12 +156,12 @@ export class Table<T extends TableName> {
     return this.query<Picked<Row<T>, S>, Picked<Row<T>, S>[]>('select', { columns: names(columns) })
   }
 
-  /** One row or several, all or none. Nothing is read back unless `returning` asks for it. */
+  /** Inserts all rows or none. Returns them only with `returning`. */
   insert(rows: NewRow<T> | readonly NewRow<T>[]) {
     return this.query<Row<T>, null>('insert', { rows })
   }
 
-  /** Where the key exists already, changes the columns that are sent and no others. */
+  /** Inserts rows. If a row with the same key exists, updates only the columns that are sent. */
   upsert(rows: NewRow<T> | readonly NewRow<T>[], key: readonly Column<Row<T>>[]) {
     return this.query<Row<T>, null>('upsert', { rows, key: [...key] })
   }
@@ -179,6 +179,6 @@ export class Table<T extends TableName> {
   }
 }
 
-/** All columns are an empty list. */
+/** Splits a list of column names. For `*`, returns an empty list, which means all columns. */
 const names = (columns = '*'): string[] =>
   columns.trim() === '*' ? [] : columns.split(',').map((name) => name.trim())
