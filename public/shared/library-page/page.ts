@@ -1,6 +1,6 @@
 /**
- * The frame of the food and the exercise library: pages of their own for whoever is signed in, opened from the
- * trainee's app or, with `?from=coach`, from the coach's panel.
+ * The shared frame of two pages, the food library and the exercise library. They are open to all signed-in users, from
+ * the trainee's app or, with `?from=coach`, from the coach's panel.
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer, Session } from '../../../backend/client/client.ts'
@@ -17,17 +17,17 @@ import { hideLoader } from '../../ui/loading.ts'
 import { LATE } from '../libraries/files.ts'
 import './page.css'
 
-/** So many of a library's rows fill the largest screen. */
+/** Number of rows that fill the largest screen. */
 export const IN_SIGHT = 40
 
 interface LibraryPage {
-  /** The heading's second word. */
+  /** Second word of the heading. */
   name: string
   subtitle: string
   content(): unknown
-  /** The page's loader stays until it is done. */
+  /** Loads the page's data. The loading screen stays until it is done. */
   load(): Promise<unknown>
-  /** For so many seconds somebody who is just signing in is waited for. */
+  /** Seconds to wait for a session before the visitor is sent to the sign-in page. */
   patience: number
 }
 
@@ -69,7 +69,7 @@ const back = new URLSearchParams(location.search).getAll('from').includes('coach
   ? html`<a class="button" href="/coach/">✕ סגור</a>`
   : html`<a class="button bare" href="/dashboard/">← אזור אישי</a>`
 
-/** A packaged file that can't be read may be the fault of a stuck service worker: then the page begins anew, once. */
+/** If a data file can't be read, a stuck service worker may be the cause. Then this reloads the page, but only once. */
 export async function packaged<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
   const answer = await reading
   if (answer.error && answer.error.code !== LATE && (await selfHealSW())) return new Promise(() => {})

@@ -1,4 +1,4 @@
-/** A finished workout, read at a glance by who did it and by his coach: what each set came to is bold, the rest quiet. */
+/** Renders a finished workout for the trainee and the coach: weight and repetitions of each set, by exercise. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type LoggedSet, readExercises, type Typed } from '../../../domain/training/logged-set.ts'
 import { coachSetLabel, setTypeOf } from '../../../domain/training/sets.ts'
@@ -9,7 +9,7 @@ interface Logged {
   notes: string | null
 }
 
-/** `tools`: what one does with the whole of it. */
+/** `tools`: buttons for the whole workout. */
 export const loggedWorkout = ({ exercises, notes }: Logged, tools?: unknown): TemplateResult => html`
   <div class="logged-workout">
     ${readExercises(exercises).map(
@@ -19,14 +19,14 @@ export const loggedWorkout = ({ exercises, notes }: Logged, tools?: unknown): Te
     ${notes || tools ? html`<footer><p class="lines">${notes}</p>${tools ?? nothing}</footer>` : nothing}
   </div>`
 
-/** What stands out: a warm-up is no work yet, and these are more than a working set. */
+/** Classes for sets that look different from a normal working set. */
 const kinds: Readonly<Record<string, string>> = {
   warm_up: 'warm-up',
   drop: 'tone plum',
   failure: 'tone accent',
 }
 
-/** "סט 2: 85 ק"ג × 6", of which only the numbers are seen. */
+/** A screen reader hears "סט 2: 85 ק"ג × 6". On the screen only the numbers are visible. */
 function setView(sets: readonly LoggedSet[], place: number): TemplateResult {
   const set = sets[place]!
   return html`
@@ -36,5 +36,5 @@ function setView(sets: readonly LoggedSet[], place: number): TemplateResult {
     </li>`
 }
 
-/** Without a weight, as in most exercises with one's own body, there is a line in its place. */
+/** Shows a dash for a missing value or 0, such as the weight of most bodyweight exercises. */
 const shown = (typed: Typed): Typed => (typed == null || typed === '' || Number(typed) === 0 ? '—' : typed)

@@ -1,4 +1,4 @@
-/** A workout of a log: a line with its day, which opens as its sets. */
+/** Renders a workout in a list: a line with its date and name, which opens to show its sets. */
 import type { TemplateResult } from 'lit-html'
 import { html } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
@@ -7,7 +7,7 @@ import { changed } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
 import { loggedWorkout } from './logged-workout.ts'
 
-/** `shown`: the list's own record of which one is open. `action`: what is done with a whole workout there. */
+/** `shown` holds the id of the list's open workout. `action` is a button for the whole workout. */
 export const workoutLine = (
   { id, log_date, day_name, exercises, notes }: Tables['workout_logs']['row'],
   shown: { opened: number | null },

@@ -1,4 +1,4 @@
-/** What coach and trainee say alike of a meeting. */
+/** Names, times and labels of meetings, shared by the coach's and the trainee's pages. */
 import type { Failure, Tables } from '../../../backend/client/client.ts'
 import { addDays, dayOf, todayStr } from '../../../domain/calendar.ts'
 import { time, weekdayDate } from '../../ui/dates.ts'
@@ -12,7 +12,7 @@ export const KIND = {
   phone: { icon: '📞', name: 'שיחה', place: 'טלפון', example: '050-0000000' },
 } as const satisfies Record<Kind, object>
 
-/** One that nobody knows is shown as a video call. */
+/** An unknown kind is shown as a video call. */
 export const kindOf = ({ kind }: Pick<Meeting, 'kind'>) => KIND[kind as Kind] ?? KIND.video
 
 const MINUTE = 60_000
@@ -21,7 +21,7 @@ export const startOf = ({ starts_at }: Pick<Meeting, 'starts_at'>): number => Da
 export const endOf = (meeting: Pick<Meeting, 'starts_at' | 'duration_min'>): number =>
   startOf(meeting) + meeting.duration_min * MINUTE
 
-/** "היום", "מחר", else "שבת, 05.12" */
+/** "היום", "מחר", or a date such as "שבת, 05.12". */
 export function dayLabel(moment: string): string {
   const day = dayOf(new Date(moment))
   if (day === todayStr()) return 'היום'
@@ -34,6 +34,6 @@ export const whenLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
 
 export const isLink = (place: string | null): place is string => /^https?:\/\/\S+$/i.test(place?.trim() ?? '')
 
-/** The database has no meetings yet. */
+/** Whether a request failed because the database has no table for meetings yet. */
 export const missingTable = ({ code, message }: Failure): boolean =>
   ['42P01', 'PGRST205'].includes(code) || /coach_meetings.*(exist|find|schema)/i.test(message)

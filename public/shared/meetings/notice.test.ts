@@ -3,7 +3,7 @@ import { meetingIn, tellsOfMeeting } from './notice.ts'
 
 const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
 
-test('a meeting told in a chat is read with its day, its place and what follows', () => {
+test('a chat message about a meeting is split into its date, place and further text', () => {
   expect(
     at(
       '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: https://meet.example/a:b\n\nהיא תופיע לך',
@@ -22,7 +22,7 @@ test('a meeting told in a chat is read with its day, its place and what follows'
   })
 })
 
-test('what only looks like one is an ordinary line', () => {
+test('a message that only resembles a meeting stays an ordinary message', () => {
   for (const text of [
     '📅 מחר · 18:30',
     '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
@@ -31,7 +31,7 @@ test('what only looks like one is an ordinary line', () => {
     expect(at(text)).toBeNull()
 })
 
-test('new, changed and cancelled meetings are recognized by what the chat says of them', () => {
+test('messages about new, changed and cancelled meetings are recognised', () => {
   for (const text of [
     '📅 קבעתי לנו פגישה:\nמחר',
     '📅 הפגישה שלנו עודכנה:\nמחר',

@@ -1,13 +1,13 @@
 /**
- * A meeting that was set or changed, as it is told in a chat. There it is a plain text, which old apps and notices can
- * show as well; what has another form is an ordinary line.
+ * Recognises chat messages that announce a new or changed meeting, so that the chat can show them as a card. They are
+ * stored as plain text, which older apps and push notifications can show too. Text in any other form stays a message.
  */
 import { addDays, dayOf } from '../../../domain/calendar.ts'
 import { isLink } from './meeting.ts'
 
 export interface MeetingNotice {
   title: string
-  /** Of a meeting on another day than this or the next its year is not told: only day and month count. */
+  /** YYYY-MM-DD. Use only day and month: the year is unknown unless the text says "today" or "tomorrow". */
   day: string
   /** "מחר · 18:30" */
   when: string
@@ -19,7 +19,7 @@ export interface MeetingNotice {
 
 const FORM = /^(📅 [^\n]+:)\n([^\n(]+ · \d\d:\d\d) (\([^\n]+)(?:\n([^\n:]+): ([^\n]+))?(?:\n\n([\s\S]+))?$/u
 
-/** Also of a cancelled one, which is an ordinary line. */
+/** Whether a message is about a new, changed or cancelled meeting. Cancellations aren't shown as a card. */
 export const tellsOfMeeting = (content: string | null): boolean => /^(📅|❌) [^\n]*פגישה/u.test(content ?? '')
 
 export function meetingIn({ content, created_at }: { content: string | null; created_at: string }) {
@@ -30,10 +30,10 @@ export function meetingIn({ content, created_at }: { content: string | null; cre
   return { title, when, details, day, place, more } as MeetingNotice
 }
 
-/** "היום" and "מחר" are those of the day on which it was written. */
+/** Returns the date of the meeting. "היום" and "מחר" count from the day on which the message was written. */
 function dayIn(when: string, written: string): string | null {
   if (when.startsWith('היום')) return written
   if (when.startsWith('מחר')) return addDays(written, 1)
   const [, day, month] = when.match(/(\d\d)\.(\d\d) ·/) ?? []
-  return day ? `2024-${month}-${day}` : null // a year that has every day
+  return day ? `2024-${month}-${day}` : null // a leap year, so that 29.02 is valid
 }

@@ -1,6 +1,6 @@
 /**
- * From a request in words to a menu that can be served: asked once, a second time when the answer can't be read,
- * and corrected once when its sums are off. It loads with the first build: the prompts are large.
+ * Has the AI build a menu from a written request. Asks again once if the answer can't be parsed, and asks for one
+ * correction if the totals miss the targets. Import it only when a build starts: the prompts are large.
  */
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
@@ -33,9 +33,9 @@ interface Question extends Omit<MenuRequest, 'foods' | 'hasFile'> {
 
 export interface BuiltMenu {
   plan: Meal[]
-  /** What it holds, for the line under the button. */
+  /** Text below the button that sums up the menu. */
   summary: string
-  /** It misses a target. */
+  /** Whether the menu misses a target. */
   isOff: boolean
 }
 
@@ -48,12 +48,12 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
   const isWritten = isPreserved(request)
   say(isWritten ? 'זוהה תפריט בבקשה — יישמר כלשונו...' : 'Claude בונה תפריט...')
-  // Whole options make the answer about twice as long.
+  // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
   const { plan: meals, dropped } = dropNonMeals(await read(answer, say))
   if (!meals.length) throw new Error('תפריט ריק')
 
-  // The targets are taken from a menu that was written by hand, not the reverse.
+  // A menu that the coach has written out is not corrected: the targets follow from it.
   const { plan, deviations, note } = isWritten
     ? { plan: meals, deviations: [], note: '' }
     : await corrected(meals, asked.targets, say)
@@ -87,7 +87,7 @@ async function read(answer: string, say: Say): Promise<unknown[]> {
 interface Checked {
   plan: Meal[]
   deviations: Deviation[]
-  /** What became of the correction. */
+  /** Text about the outcome of the correction. */
   note: string
 }
 

@@ -1,4 +1,4 @@
-/** Under a menu: a request to the AI for a whole one. */
+/** The form below a menu that has the AI build a whole new one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from '../../ui/draw.ts'
 import { checkField } from '../../ui/field.ts'
@@ -12,10 +12,9 @@ import type { MenuRequest } from './build.ts'
 const PLACEHOLDER =
   'תאר את המטרה, למשל "בניית מסה לגבר 3 ארוחות ביום". ה-AI יבנה תפריט מלא, עם חלופות למקורות החלבון, הפחמימה והשומן של כל ארוחה.'
 
-/** What the page hands in. */
 interface MenuBuilder {
   menu: EditedMenu
-  /** Without `wantVariants` there are no whole options to ask for. */
+  /** Without `wantVariants`, the form doesn't offer alternative meals. */
   request: AiRequestBox & Partial<MenuRequest>
   build: Build
   attach: Attaching

@@ -1,4 +1,4 @@
-/** A menu built by the AI: from the press of the button to the trainee it was asked for, and what is told of it. */
+/** Runs an AI build of a menu: checks the request, delivers the menu to the right trainee, and reports the result. */
 import { MENU_COST } from '../../../domain/credits.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
@@ -11,9 +11,9 @@ import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
 import type { BuiltMenu } from './answer.ts'
 
-/** What is asked for, on one opening of a trainee's card. */
+/** The request form. Each opening of a trainee's card has its own. */
 export interface MenuRequest extends AiRequestBox {
-  /** Whole meals to choose from, too. */
+  /** Also asks for alternative meals that the trainee can choose from. */
   wantVariants: boolean
 }
 
@@ -26,30 +26,30 @@ export const menuBuild = (email: string): Build => ({
 })
 
 export type Delivered =
-  /** It is stored. Where the trainee's card is open, it stands in `menu`. */
+  /** The menu is stored. `menu` is the editor that shows it, or null if the trainee's card isn't open. */
   | { how: 'saved'; menu: EditedMenu | null }
-  /** It stands there and waits for "שמור תפריט". */
+  /** The menu is in the editor, but not stored until the user presses "שמור תפריט". */
   | { how: 'waits'; menu: EditedMenu }
 
-/** What the page says at the press: a moment later another trainee may be open there. */
+/** Everything the build needs, captured at the press: by the time it ends, the page may show another trainee. */
 interface AskedMenu {
   request: MenuRequest
   build: Build
-  /** The trainee's menu, beside which it is asked for. */
+  /** The editor with the trainee's current menu. */
   menu: EditedMenu
   weight: number | null
-  /** All foods, once they are read. */
+  /** Resolves to all foods once they are loaded. */
   foods(): Promise<Foods>
   /**
-   * Puts the menu in the place of the trainee's own, or throws why it is lost: then it is paid back. `charge`
-   * goes with it when it is stored.
+   * Replaces the trainee's menu with the new one. If it throws, the new menu is lost and the credits are refunded. Store
+   * `charge` together with the menu.
    */
   deliver(plan: Meal[], charge?: Charge): Promise<Delivered>
-  /** Says how it went to whoever asked, on whatever screen that is by then. */
+  /** Shows the result to the user, whatever screen is open by then. */
   tell(text: string, kind: Told['kind']): void
 }
 
-/** How it ended. Null: there is no new menu, and whoever asked knows why. */
+/** Result of a build. Null: there is no new menu, and the user has been told why. */
 export type MenuEnded = Delivered['how'] | null
 
 export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnded> {
@@ -86,7 +86,7 @@ async function tellDone(
   tell: AskedMenu['tell'],
 ): Promise<void> {
   if (how === 'waits') {
-    // Somebody saved another one meanwhile, and that was kept.
+    // Another version was saved during the build, and the user chose to keep it.
     if (!isUnsaved(menu)) return tell('נשאר התפריט השמור', 'warn')
     return tell(`${summary} — עוד לא נשמר: לחץ "שמור תפריט"`, 'warn')
   }

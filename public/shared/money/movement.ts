@@ -1,4 +1,4 @@
-/** One movement of a trainee's account, as he and his coach read it. */
+/** Renders a charge or payment in a trainee's account, for the trainee and the coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { date } from '../../ui/dates.ts'
@@ -12,7 +12,7 @@ const marks: Readonly<Record<string, unknown>> = {
   rejected: ' ✗ נדחה',
 }
 
-/** "+150 ₪", with the sign on its left. */
+/** Formats an amount as "+150 ₪", with the sign to the left of the number. */
 export const signed = (amount: number): TemplateResult =>
   html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`
 

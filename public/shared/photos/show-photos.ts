@@ -1,4 +1,4 @@
-/** Photos of a body, each behind a link of its own. */
+/** Shows a trainee's private body photos. */
 import { html } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { draw } from '../../ui/draw.ts'
@@ -7,8 +7,8 @@ import './photos.css'
 const LINK_SECONDS = 3600
 
 /**
- * Fills a place of the class `photos`. Bodies are private: a photo opens only through a link of its own, and only
- * for a while.
+ * Renders the photos into an element of the class `photos`. They are private, so each needs a signed link, which expires
+ * after `LINK_SECONDS`.
  */
 export async function showPhotos(place: Element, paths: readonly string[]): Promise<void> {
   const bucket = sb.storage('body-photos')

@@ -1,14 +1,14 @@
-/** Phones take photos of many megabytes. Before one is uploaded, it is made as small as its use allows. */
+/** Shrinks photos before they are uploaded: phones take photos of many megabytes. */
 interface Size {
-  /** Pixels of the longer side, at most. */
+  /** Maximum length of the longer side, in pixels. */
   longest: number
-  /** "image/jpeg"; the photo's own type unless given. */
+  /** Type of the result, such as "image/jpeg". The photo's own type by default. */
   type?: string
-  /** From 0 to 1. With it, small photos are written anew as well. */
+  /** Compression quality from 0 to 1. If it is set, photos that are small enough are compressed again too. */
   quality?: number
 }
 
-/** Null when this browser can't read the photo, or can't write that type: the photo itself is then the best there is. */
+/** Returns null if the browser can't read the photo or write that type. Then upload the original. */
 export async function smaller(
   photo: Blob,
   { longest, type = photo.type, quality }: Size,

@@ -1,4 +1,4 @@
-/** From a request in words to the days of a plan. It loads with the first build: the prompt is large. */
+/** Has the AI build a training plan from a written request. Import it only when a build starts: the prompt is large. */
 import { parseAiJson } from '../../../domain/read-json.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type AnsweredPlan, readPlanAnswer } from '../../../domain/training/plan-answer.ts'
@@ -8,9 +8,9 @@ import { type Attachment, withFiles } from '../ai/attachments.ts'
 
 interface Question {
   request: string
-  /** The workouts a week and the emphasis that were picked. */
+  /** Text with the chosen number of workouts a week and the emphasis. */
   pickerLine: string
-  /** The default week; empty where the request has its own. */
+  /** The coach's default week. Empty if the request describes its own. */
   template: string
   isPL: boolean
   files: readonly Attachment[]

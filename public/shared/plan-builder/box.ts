@@ -1,4 +1,4 @@
-/** Under a training plan: a request to the AI for a whole one. */
+/** The form below a training plan that has the AI build a whole new one. */
 import { html, type TemplateResult } from 'lit-html'
 import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../domain/training/plan-request.ts'
 import { selectField } from '../../ui/field.ts'
@@ -12,7 +12,7 @@ const PLACEHOLDER =
 
 const FOCUSES = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' })
 
-/** What is picked for a plan: an emphasis, and workouts a week. */
+/** Select fields for the plan's emphasis and the number of workouts a week. */
 export function planPickers(
   request: PlanRequest,
   gender: string | null,
@@ -43,14 +43,13 @@ export function planPickers(
     </div>`
 }
 
-/** What the page hands in. */
 interface PlanBuilder {
   request: PlanRequest
   build: Build
   gender: string | null
   attach: Attaching
   run(): unknown
-  /** Other ways to a plan that it has. */
+  /** This page's other ways to create a plan, shown below the form. */
   more?: unknown
   placeholder?: string
 }

@@ -1,4 +1,4 @@
-/** A training plan built by the AI: from the press of the button to the editor of the trainee it was asked for. */
+/** Runs an AI build of a training plan, and delivers the plan to the trainee it was requested for. */
 import { PLAN_COST } from '../../../domain/credits.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
@@ -14,10 +14,10 @@ import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
 
-/** What is asked for, on one opening of a trainee's card. */
+/** The request form. Each opening of a trainee's card has its own. */
 export interface PlanRequest extends AiRequestBox {
   workouts: number
-  /** A key of `FOCUS_HE`; empty: none. */
+  /** A key of `FOCUS_HE`, or empty for no emphasis. */
   focus: string
 }
 
@@ -33,28 +33,28 @@ export const planBuild = (email: string): Build => ({
   cost: { amount: PLAN_COST, label: 'תוכנית אימון', kind: 'plan', name: 'התוכנית' },
 })
 
-/** What the page says at the press: a moment later another trainee may be open there. */
+/** Everything the build needs, captured at the press: by the time it ends, the page may show another trainee. */
 interface PlanOrder<Delivered> {
   request: PlanRequest
   build: Build
-  /** What else the AI is told about the trainee. */
+  /** Further facts about the trainee for the AI. */
   about?: string
-  /** The default week, which the AI follows; empty: none. */
+  /** The coach's default week, which the AI follows. Empty if there is none. */
   template: string
-  /** Built by the rules for powerlifting. */
+  /** Whether the plan follows the rules for powerlifting. */
   isPL: boolean
-  /** Said while the AI works. */
+  /** Progress text shown while the AI works. */
   working: string
-  /** All exercises, once they are read. */
+  /** Resolves to all exercises once they are loaded. */
   library(): Promise<readonly LibraryExercise[]>
   /**
-   * Brings the days to the trainee, or throws why they are lost: then they are paid back. `charge` goes with them when
-   * they are stored.
+   * Adds the new days to the trainee's plan. If it throws, they are lost and the credits are refunded. Store `charge`
+   * together with the days.
    */
   deliver(days: Day[], charge?: Charge): Promise<Delivered>
 }
 
-/** Has a plan built, paid for and delivered. Null when it did not start, as in `runBuild`. */
+/** Charges for a plan, builds it and delivers it. Returns null if the build didn't start, as `runBuild` does. */
 export function orderPlan<Delivered>(
   order: PlanOrder<Delivered>,
 ): Promise<Built<{ plan: AnsweredPlan; delivered: Delivered }> | null> {
@@ -76,11 +76,11 @@ export function orderPlan<Delivered>(
 
 interface AskedPlan extends Pick<PlanOrder<void>, 'request' | 'build' | 'template' | 'library' | 'deliver'> {
   goal: string | null
-  /** Says how it went to whoever asked, on whatever screen that is by then. */
+  /** Shows the result to the user, whatever screen is open by then. */
   tell(text: string, kind: Told['kind']): void
 }
 
-/** True: there is a new plan in the editor. If not, whoever asked knows why. */
+/** Returns true if the new plan was delivered. Otherwise the user has been told why. */
 export async function generatePlanWithAI({ goal, template, tell, ...order }: AskedPlan): Promise<boolean> {
   const request = order.request.text.trim()
   if (!request) {
@@ -99,6 +99,7 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   return built.error === null
 }
 
+/** Number of unknown exercises that the message names. */
 const NAMED = 3
 
 function toldOf({ days, unknown }: AnsweredPlan): [text: string, kind: Told['kind']] {

@@ -1,4 +1,7 @@
-/** The default week, in the coach's own words: the AI follows it where a request has none. This browser keeps it. */
+/**
+ * The coach's default training week, written as free text and stored in this browser. The AI follows it unless a request
+ * describes its own week.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../device/memory.ts'
 import { changed } from '../../ui/draw.ts'
@@ -9,7 +12,7 @@ import { toast } from '../../ui/toast.ts'
 
 const KEY = 'ql_default_training_template'
 
-/** As it is stored: what is being typed counts once it is saved. */
+/** Returns the stored text, without unsaved changes. */
 export const defaultTemplate = (): string => remembered(KEY) ?? ''
 
 const typedOf = recordOf((_opening: object) => {
@@ -27,7 +30,7 @@ export function isTemplateUnsaved(opening: object): boolean {
   return text.trim() !== stored
 }
 
-/** `opening`: of the card that it stands on. */
+/** `opening` identifies one opening of a trainee's card. Each has its own unsaved text. */
 export function templateBox(opening: object): TemplateResult {
   const typed = typedOf(opening)
   return fold({

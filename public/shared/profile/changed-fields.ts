@@ -1,9 +1,9 @@
 /**
- * A save writes the fields that differ from what was painted, and no others: whatever else changed meanwhile, in
- * another tab or overnight, stays as it is.
+ * Finds the fields that the user has changed. A save writes only those, so that changes made elsewhere since the form was
+ * rendered, such as in another tab, are not overwritten.
  */
 
-/** Of `fields`, those that differ, with their new values. */
+/** Returns those of `fields` that differ, with their new values. */
 export const changedFields = <Row extends object, Field extends keyof Row>(
   fields: readonly Field[],
   before: Row,

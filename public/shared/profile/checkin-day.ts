@@ -1,4 +1,4 @@
-/** The day of the trainee's weekly update. Saved with the choice, apart from the rest of the form. */
+/** The field for the day of a trainee's weekly check-in. It is saved when a day is chosen, not with the form. */
 import type { TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
@@ -8,13 +8,13 @@ import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 
 interface Page {
-  /** To whom the trainee sends it, as in "עדכון קצר אליך". */
+  /** Recipient of the check-in, as in "עדכון קצר אליך". */
   to: string
   requireChange(email: string): boolean
   isStored(email: string, day: number | null): void
 }
 
-/** Said once by a page. */
+/** Returns the function that renders the field. A page calls this once. */
 export function checkinDayField({ to, requireChange, isStored }: Page) {
   const choice = lastChoice(async function setCheckinDay(email, day: number | null) {
     if (!requireChange(email)) return

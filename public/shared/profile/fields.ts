@@ -1,4 +1,4 @@
-/** The fields of a profile form, one by one or as they belong together. Each page puts its own choice of them in order. */
+/** The fields of a trainee's profile form, singly or in groups. Each page picks and arranges the ones it needs. */
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
@@ -6,7 +6,7 @@ import { type ProfileForm, renewFromToday, syncClientEnd, type } from './form.ts
 import type { Profile } from './values.ts'
 import './profile.css'
 
-/** A field of the form: its place in the record, and what is wrong with it. */
+/** Connects an input to a field of the form: its value, its error, and what happens on input. */
 export const field = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
   value: form.typed[name],
   error: form.mistakes[name],
@@ -37,9 +37,9 @@ export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateR
 const plans = Object.keys(PLAN_MONTHS).map((plan) => [plan, plan] as const)
 
 interface Period {
-  /** The coach's price list: plan type to the price of the whole package. */
+  /** The coach's price list: the price of the whole package by plan type. */
   prices: Readonly<Record<string, number>>
-  /** What a plan is called whose end is set by hand. Null: it is not offered. */
+  /** Label of the choice for setting the end date by hand. Null removes that choice. */
   manual?: string | null
 }
 
@@ -98,7 +98,7 @@ const goals = [
   ['powerlifting', '🏋️ פאוורליפטינג'],
 ] as const
 
-/** In words; undefined without a goal. */
+/** Returns the label of a goal, or undefined if there is no goal. */
 export const goalName = (goal: string | null): string | undefined =>
   goals.find(([value]) => value && value === goal)?.[1]
 

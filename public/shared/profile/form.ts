@@ -1,4 +1,4 @@
-/** A profile form: what is typed into it, and the row that it was painted from. A page adds whose it is. */
+/** The state of a profile form: the row that it was rendered from, and what the user has typed since. */
 import { todayStr } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { changed, redraw } from '../../ui/draw.ts'
@@ -8,7 +8,7 @@ import { changes, mistakes, type Profile, profileOf, repainted } from './values.
 export interface ProfileForm {
   painted: Profile
   typed: Profile
-  /** By field. */
+  /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
 }
 
@@ -17,7 +17,7 @@ export function newForm(row: Profile): ProfileForm {
   return { painted, typed: painted, mistakes: {} }
 }
 
-/** His row may have changed since. What was typed stays. */
+/** Updates the form after the trainee's row has changed. Keeps what the user has typed. */
 export function followRow(form: ProfileForm, row: Profile): void {
   form.typed = repainted(form.painted, form.typed, row)
   form.painted = profileOf(row)
@@ -32,7 +32,7 @@ export function type(form: ProfileForm, change: Partial<Profile>): void {
   changed()
 }
 
-/** The end of the period follows its start and its plan. A manual plan, or no start, leaves it as it is. */
+/** Computes the end of the period from its start and plan. Keeps it if the plan is manual or there is no start. */
 export function syncClientEnd(
   form: ProfileForm,
   change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
@@ -50,7 +50,7 @@ export function renewFromToday(form: ProfileForm): void {
   }
 }
 
-/** The columns to write. Null: something is wrong with them; it is said, and the caret stands there. */
+/** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
 export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
   const change = changes(form.painted, form.typed)
   form.mistakes = mistakes(change)

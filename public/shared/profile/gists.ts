@@ -1,4 +1,4 @@
-/** What the closed lines of a profile form say: their values as they are typed, or what is wrong with one. */
+/** Summaries of a profile form's closed sections: their values, including unsaved ones, or an error in one of them. */
 import { html } from 'lit-html'
 import { weekdays } from '../../ui/dates.ts'
 import { number } from '../../ui/numbers.ts'
@@ -25,7 +25,7 @@ export function bodyGist(form: ProfileForm): unknown {
 export const checkinGist = (day: number | null): unknown =>
   day === null ? html`בלי תזכורת<span class="only-desk"> אוטומטית</span>` : `כל יום ${weekdays[day]}`
 
-/** Saving stops at a mistake, and a closed line hides its field. */
+/** Shows an error in the summary, because it prevents saving and its field is hidden while the section is closed. */
 function mistakeIn({ mistakes }: ProfileForm, fields: readonly (keyof Profile)[]): unknown {
   const found = fields.map((field) => mistakes[field]).find(Boolean)
   return found && html`<b class="tone bad">${found}</b>`

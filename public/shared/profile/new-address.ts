@@ -1,11 +1,11 @@
-/** A trainee's new address: the database moves his rows, his files and his sign-in account in one step. */
+/** Changes a trainee's e-mail address. The database moves the rows, files and sign-in account in one step. */
 import { sb } from '../../backend.ts'
 import { isPassing } from '../../rows/once.ts'
 
-/** New addresses of which no answer has told whether they were taken. */
+/** Changes whose answer got lost, from old to new address. They may have been made. */
 const unsure = new Map<string, string>()
 
-/** `moved`: an earlier press has done it, and its answer got lost. */
+/** Checks whether the new address is free. `moved`: an earlier press has made the change, but its answer got lost. */
 export async function newAddress(from: string, to: string): Promise<'free' | 'taken' | 'moved'> {
   const { data } = await sb.from('clients').select('email').in('email', [from, to])
   const stands = new Set(data?.map(({ email }) => email))

@@ -11,7 +11,7 @@ const typed = {
   code: ' ur1k7 ',
 } as const
 
-test('addresses are stored in lower case, without blanks and without the marks that Hebrew text puts around them', () => {
+test('addresses are stored in lower case, without spaces and invisible direction marks', () => {
   expect(asStored(typed)).toMatchObject({ name: 'דנה לוי', email: 'dana.levi@example.com', code: 'UR1K7' })
 })
 
@@ -25,11 +25,11 @@ test.each([
   [{ email: 'dana@example.c' }, 'כתובת המייל אינה תקינה'],
   [{ email: 'dana levi@example.com' }, 'כתובת המייל אינה תקינה'],
   [{ email: 'dana@levi@example.com' }, 'כתובת המייל אינה תקינה'],
-])('with %o the form is told: %s', (changed, mistake) => {
+])('with %o the form shows: %s', (changed, mistake) => {
   expect(mistakeIn(asStored({ ...typed, ...changed }))).toBe(mistake)
 })
 
-describe('a refusal of the database is told in words that help', () => {
+describe('a database error becomes a helpful message', () => {
   test.each([
     ['23505', '', 'כבר רשום במערכת'],
     ['', 'Duplicate key value violates …', 'כבר רשום במערכת'],

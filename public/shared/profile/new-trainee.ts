@@ -1,4 +1,4 @@
-/** What is filled in for a new trainee, and what can be wrong with it. */
+/** The form for adding a trainee: its values, their validation, and messages for database errors. */
 import type { Failure } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 
@@ -8,13 +8,13 @@ export interface NewTrainee {
   start: string
   end: string
   plan: string
-  /** These only a coach is asked for. */
+  /** Only coaches fill in this field and the next. */
   gender?: string
-  /** The code of the trainee who brought him; may be empty. */
+  /** Referral code of the trainee who recommended the coach. May be empty. */
   code?: string
 }
 
-/** As it is stored: addresses in lower case, codes in upper case. */
+/** Normalises the values for storage: addresses in lower case, codes in upper case. */
 export const asStored = (typed: NewTrainee): NewTrainee => ({
   ...typed,
   name: typed.name.trim(),
@@ -28,13 +28,13 @@ export function mistakeIn({ name, email, start, end }: NewTrainee): string | nul
   return end < start ? 'תאריך סיום המנוי מוקדם מתאריך ההתחלה' : null
 }
 
-/** What depends on who adds him. */
+/** Messages for a coach. The platform's owner gets different ones. */
 const AS_COACH = {
   isKnown: 'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר).',
   mayNot: 'אין הרשאה להוסיף מתאמן. אם שינית לאחרונה את מייל הכניסה — התנתק והתחבר מחדש.',
 }
 
-/** Why the database did not take him, in words that help. */
+/** Turns a database error into a message that helps the user to add the trainee. */
 export function dbErrHe({ code, message, status }: Failure, { isKnown, mayNot } = AS_COACH): string {
   const says = (...texts: string[]) => texts.some((text) => message.toLowerCase().includes(text))
   if (code === '23505' || says('duplicate key')) return isKnown

@@ -1,4 +1,4 @@
-/** The order of the list, and finding somebody in it. */
+/** Sorts and searches the list of trainees. */
 import { onFirstUse } from '../../../domain/on-first-use.ts'
 
 const names = onFirstUse(() => new Intl.Collator('he', { numeric: true, sensitivity: 'base' }))
@@ -9,7 +9,7 @@ interface Named {
   email: string
 }
 
-/** By name, those without one at the end. */
+/** Compares by name. Trainees without a name come last. */
 export function byClientName(a: Named, b: Named): number {
   const first = a.name?.trim() ?? ''
   const second = b.name?.trim() ?? ''
@@ -18,7 +18,7 @@ export function byClientName(a: Named, b: Named): number {
   return first ? -1 : 1
 }
 
-/** Those whose name or address holds all words of the text, in any order. */
+/** Returns the people whose name or address contains all words of the text, in any order. */
 export function matching<Person extends Named>(people: readonly Person[], text: string): readonly Person[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return people

@@ -1,4 +1,4 @@
-/** Gives the trainee a password for signing in: his phone's digits, or any other text from the phone field. */
+/** Sets a trainee's password from the form's phone field: the digits of a phone number, or any other text as typed. */
 import { isTooShort } from '../../../domain/password.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
@@ -6,7 +6,7 @@ import { adminCall } from '../../session/session.ts'
 import { toast } from '../../ui/toast.ts'
 import { type ProfileForm, type } from './form.ts'
 
-/** `email`: under which he signs in, not what is typed into the form. */
+/** `email` is the address with which the trainee signs in, not an unsaved one from the form. */
 export async function setClientPassword(form: ProfileForm, email: string): Promise<void> {
   const text = withoutMarks(form.typed.phone ?? '')
   if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
@@ -21,6 +21,6 @@ export async function setClientPassword(form: ProfileForm, email: string): Promi
   const { error } = await adminCall({ action: 'set_password', email, password })
   if (error) return toast(`שגיאה בהגדרת סיסמה: ${error}`, 'err')
   toast('✓ סיסמה הוגדרה')
-  // A password has no place in a field that is saved and shown: the phone returns to it.
+  // The phone field is saved and visible, so a password must not stay in it. Restore the phone number.
   if (!isPhone(text)) type(form, { phone: form.painted.phone })
 }

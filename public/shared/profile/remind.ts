@@ -1,4 +1,4 @@
-/** Reminds the trainee of his check-in now. Whoever sees the card may press it: the server knows whom it admits. */
+/** The button that reminds a trainee of the weekly check-in now. The server checks whether the user may do that. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
@@ -6,7 +6,7 @@ import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 
-/** One opening of his card. */
+/** One opening of the trainee's card. */
 interface Opening {
   readonly email: string
 }

@@ -1,4 +1,4 @@
-/** Which of the coach's deputies looks after the trainee. Saved with the choice, apart from the rest of the form. */
+/** The field for the deputy who looks after a trainee. It is saved when a deputy is chosen, not with the form. */
 import type { TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -13,7 +13,10 @@ interface Page {
   isStored(email: string, deputy: string | null): void
 }
 
-/** Said once by a page. The former one's view of the trainee and his share end with the new one's choice. */
+/**
+ * Returns the function that renders the field. A page calls this once. Choosing another deputy ends the previous deputy's
+ * access to the trainee and share of the income.
+ */
 export function treatingDeputyField({ requireChange, isStored }: Page) {
   const choice = lastChoice(async function setClientDeputy(email, deputy: string | null) {
     if (!requireChange(email)) return

@@ -27,10 +27,10 @@ const row: Profile = {
 const painted = profileOf(row)
 
 test.each<[string, Partial<Profile>, Partial<Profile>]>([
-  ['a form nobody touched writes nothing, not even what it shows in place of an odd value', {}, {}],
-  ['no price is the price list, 0 is free', { subscription_price: 0 }, { subscription_price: 0 }],
+  ['an untouched form saves nothing, not even the first choice shown for an unknown value', {}, {}],
+  ['a price of 0 is saved: it means free coaching', { subscription_price: 0 }, { subscription_price: 0 }],
   [
-    'a target or a weight of 0 is none',
+    'a target or weight of 0 is saved as none',
     { target_protein: 0, current_weight: 0 },
     { target_protein: null, current_weight: null },
   ],
@@ -41,7 +41,7 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ],
   ['addresses are kept in lower case', { email: ' Dana.L@Example.test ' }, { email: 'dana.l@example.test' }],
   [
-    'a number copied out of a phone leaves its marks of direction behind',
+    'a copied phone number loses its invisible direction marks',
     { phone: '\u202a+972 50-765-4321\u202c' },
     { phone: '+972 50-765-4321' },
   ],
@@ -52,13 +52,13 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   expect(changes(painted, { ...painted, ...typed })).toEqual(written)
 })
 
-test('when his row changes, the form shows it and keeps what was typed', () => {
+test('when the trainee’s row changes, the form shows that and keeps unsaved input', () => {
   const typed = { ...painted, name: 'דנה כהן' }
   const now = repainted(painted, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
   expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
 })
 
-test('a free password never gets into the phone column, and a period has both its ends', () => {
+test('a password is refused as a phone number, and a period needs an end date', () => {
   expect(mistakes({ phone: 'gym2024' })).toHaveProperty('phone')
   expect(mistakes({ phone: '+972 (50) 123-4567' })).toEqual({})
   expect(mistakes({ phone: null, email: 'a@b', coaching_end: '' })).toEqual({

@@ -1,4 +1,4 @@
-/** What the profile form shows of a trainee, and which columns a save writes. */
+/** Converts between a trainee's row and the values of the profile form, and validates changes. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutMarks } from '../../../domain/pasted.ts'
@@ -6,7 +6,7 @@ import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { changedFields } from './changed-fields.ts'
 
-/** The fields, named like the columns that they show. No page shows all of them. */
+/** The form's fields, named like their columns. No page shows all of them. */
 const FIELDS = [
   'name',
   'phone',
@@ -33,7 +33,7 @@ const FIELDS = [
 
 export type Profile = Pick<Tables['clients']['row'], (typeof FIELDS)[number]>
 
-/** As the form shows a stored row: what it has no choice for appears as its first one. */
+/** Returns the form's values for a stored row. A value that the form doesn't offer becomes the first choice. */
 export const profileOf = (row: Profile): Profile => ({
   ...(Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile),
   plan_type: row.plan_type && Object.hasOwn(PLAN_MONTHS, row.plan_type) ? row.plan_type : null,
@@ -42,7 +42,7 @@ export const profileOf = (row: Profile): Profile => ({
   gender: row.gender === 'female' ? 'female' : 'male',
 })
 
-/** As it is stored. In a price 0 is a value, free coaching; in targets and weights it means that there is none. */
+/** Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. */
 const stored = (typed: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
@@ -59,24 +59,24 @@ const stored = (typed: Profile): Profile => ({
   current_weight: typed.current_weight || null,
 })
 
-/** The columns to write; empty when there is nothing to save. */
+/** Returns the columns to save. Empty if nothing has changed. */
 export function changes(painted: Profile, typed: Profile): Partial<Profile> {
   const before = stored(painted)
   const after = stored({ ...typed, email: typed.email.trim() || painted.email })
   return changedFields(FIELDS, before, after)
 }
 
-/** The form after its trainee's row changed: what was typed stays, everything else shows the row. */
+/** Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. */
 export function repainted(painted: Profile, typed: Profile, row: Profile): Profile {
   const kept = Object.keys(changes(painted, typed)) as (keyof Profile)[]
   return { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
 }
 
-/** What is wrong with a change, by field. */
+/** Validates a change. Returns error messages by field. */
 export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile, string>> {
   const { phone, email, coaching_start, coaching_end, subscription_price, sessions_remaining } = change
   const found: Partial<Record<keyof Profile, string>> = {}
-  // This field also takes a new password, which must never be stored where everybody can read it.
+  // The phone field is also used to type a new password, which must never be stored in a readable column.
   if (phone && !isPhone(phone)) found.phone = 'מספר הטלפון לא תקין. לסיסמה חופשית לחץ על 🔑'
   if (email !== undefined && !isAddress(email)) found.email = 'מייל לא תקין'
   if (coaching_start === '') found.coaching_start = 'בחר תאריך'

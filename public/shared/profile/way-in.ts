@@ -1,4 +1,4 @@
-/** How a trainee gets in. Nothing is mailed when they are added, so the coach passes it on. */
+/** Explains to the coach how a new trainee signs in. Trainees get no e-mail when added, so the coach must tell them. */
 import { html } from 'lit-html'
 import { settings } from '../../settings.ts'
 
@@ -9,5 +9,5 @@ export const wayIn = html`
   המתאמן נכנס ב־<a href=${`${site}/login/`} target="_blank" rel="noopener"><bdi dir="ltr">${shownSite}</bdi></a>:
   הוא כותב שם את המייל שלו ומקבל אליו קישור כניסה.`
 
-/** For the notice right after somebody was added. The address is isolated, or its dots would jump. */
+/** Shown right after a trainee was added. Direction marks isolate the address: without them its dots would move. */
 export const TELL_THEM = `ספר לו להיכנס ב-\u2066${shownSite}\u2069 ולבקש קישור למייל`

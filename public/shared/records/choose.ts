@@ -1,4 +1,4 @@
-/** What a records board shows: strength or steps, and which exercise. */
+/** The controls that choose what a records board shows: strength or steps, and the exercise. */
 import { html, type TemplateResult } from 'lit-html'
 import type { BestSet, BoardGroups, NameRule } from '../../../domain/training/record-boards.ts'
 import { selectInput } from '../../ui/field.ts'
@@ -48,8 +48,8 @@ export const exerciseChoice = (
 }
 
 /**
- * Once a board is read, it opens on an exercise with results: of the group that was chosen, else of another. On an
- * empty board it is the first one.
+ * Returns the exercise that a board shows first: one with results, if possible from the muscle group `muscle`. If there
+ * are no results, returns the first exercise of that group.
  */
 export function firstExercise(
   groups: BoardGroups,

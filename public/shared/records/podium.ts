@@ -1,4 +1,4 @@
-/** Who leads: the first place large and in gold, the others below it. */
+/** Renders a ranking: the first place large and in gold, the others below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { kilosOf, repsOf } from '../../../domain/training/logged-set.ts'
 import type { BestSet, HeldSet } from '../../../domain/training/record-boards.ts'
@@ -20,7 +20,7 @@ export const strengthPodium = (holders: readonly HeldSet[], none: string): Templ
     none,
   )
 
-/** "100 ק"ג × 5 חזרות": a set as numbers, whatever else was typed. */
+/** Formats a set as "100 ק"ג × 5 חזרות". Ignores anything but numbers in what the trainee typed. */
 export const setText = ({ weight, reps }: Pick<BestSet, 'weight' | 'reps'>): string =>
   `${kilosOf(weight)} ק"ג × ${counted(repsOf(reps), 'חזרה אחת', 'חזרות')}`
 

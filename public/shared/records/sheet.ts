@@ -1,4 +1,4 @@
-/** The sheet of records that coaches and the platform's owner open: strength or steps, among the people whom they read. */
+/** The sheet with records in strength and steps, for coaches and the platform's owner. */
 import { html } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
 import { todayStr } from '../../../domain/calendar.ts'
@@ -19,7 +19,7 @@ import { type StepsBoard, stepsView } from './steps.ts'
 export interface Boards {
   holders: readonly HeldSet[]
   groups: BoardGroups
-  /** Null: not read. */
+  /** Null if the steps could not be read. */
   steps: StepsBoard | null
 }
 
@@ -27,19 +27,22 @@ interface Records {
   title: string
   read(day: string): Promise<Answer<Boards> | Incomplete<Boards>>
   nameOf: NameRule
-  /** The group on which it opens, if there is one of this name. */
+  /** Muscle group that is shown first, if it exists. */
   group: string
-  /** Stands beside the modes. */
+  /** Shown beside the tabs for strength and steps. */
   way?(): unknown
 }
 
 interface Day {
   readonly day: string
-  /** It stays while it is read anew: somebody may be typing his own steps into it. */
+  /** The same object is kept when the board is read again, because the user may be typing their steps into it. */
   steps?: StepsBoard
 }
 
-/** Opens it. The boards are read at each opening, with what was read before in sight, and what was chosen stays. */
+/**
+ * Returns a function that opens the sheet. Each opening reads the boards again, and shows the earlier data until then.
+ * The chosen exercise is kept.
+ */
 export function recordsSheet({ title, read, nameOf, group, way }: Records): () => void {
   const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Omit<Chosen, 'recMode'> | null }
   let today: Day = { day: '' }

@@ -1,4 +1,4 @@
-/** The day's steps, as everybody typed them in, and a field for one's own. */
+/** The ranking of today's steps, and the field where users enter their own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
@@ -17,12 +17,12 @@ export interface Walker {
 
 export interface StepsBoard {
   readonly day: string
-  /** Asked at each saving: his address can change. */
+  /** The signed-in user. A function, because their e-mail address can change while the page is open. */
   me(): { email: string; name: string }
-  /** How many places are shown. */
+  /** Number of ranks shown. */
   readonly places: number
   walkers: readonly Walker[]
-  /** In the field; undefined: what is stored. */
+  /** Unsaved value of the field. Undefined: the field shows the stored value. */
   typed?: number | null
   isSaving?: boolean
 }
@@ -49,7 +49,7 @@ export function stepsView(board: StepsBoard): TemplateResult {
     ${own ? html`<p class="own-record">👤 הצעדים שלי היום: <b>${number(own.steps)}</b></p>` : nothing}`
 }
 
-/** A later number of the same day replaces the earlier one. */
+/** Saves the user's steps. A later number replaces an earlier one of the same day. */
 async function logSteps(board: StepsBoard): Promise<void> {
   const { typed: steps, day } = board
   if (!steps || !(steps > 0)) return

@@ -1,16 +1,16 @@
-/** The code by which a person brings others. Made when it is first needed, and never changed. */
+/** The referral code with which a user invites others. It is created when first needed, and never changes. */
 import type { Answer } from '../../../backend/client/client.ts'
 
 const MOST_TRIES = 5
 
 interface Place {
   read(): PromiseLike<Answer<{ referral_code: string | null } | null>>
-  /** Only where there is none yet: another tab may have been quicker. */
+  /** Must store the code only if there is none yet: another tab may have stored one first. */
   write(code: string): PromiseLike<Answer<unknown>>
   make(): string
 }
 
-/** Null when none could be made: somebody else may hold what was drawn, so it is drawn again. */
+/** Returns the user's code. Tries several new ones, as each may belong to someone else, and returns null if all fail. */
 export async function ownCode({ read, write, make }: Place): Promise<Answer<string | null>> {
   for (let attempt = 0; attempt <= MOST_TRIES; attempt++) {
     const { data, error } = await read()

@@ -1,4 +1,4 @@
-/** Choosing a track without a coach, and agreeing to its terms: on the public page, and by those who renew. */
+/** Fields for choosing a plan without a coach and accepting its terms, used for joining and for renewing. */
 import { html, type TemplateResult } from 'lit-html'
 import { FL_PLANS, flBlurb, flTermsVersion } from '../../../domain/self-serve.ts'
 import { checkField } from '../../ui/field.ts'
@@ -6,7 +6,7 @@ import { choice } from '../../ui/tabs.ts'
 
 export interface ChosenTrack {
   plan: string
-  /** To the terms of this plan: each has its own. */
+  /** Whether the user accepts the terms of this plan. Each plan has its own. */
   agrees: boolean
 }
 

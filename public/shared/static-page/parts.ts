@@ -1,17 +1,17 @@
 /**
- * What pages of text are made of. It runs while they are built, never in a browser. In a guide, words in <b> are those
- * of the screen that it tells of.
+ * Builds the HTML of text pages such as guides. It runs at build time, never in a browser. In a guide, <b> marks words
+ * exactly as they appear on the screen.
  */
 
 const each = (texts: readonly string[], tag: string): string =>
   texts.map((text) => `<${tag}>${text}</${tag}>`).join('')
 
-/** What is done one after the other. */
+/** A numbered list of steps. */
 export const steps = (...texts: string[]): string => `<ol class="steps">${each(texts, 'li')}</ol>`
 
 export const points = (...texts: string[]): string => `<ul class="points">${each(texts, 'li')}</ul>`
 
-/** What one should know before, or what makes it easier. */
+/** A highlighted hint. */
 export const tip = (text: string): string => `<p class="tip">${text}</p>`
 
 export const table = (heads: readonly string[], rows: readonly (readonly string[])[]): string => `
@@ -23,6 +23,6 @@ export const table = (heads: readonly string[], rows: readonly (readonly string[
     )}</tbody>
   </table></div>`
 
-/** A line that opens below itself. */
+/** A title that opens to show its text. */
 export const unfold = (title: string, text: string): string =>
   `<details class="unfold"><summary>${title}</summary><div>${text}</div></details>`

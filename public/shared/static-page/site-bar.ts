@@ -1,4 +1,4 @@
-/** The bar lets the top of the page through; further down it covers what runs under it. */
+/** Gives the site's top bar a dark background once the page is scrolled this far, in pixels. At the top it is clear. */
 const TOP = 60
 
 const bar = document.querySelector('.site-bar')!

@@ -1,4 +1,4 @@
-/** The foot of the pages for coaches who don't know the platform yet: how to reach its maker, and the small print. */
+/** The footer of the marketing pages for new coaches: contact details and legal pages. */
 export default `
 <footer class="site-foot">
   <nav aria-label="יצירת קשר">

@@ -1,4 +1,4 @@
-/** The bar on top of the pages for coaches who don't know the platform yet. What doesn't exist has no link in it. */
+/** The top bar of the marketing pages for new coaches. Links whose address isn't set are left out. */
 
 type Way = readonly [label: string, address: string]
 
@@ -22,7 +22,7 @@ const links = (ways: readonly Way[]): string =>
 const mark =
   '<span class="logo">QL<img src="/icons/icon-192.png" vite-ignore width="40" height="40" alt=""></span>'
 const account = '<a class="button" href="/login/">אזור אישי</a>'
-/** Without a site that tells the prices, he signs up at once. */
+/** Leads to the prices, or directly to sign-up if no page with prices is set. */
 const begin = `
   <a class="button main either" href="{{homePage}}#pricing">התחל עכשיו</a><a class="button main either" href="/coach-signup/">התחל עכשיו</a>`
 
