@@ -4,10 +4,7 @@
  */
 import { changed } from '../ui/draw.ts'
 
-/**
- * The delay for select lists, in ms, before a choice is stored: arrow keys pass over choices that the user doesn't
- * mean.
- */
+/** The delay for select lists, in ms, before a choice is stored: arrow keys pass over choices that nobody means. */
 export const RESTS = 600
 
 /**

@@ -51,10 +51,7 @@ export interface Incomplete<Data> {
   lacks: { names: string[]; failure: Failure } | null
 }
 
-/**
- * Collects answers of which some may fail. `part` returns an answer's data, or `before` (the last known data) if it
- * failed.
- */
+/** Collects answers of which some may fail. `part` returns an answer's data, or the last known data (`before`). */
 export function parts() {
   let lacks: Incomplete<unknown>['lacks'] = null
   return {

@@ -1,7 +1,6 @@
 /**
- * Renders a bar for each month or week. The bar's height is the income, its dark lower part the costs, and the rest is
- * the profit. If the costs are higher, the part above the income is red. Time runs from left to right, as in
- * `lineChart`.
+ * Renders a bar for each month or week. The bar's height is the income, its dark lower part the costs, the rest the
+ * profit. If the costs are higher, the part above the income is red. Time runs from left to right.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'

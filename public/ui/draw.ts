@@ -45,9 +45,8 @@ export function redraw(): void {
 }
 
 /**
- * Resolves after the next paint. Requests for content that isn't visible yet should wait for it: on a phone, sending
- * dozens of them first delays the paint by a quarter of a second. A page in the background never paints, hence the
- * timeout.
+ * Resolves after the next paint. Requests for content that isn't visible yet should wait for it: sent earlier, dozens
+ * of them delay a phone's paint by a quarter of a second. Pages in the background never paint, hence the timeout.
  */
 export const painted = (): Promise<void> =>
   new Promise((done) => {

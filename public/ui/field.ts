@@ -198,8 +198,7 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
 }
 
 /**
- * With `whole`, a tap on the label focuses the input. Don't use it with a button before the input: the tap would press
- * it.
+ * With `whole`, a tap on the label focuses the input. If buttons come before the input, it would press them instead.
  */
 const labelled = (
   field: Pick<TextField, 'label' | 'hint' | 'error'>,

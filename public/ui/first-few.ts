@@ -1,7 +1,4 @@
-/**
- * Shows the first rows of a long list, and a button for more. If only one row is left, it is shown instead of the
- * button.
- */
+/** Shows the first rows of a long list, with a button for more. A single remaining row is shown without a button. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from './draw.ts'
 

@@ -1,6 +1,5 @@
 /**
- * Stops a form from being submitted when a field rejected what the user typed, or when a number is negative where that
- * isn't allowed.
+ * Stops a form from being submitted with a value that its field rejected, or with a negative number where none fits.
  */
 import { readNumber } from './numbers.ts'
 import { toast } from './toast.ts'

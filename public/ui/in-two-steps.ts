@@ -1,7 +1,6 @@
 /**
- * Renders a large view in two steps, so that a phone responds to a press sooner: first the visible part, and after the
- * next paint all of it. `view` gets `isWhole`, which is false in the first step; only add content at the end in the
- * second.
+ * Renders a large view in two steps, so that a phone responds to a press sooner: first the visible part, and all of it
+ * after the next paint. `isWhole` is false in the first step. The second step may only add content at the end.
  */
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { painted } from './draw.ts'

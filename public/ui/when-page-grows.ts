@@ -1,6 +1,5 @@
 /**
- * Calls `then` at once and whenever the page's height changes, before the next paint. Returns a function that stops
- * this.
+ * Calls `then` at once and whenever the page's height changes, before the next paint. Returns a function that ends it.
  *
  * It runs at most once per frame. `then` may scroll, and the lines that come into view make the page grow again:
  * without the limit, browsers would report a ResizeObserver error.
