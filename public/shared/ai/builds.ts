@@ -24,7 +24,7 @@ export interface Build {
 
 type Name = Pick<Build, 'email' | 'kind'>
 
-/** Progress text of each running build. It outlives the trainee's card, which may be closed and reopened meanwhile. */
+/** Progress text of each running build. Kept here because the trainee's card may be closed and reopened during one. */
 const running = new Map<string, string>()
 const nameOf = ({ email, kind }: Name) => `${kind} ${email}`
 

@@ -24,7 +24,10 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
     const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) })
     const records: unknown = answer.ok && (await answer.json())
     if (Array.isArray(records)) return { data: records, error: null }
-    return { data: null, error: { code: '', status: answer.status, message: `${address}: no list` } }
+    return {
+      data: null,
+      error: { code: '', status: answer.status, message: `${address} did not return a list` },
+    }
   } catch (failure) {
     const { name, message } = failure as Error
     return { data: null, error: { code: name, status: 0, message } }
@@ -35,7 +38,7 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
 export const readAdditions = async (): Promise<Answer<CustomExerciseRow[]>> =>
   sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
 
-/** A person's own films. Of two whose names differ in letter case only, the one stored last stands in the library. */
+/** Reads a user's own videos, oldest first: if two names differ only in letter case, the library keeps the newer one. */
 export const readOwnFilms = (email: string) =>
   sb
     .from('coach_exercises')

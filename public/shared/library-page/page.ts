@@ -47,7 +47,7 @@ const somebody = (): Promise<Session> =>
 async function freshWorker(): Promise<void> {
   await registerServiceWorker()
   const worker = await navigator.serviceWorker?.getRegistration()
-  await worker?.update().catch((error) => console.warn('SW:', error))
+  await worker?.update().catch((error) => console.warn('Service worker not updated:', error))
 }
 
 const view = ({ name, subtitle, content }: LibraryPage): TemplateResult => html`

@@ -51,7 +51,7 @@ export async function initOneSignal({ asks, isOff }: Start = {}): Promise<void> 
     notices.push = push
   } catch (error) {
     notices.problem = (error as Error).message
-    console.warn('push:', error)
+    console.warn('Push notifications could not start:', error)
   }
   changed()
 }
@@ -110,6 +110,6 @@ async function save(push: DevicePush): Promise<string | null> {
   const row = { user_email: session.email, onesignal_player_id: id, updated_at: new Date().toISOString() }
   const { error } = await sb.from('push_tokens').upsert(row, ['user_email'])
   if (!error) rememberPushDevice(id)
-  else console.warn('push:', error.message)
+  else console.warn('Push subscription not stored:', error.message)
   return error?.message ?? null
 }

@@ -13,6 +13,6 @@ export async function sendPush(
   if (!recipients.length) return 'sent'
   const { error } = await sb.call('push-notify', { to: recipients, title, body: text })
   if (!error) return 'sent'
-  console.warn('push:', error.message)
+  console.warn('Push notification not sent:', error.message)
   return error.status === 403 ? 'forbidden' : 'failed'
 }
