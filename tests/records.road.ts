@@ -48,7 +48,7 @@ test('each trainee sees the podium of his team and of all, and his place on both
   await expect(mine(first)).toContainText('100 ק"ג × 5 חזרות — 1RM: 116.7 ק"ג · מקום #2 בנבחרת שלנו')
   await everybody(first)
   await expect(podium(first)).toContainText([/ירדן אזרד.*\(noa\).*128\.3/s, /רותם/, /אורי/])
-  await expect(mine(first)).toContainText('מקום #3 בשיאים כלליים')
+  await expect(mine(first)).toContainText('מקום #3 בשיאים הכלליים')
 
   await openBoard(second)
   await expect(mine(second)).toContainText('מקום #1 בנבחרת שלנו')
