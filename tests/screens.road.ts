@@ -119,8 +119,8 @@ const ofTrainee: Screens = {
     await expect(page.locator('.workout-journal')).toBeVisible()
   },
   async account(page) {
-    await press('מצב כספי')(page)
     await press('חבילת ליווי')(page)
+    await press('מצב כספי')(page)
   },
   'reported payment': press('שילמתי'),
   'food library': (page) => page.goto('/food/'),

@@ -240,14 +240,18 @@ test('a refusal is told, and however often one presses, one request goes out', a
   await expect(page.getByText('הקישור כבר נוצל או שפג תוקפו')).toBeVisible()
 })
 
-test('entry and splash lead on by themselves, and Back never ends on them', async ({ page }) => {
-  await page.goto('/privacy/')
-  const started = Date.now()
-  await page.goto('/', { waitUntil: 'commit' })
-  await page.waitForURL('/splash/')
-  await expect(page.locator('.shard')).toHaveCount(9)
-  await page.waitForURL('/login/')
-  expect(Date.now() - started).toBeGreaterThan(2400)
-  await page.goBack()
-  expect(new URL(page.url()).pathname).toBe('/privacy/')
+test.describe('with motion', () => {
+  test.use({ contextOptions: { reducedMotion: 'no-preference' } }) // without it, the splash is shorter
+
+  test('entry and splash lead on by themselves, and Back never ends on them', async ({ page }) => {
+    await page.goto('/privacy/')
+    const started = Date.now()
+    await page.goto('/', { waitUntil: 'commit' })
+    await page.waitForURL('/splash/')
+    await expect(page.locator('.shard')).toHaveCount(9)
+    await page.waitForURL('/login/')
+    expect(Date.now() - started).toBeGreaterThan(2400)
+    await page.goBack()
+    expect(new URL(page.url()).pathname).toBe('/privacy/')
+  })
 })
