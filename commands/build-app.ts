@@ -1,7 +1,7 @@
 /**
- * `npm run build:app [folder]`: the pages as the phone app packs them. Each carries the guard, a content policy, and the
- * settings of its server, so this runs with the server's whole environment. The pages that live on the web site only are
- * a notice.
+ * `npm run build:app [folder]`: builds the pages for the phone app. Each contains `guard.ts`, a content policy and its
+ * server's settings, so run this with the server's full environment. Pages that exist only on the website are replaced
+ * by a notice.
  */
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -46,23 +46,23 @@ const { siteUrl, adminEmail, supportPhone } = settings
 console.log(`The app's pages are in ${folder}
 Their server is ${siteUrl}, its owner ${adminEmail}, people write for help to ${supportPhone || 'nobody'}`)
 
-/** Ends the command when they are not those of a server: the app would carry the example's, or a key of its own. */
+/** Returns the server's settings. Exits if they are incomplete, or the app would get example settings or a new key. */
 function settingsOfServer(): Settings {
   const { env } = process
   const problems: string[] = []
   if (!env.NODE_ENV) problems.push('NODE_ENV is not set: production, or development for a trial copy')
   const secrets = resolve(env.DATA_DIR || '.data', 'secrets.json')
   if (!env.PUBLISHABLE_KEY && !existsSync(secrets))
-    problems.push(`PUBLISHABLE_KEY is not set, and ${secrets} is not there`)
+    problems.push(`PUBLISHABLE_KEY is not set, and ${secrets} does not exist`)
   if (!problems.length) {
-    // The app needs none of the server's own secrets. Given like this, they are neither read nor made.
+    // The app doesn't need the server's secrets. These placeholders keep `readSettings` from reading or creating any.
     const settings = readSettings(
       env.PUBLISHABLE_KEY ? { ...env, ADMIN_DB_KEY: '-', TOKEN_SECRET: '-' } : env,
     )
     problems.push(...doubtsAbout(settings).filter((doubt) => /^(SITE_URL|ADMIN_EMAIL)/.test(doubt)))
     if (!problems.length) return settings
   }
-  console.error(`The app carries its server's settings. Build it with the server's environment:
+  console.error(`The app contains its server's settings. Build it with the server's environment:
   ${problems.join('\n  ')}`)
   process.exit(1)
 }

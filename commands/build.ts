@@ -1,4 +1,4 @@
-/** Builds the pages, ready to travel, when something they are made of is newer than the last build. */
+/** Builds and compresses the pages, if any of their sources is newer than the last build. */
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
@@ -10,7 +10,7 @@ export async function buildPages(folder = 'dist'): Promise<void> {
   const mode = process.env.NODE_ENV === 'production' ? 'production' : 'development'
   if (isFresh(folder, mode)) return
   const { build } = await import('vite')
-  // Another server may be starting and reading its pages: it never meets a half of them.
+  // Builds into a separate folder, because another server may be starting and must not read half a build.
   const draft = resolve(`${folder}-${process.pid}`)
   await build({ mode, build: { outDir: draft, emptyOutDir: true }, logLevel: 'warn' })
   await pack(draft)
@@ -19,7 +19,7 @@ export async function buildPages(folder = 'dist'): Promise<void> {
   rmSync(draft, { recursive: true, force: true })
 }
 
-/** Two that built at the same time may both do this at once. */
+/** Replaces the old build. Another process may be doing the same, so an error doesn't matter if its build is there. */
 function replace(folder: string, draft: string, mode: string) {
   const old = `${draft}-old`
   try {
@@ -31,7 +31,7 @@ function replace(folder: string, draft: string, mode: string) {
   rmSync(old, { recursive: true, force: true })
 }
 
-/** Once for every server that will serve them: as small as patience makes them. Pages get their settings first. */
+/** Compresses the built files as strongly as is practical. Pages are compressed later, once they have their settings. */
 async function pack(folder: string) {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
   await Promise.all(
@@ -43,7 +43,7 @@ async function pack(folder: string) {
   )
 }
 
-/** Says for which mode the pages were built: a trial's hold the page that shows the look. */
+/** The file that records the build's mode. A development build has an extra page that shows the design. */
 const MARKER = '.built'
 
 function isFresh(folder: string, mode: string): boolean {

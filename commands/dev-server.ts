@@ -1,4 +1,4 @@
-/** The server's process of `npm run dev`. It lives as long as the process that started it stays connected. */
+/** The server process of `npm run dev`. Exits when the process that started it disconnects or ends. */
 import { type Server, startServer } from '../backend/server.ts'
 import { prepareDatabase, printFailure, settingsAtStart } from './prepare.ts'
 

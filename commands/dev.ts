@@ -1,7 +1,7 @@
 /**
- * `npm run dev`: the same system as `npm start`, but open pages reload when the code changes. Vite serves the pages from
- * their sources and passes all other requests on to the server. That is a process of its own, which restarts after a change
- * in its code or SQL. Nothing is built, so the `dist/` of a running `npm start` stays as it is.
+ * `npm run dev`: the same system as `npm start`, but open pages reload when the code changes. Vite serves the pages
+ * from their sources and forwards all other requests to the server. The server is a separate process, which restarts
+ * when its code or SQL changes. Nothing is built, so the `dist/` of a running `npm start` stays unchanged.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -20,7 +20,7 @@ let server: ChildProcess | undefined
 let ending: Promise<void> | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
 
-/** Whether the server answers. Settles when it does, or has failed to start. */
+/** Resolves to true when the server is ready, or to false when it has failed to start. */
 let started: Promise<boolean>
 let isDue = false
 
@@ -43,12 +43,12 @@ try {
       port: settings.port,
       strictPort: true,
       host: settings.host ?? true,
-      cors: false, // the server answers other origins by itself
-      allowedHosts: ['.local'], // how a phone on the same network may call this machine
+      cors: false, // the server sets its own CORS headers
+      allowedHosts: ['.local'], // lets phones on the same network use this machine's name
       proxy: {
         '^/(auth|rest|storage|realtime|functions|outside|health)(/|$)': {
           target: `http://127.0.0.1:${env.PORT}`,
-          // Waits while the server restarts. By then a page may have reloaded and given up on its request.
+          // Holds requests while the server restarts. The page may have reloaded and dropped the request by then.
           bypass: async ({ socket, url }, answer) => {
             if ((await started) && !socket.destroyed) return
             answer?.writeHead(503).end()
@@ -79,7 +79,7 @@ async function start(env: NodeJS.ProcessEnv): Promise<boolean> {
   return isStarted
 }
 
-/** Several files saved at once are one restart. */
+/** Restarts the server, once for several files saved at the same time. */
 function restart(env: NodeJS.ProcessEnv) {
   if (isDue) return
   isDue = true
@@ -97,7 +97,7 @@ async function stopServer() {
   await ended
 }
 
-/** Whatever was reached by now, nothing of it goes on running. */
+/** Stops whatever has been started so far, and exits. */
 function end(code: number): Promise<void> {
   ending ??= stopAll(code)
   return ending

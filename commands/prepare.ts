@@ -1,4 +1,4 @@
-/** What `npm start` and `npm run dev` do before the server answers, and what they say about it. */
+/** Startup steps that `npm start` and `npm run dev` share, and their messages for the operator. */
 import postgres from 'postgres'
 import { Advice } from '../backend/advice.ts'
 import { migrate } from '../backend/database/migrate.ts'
@@ -8,7 +8,7 @@ import { closeExample } from '../example/close.ts'
 import { accountsFile, exampleAccountsIn, fillExample, isEmpty } from '../example/example.ts'
 import { fillLibraries } from './libraries.ts'
 
-/** Brings the database up to date and fills an empty one. Returns what its owner should know. */
+/** Migrates the database, and fills it if it is empty. Returns warnings for the operator. */
 export async function prepareDatabase(settings: Settings): Promise<string[]> {
   const sql = postgres(settings.databaseUrl, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   try {
@@ -38,7 +38,7 @@ export function printAccounts(settings: Settings) {
   console.log()
 }
 
-/** The settings. Without access to the data folder there are none, and the command ends. */
+/** Returns the settings. Exits with a message if the data folder can't be accessed. */
 export function settingsAtStart(): Settings {
   try {
     return readSettings()
@@ -65,14 +65,14 @@ function adviceOn(error: NodeJS.ErrnoException): string | null {
     case 'EPERM':
     case 'EROFS':
       return error.path
-        ? `This user has no access to ${error.path}. The project's folder and DATA_DIR must belong to whoever runs the server.`
-        : `This user may not answer on port ${PORT}. Choose one above 1023: PORT=3001`
+        ? `This user has no access to ${error.path}. The project's folder and DATA_DIR must belong to the user who runs the server.`
+        : `This user may not listen on port ${PORT}. Choose one above 1023: PORT=3001`
     case 'ECONNREFUSED':
     case 'ENOTFOUND':
-      return `No PostgreSQL answers at ${server}, which DATABASE_URL names.`
+      return `PostgreSQL does not respond at ${server}, the server in DATABASE_URL.`
     case '28P01':
     case '28000':
-      return `PostgreSQL at ${server} refuses the user or the password in DATABASE_URL.`
+      return `PostgreSQL at ${server} rejects the user or the password in DATABASE_URL.`
     case '3D000':
       return `PostgreSQL at ${server} has no database with the name in DATABASE_URL.`
     default:

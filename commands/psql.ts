@@ -1,4 +1,4 @@
-/** `npm run psql`: opens the database of the copy that runs on this data folder. */
+/** `npm run psql`: opens the database of the running copy in a SQL shell. */
 import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -9,11 +9,11 @@ const url =
   process.env.DATABASE_URL ||
   (existsSync(record) ? clusterUrl(JSON.parse(readFileSync(record, 'utf8'))) : undefined)
 if (!url) {
-  console.error(`No database found: DATABASE_URL is not set in this shell, and ${resolve(record)} is not there.
-Set DATABASE_URL or DATA_DIR as for the server, or start a first copy: npm start`)
+  console.error(`No database found: DATABASE_URL is not set in this shell, and ${resolve(record)} does not exist.
+Set DATABASE_URL or DATA_DIR to the server's value, or start a new copy: npm start`)
   process.exit(1)
 }
-// In the environment, so that the password does not show in the list of processes.
+// Passed in the environment, because arguments would show the password in the process list.
 const address = new URL(url)
 const env = {
   ...process.env,
@@ -23,7 +23,7 @@ const env = {
   PGPASSWORD: decodeURIComponent(address.password),
   PGDATABASE: address.pathname.slice(1),
 }
-// Ctrl-C is psql's: it ends a question that takes too long, not the visit.
+// Ignores Ctrl-C, because in psql it cancels the running query, not the session.
 process.on('SIGINT', () => {})
 const psql = spawn('psql', process.argv.slice(2), { stdio: 'inherit', env })
 psql.on('error', (error) => {

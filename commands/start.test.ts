@@ -1,4 +1,4 @@
-/** The whole of `npm start`, as a service manager ends it. */
+/** Tests that `npm start` shuts down cleanly when a service manager stops it. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
@@ -10,9 +10,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import type { ExampleAccount } from '../example/example.ts'
 
-test('a stop signal to the whole group lets an upload arrive, and leaves nothing running', async () => {
+test('after a stop signal to the process group, a running upload finishes and no process is left', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'stopping-'))
-  await chmod(folder, 0o755) // the user who runs PostgreSQL passes through
+  await chmod(folder, 0o755) // the user who runs PostgreSQL needs access
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: '0', NODE_ENV: 'development' }
   const system = spawn(process.execPath, ['commands/run.mjs', 'start'], { env, detached: true })
   const ended = once(system, 'exit')

@@ -1,4 +1,4 @@
-/** `npm start`: everything that is needed, from an empty folder to an address that one can open. */
+/** `npm start`: prepares everything a fresh clone lacks, and starts the server. */
 import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
 import { doubtsAbout } from '../backend/doubts.ts'
@@ -13,7 +13,7 @@ preparePostgres()
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
 let server: Server | undefined
 let ending: Promise<void> | undefined
-// The same signal may come twice, and the second one must not cut the end short.
+// A signal may come twice, and the second one must not interrupt the shutdown.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
 
 try {
@@ -35,7 +35,7 @@ async function database(): Promise<string[]> {
   return prepareDatabase(settings)
 }
 
-/** Whatever was reached by now, nothing of it goes on running. */
+/** Stops whatever has been started so far, and exits. */
 function end(code: number): Promise<void> {
   ending ??= stopAll(code)
   return ending

@@ -1,4 +1,7 @@
-/** Programs that npm cannot bring: PostgreSQL, and browsers for the tests. Root gets them installed, others are told. */
+/**
+ * Checks for programs that npm can't install: PostgreSQL, and browsers for the tests. Installs missing ones when run as
+ * root on Debian or Ubuntu. Otherwise prints how to install them.
+ */
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -12,16 +15,16 @@ export function preparePostgres() {
 export function prepareChromium() {
   if (!chromium()) {
     install('Chromium', 'chromium', () => !!chromium())
-    aptInstall('chromium-headless-shell') // Debian alone has it
+    aptInstall('chromium-headless-shell') // only Debian has this package
   }
-  // Without a font for them, every emoji on a picture of a failed test is an empty box.
+  // Without an emoji font, every emoji in a failed test's screenshot is an empty box.
   const emoji = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' }).stdout
   if (hasApt() && emoji === '') aptInstall('fonts-noto-color-emoji')
 }
 
 const WEBKIT = ['webkit2gtk-driver', 'xvfb']
 
-/** WebKit is the engine of Safari and of all browsers on an iPhone. Without it, the other tests still run. */
+/** WebKit is the engine of Safari and of the browsers on iPhones. Without it, the other tests still run. */
 export const hasWebKit = () => !!onPath('WebKitWebDriver') && !!onPath('Xvfb')
 
 export function prepareWebKit() {
@@ -31,19 +34,19 @@ export function prepareWebKit() {
   if (!hasWebKit()) console.error(failure)
 }
 
-/** Printed at the end of a run. */
+/** Says at the end of a test run that WebKit was missing. */
 export function tellIfWithoutWebKit() {
   if (hasWebKit()) return
   console.log(
-    `\nWebKit, Safari's engine, was not tried. On Debian and Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
+    `\nThe tests in WebKit, Safari's engine, were skipped. To install it on Debian or Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
   )
 }
 
-/** The browser that the tests drive: CHROMIUM, or the first one found. */
+/** The browser for the tests: the one in CHROMIUM, or the first one installed. */
 export const chromium = () =>
   process.env.CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')
 
-/** The same without the windows around its pages, for half the work; it shows no notices. */
+/** Chromium without a user interface, which needs half the processor time. It can't show notifications. */
 export const chromiumShell = () => process.env.CHROMIUM || onPath('chromium-headless-shell') || chromium()
 
 function install(what: string, name: string, isThere: () => boolean) {
@@ -59,14 +62,14 @@ function install(what: string, name: string, isThere: () => boolean) {
 
 let isUpdated = false
 
-/** Gives what went wrong, if anything. */
+/** Installs packages. Returns the error message, or an empty text. */
 function aptInstall(...names: string[]): string {
   if (!isUpdated) apt('update')
   isUpdated = true
   return apt('install', '-y', '--no-install-recommends', ...names)
 }
 
-/** A machine that has just started may keep its own updates in apt's way for some minutes. */
+/** How long to wait for apt's lock, in ms. A machine that has just started may be installing its own updates. */
 const PATIENCE = 10 * 60_000
 
 function apt(...words: string[]): string {

@@ -1,6 +1,6 @@
 /**
- * A whole copy of the system for trying things out beside others: `tsx commands/try.ts <folder> <port>`.
- * With DATABASE_URL set, its database is a new one on that server, and goes when the copy ends.
+ * `tsx commands/try.ts <folder> <port>`: starts a separate trial copy of the whole system. With DATABASE_URL set, it
+ * creates a new database on that server, and deletes it when the copy stops.
  */
 import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'

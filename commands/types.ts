@@ -1,6 +1,6 @@
 /**
- * `npm run types`: writes the types of the database's tables and procedures for the client library.
- * With `--check` it writes nothing, and fails when the file is older than the migrations.
+ * `npm run types`: generates the client library's types for the database's tables and procedures. With `--check` it
+ * writes nothing, and fails if the file doesn't match the migrations.
  */
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
@@ -21,11 +21,11 @@ const types = execFileSync(biome, ['format', `--stdin-file-path=${file}`], {
 if (!process.argv.includes('--check')) {
   writeFileSync(file, types)
 } else if (readFileSync(file, 'utf8') !== types) {
-  console.error('backend/client/schema.ts is older than the migrations. Run: npm run types')
+  console.error('backend/client/schema.ts does not match the migrations. Run: npm run types')
   process.exit(1)
 }
 
-/** From a database made for this moment: the one in use may be ahead of the migrations, or behind them. */
+/** Reads the types from a temporary database, because the one in use may not match the migrations. */
 async function typesOfMigrations(): Promise<string> {
   const database = await temporaryDatabase('types')
   const sql = postgres(database.url, { max: 1, onnotice: () => {} })

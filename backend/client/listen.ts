@@ -1,7 +1,7 @@
 /**
  * Receives new rows as they are inserted. All channels of a page share one event stream, because browsers allow a site
- * only a few simultaneous requests. If the stream ends (a tunnel, a sleeping phone, an expired token), it is reopened.
- * It delivers only rows inserted while it is open. The page must load earlier ones, and only once the stream is open, or
+ * only a few simultaneous requests. If it ends (a tunnel, a sleeping phone, an expired token), it is reopened. It
+ * delivers only rows inserted while it is open. The page must load earlier ones, and only once the stream is open, or
  * it would miss a row inserted between loading and listening.
  */
 import type { Connection } from './request.ts'

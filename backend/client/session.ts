@@ -182,7 +182,7 @@ export class Sessions {
   }
 
   /**
-   * Signs in with the token at the end of a one-time link. Removes it from the address bar once the server has answered.
+   * Signs in with the token at the end of a one-time link, and removes it from the address bar once the server answers.
    * If somebody else is signed in here, asks them first: an attacker could mail people a link to the attacker's own
    * account, and then read what they write there.
    */

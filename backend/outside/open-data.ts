@@ -1,4 +1,4 @@
-/** The state's food table, as a copy without a line to it has it: the packaged foods, in the portal's fields. */
+/** Replaces the government's food table in trial copies: returns the foods that ship with the site, in its format. */
 import { readFileSync } from 'node:fs'
 
 export function nationalFoods(url: string) {

@@ -16,7 +16,7 @@ const notice = {
   contents: { he: 'ב', en: 'ב' },
 }
 
-test('a stand-in keeps what it was sent and answers as it is told', async () => {
+test('a stand-in records its requests and answers as configured', async () => {
   const settings = readSettings({ DATA_DIR: dataDir })
   const { bot } = standIns(settings)
   const send = async () => (await outsideOf(settings).bot('sendMessage', { text: 'היי' })).status
@@ -34,7 +34,7 @@ test('a stand-in keeps what it was sent and answers as it is told', async () => 
   expect([await send(), bot.sent.length]).toEqual([200, 1])
 })
 
-test('with its key a service is asked at its own address, and without one nothing leaves a real installation', async () => {
+test('a service with a key is called at its own address, and in production one without a key is never called', async () => {
   const asked: [string | undefined, string | undefined, string | undefined][] = []
   const service = createServer(({ url, headers }, answer) => {
     asked.push([url, headers.authorization, headers['x-api-key'] as string])
@@ -80,7 +80,7 @@ test('with its key a service is asked at its own address, and without one nothin
   service.close()
 })
 
-test('mail that would go out is printed with its links, and kept for the folder’s owner only', async () => {
+test('a trial copy prints mail with its links, and saves it so that only the server’s user can read it', async () => {
   const print = vi.spyOn(console, 'log').mockImplementation(() => {})
   const settings = readSettings({ DATA_DIR: dataDir })
   const html = '<a href="https://site/login?a=1&amp;b=2">כניסה</a>'
@@ -92,7 +92,7 @@ test('mail that would go out is printed with its links, and kept for the folder�
   expect((await stat(join(dataDir, 'outbox'))).mode & 0o077).toBe(0)
 })
 
-test('a reply that is meant for one kind of request waits for it', async () => {
+test('a reply configured for one kind of request is kept until such a request comes', async () => {
   const settings = readSettings({ DATA_DIR: dataDir })
   const { ai } = standIns(settings)
   const ask = async (content: string) => {

@@ -1,7 +1,7 @@
 /**
- * The services outside this system: AI messages, push notices, mail, form mail, the chat bot and open data.
- * Each call gives the service's own answer. Without a service's key nothing leaves the machine: in
- * development a stand-in answers in its place, in production the answer is a refusal.
+ * Calls the outside services: AI messages, push notifications, mail, form mail, the chat bot and open data. Each call
+ * returns the service's own response. A service without a key is never called: in development a local stand-in answers
+ * instead, and in production the call fails.
  */
 import type { Settings } from '../settings.ts'
 import { type Delivery, deliver, type Notice } from './push.ts'
@@ -12,24 +12,24 @@ interface Mail {
   to: string
   subject: string
   html: string
-  /** A display name with an address; the installation's own sender when left out. */
+  /** A display name with an address. Default: the sender in the settings. */
   from?: string
 }
 
-/** In seconds, where somebody waits for an answer that should take one of them. */
+/** Timeouts in seconds, for services that usually answer within one. */
 const PATIENCE: Partial<Record<Service, number>> = { mail: 20, formMail: 20, openData: 60 }
 
 export interface Outside {
-  /** Whether a request to this service can be answered at all. */
+  /** Whether this service has a key or a stand-in. */
   has(service: Service): boolean
-  /** A request to the AI messages service, passed on as it is. */
+  /** Sends a request to the AI service unchanged. */
   ai(request: string): Promise<Response>
-  /** To phones and browsers alike. Never fails: it tells how many took it. */
+  /** Sends a notification to phones and browsers. Never throws: returns how many devices accepted it. */
   push(notice: Notice): Promise<Delivery>
   mail(mail: Mail): Promise<Response>
   formMail(form: { subject: string; from_name: string; email: string; message: string }): Promise<Response>
   bot(method: string, body: Record<string, unknown>): Promise<Response>
-  /** Rows of a public table, as the government's portal gives them to everybody. */
+  /** Reads rows of a public table from the government's data portal. */
   openData(search: { resource_id: string; limit: string; offset: string; fields: string }): Promise<Response>
 }
 
@@ -58,7 +58,7 @@ export function outsideOf(settings: Settings): Outside {
   return {
     has: (service) => keys[service] !== '' || settings.development,
     ai: (request) =>
-      // As bytes: fetch would copy a text with photos in it twice more.
+      // Sent as bytes, because `fetch` would copy a string twice more, and photos make it large.
       post('ai', `${own.aiUrl}/v1/messages`, Buffer.from(request), {
         'x-api-key': keys.ai,
         'anthropic-version': '2023-06-01',

@@ -5,7 +5,7 @@ import { outsideOf } from './outside.ts'
 import { standIns } from './stand-ins.ts'
 import { publicHalf, pushRequest, sealed, subscriptionIn } from './web-push.ts'
 
-// The example of RFC 8291, appendix A.
+// The example in RFC 8291, appendix A.
 const browser = {
   endpoint: 'https://fcm.googleapis.com/fcm/send/1',
   keys: {
@@ -18,7 +18,7 @@ const texts = { headings: { he: 'שלום', en: 'שלום' }, contents: { he: '�
 
 afterEach(() => vi.restoreAllMocks())
 
-test('a message is sealed as the standard’s own example', () => {
+test('a message is encrypted exactly as in the standard’s example', () => {
   const pair = createECDH('prime256v1')
   pair.setPrivateKey('yfWPiYE-n46HLnH0KqZOF1fJJU3MYrct3AELtAQ-oRw', 'base64url')
   const salt = Buffer.from('DGv6ra1nlYgDCS1FRnbzlw', 'base64url')
@@ -28,7 +28,7 @@ test('a message is sealed as the standard’s own example', () => {
   )
 })
 
-test('the browser’s maker can check who sends: the key that pages subscribed with has signed it', () => {
+test('notifications are signed with the key that pages subscribe with, so browsers’ makers can verify the sender', () => {
   const { webPushKey } = readSettings(secrets).outside
   const { headers } = pushRequest(webPushKey, 'https://site.example', browser, 'היי')
   const [, token, key] = headers.authorization.match(/^vapid t=(.+), k=(.+)$/)!
@@ -51,7 +51,7 @@ test('the browser’s maker can check who sends: the key that pages subscribed w
   })
 })
 
-test('a stored text makes the server call browsers’ makers only', () => {
+test('a stored subscription can make the server call only browsers’ makers', () => {
   const stored = (endpoint: string) => subscriptionIn(JSON.stringify({ ...browser, endpoint })) !== null
   for (const host of [
     'fcm.googleapis.com',
@@ -73,7 +73,7 @@ test('a stored text makes the server call browsers’ makers only', () => {
   expect(['{', '{}', '{"endpoint":1}', 'phone'].map(subscriptionIn)).toEqual([null, null, null, null])
 })
 
-test('phones are told in one request and browsers one by one; who never receives again is named', async () => {
+test('phones share one request, browsers get one each, and subscriptions that no longer exist are returned', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const settings = readSettings(secrets)
   const { push } = standIns(settings)
@@ -101,7 +101,7 @@ test('phones are told in one request and browsers one by one; who never receives
   expect(await send('phone 1')).toEqual({ taken: 0, gone: [] })
 })
 
-test('in real use a browser’s notice leaves sealed, without any service’s key', async () => {
+test('in production, browsers get encrypted notifications even without a push service key', async () => {
   const call = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(null, { status: 201 }))
   const outside = outsideOf(readSettings({ ...secrets, NODE_ENV: 'production' }))
   expect(

@@ -1,19 +1,19 @@
-/** Push notices: phones get theirs from the push service, all in one request; browsers each from their maker. */
+/** Sends push notifications: to all phones with one request to the push service, to browsers through their makers. */
 import { type Subscription, subscriptionIn } from './web-push.ts'
 
 export interface Notice {
-  /** As the pages registered them: the push service's ids, and browsers' subscriptions as text. */
+  /** The devices that pages registered: ids of the push service, and browser subscriptions as JSON text. */
   include_subscription_ids: string[]
   headings: { he: string; en: string }
   contents: { he: string; en: string }
-  /** The page that it opens. */
+  /** The page that the notification opens. */
   web_url?: string
 }
 
 export interface Delivery {
-  /** How many devices it was handed to. */
+  /** The number of devices for which the notification was accepted. */
   taken: number
-  /** Subscriptions that will never receive again. */
+  /** Subscriptions that no longer exist. */
   gone: string[]
 }
 
@@ -22,7 +22,7 @@ interface Ways {
   toBrowser(browser: Subscription, message: string): Promise<Response>
 }
 
-/** Browsers asked at a time. */
+/** How many browsers get their notification at the same time. */
 const AT_ONCE = 50
 
 export async function deliver(notice: Notice, { toPhones, toBrowser }: Ways): Promise<Delivery> {
@@ -50,13 +50,13 @@ export async function deliver(notice: Notice, { toPhones, toBrowser }: Ways): Pr
   return delivery
 }
 
-/** What `sw.js` reads. The standard allows 4 KB, and no device shows more than a few lines. */
+/** Returns the message for `sw.js`. It is shortened, because the standard allows only 4 KB. */
 const messageOf = ({ headings, contents, web_url }: Notice): string =>
   JSON.stringify({ title: start(headings.he, 100), body: start(contents.he, 700), url: web_url })
 
 const start = (text: string, length: number) => [...text].slice(0, length).join('')
 
-/** 0 when no answer came. */
+/** Returns the response's status, or 0 if there was none. Logs failures. */
 async function statusOf(ask: () => Promise<Response>): Promise<number> {
   try {
     const answer = await ask()

@@ -1,10 +1,11 @@
 /**
- * The stand-ins of a running development copy, for whoever wants to see a screen fail or wait. With the server key:
+ * Controls the stand-ins of a running development copy, to see how a screen looks when a service fails or is slow.
+ * Needs the server key:
  *
- *   GET    /outside/v1/<ai, push, mail, formMail, bot>   what the service was sent
+ *   GET    /outside/v1/<ai, push, mail, formMail, bot>   returns the requests that the service received
  *   POST   /outside/v1/<service>   { next } or { always }: a reply, such as { "status": 529 } or { "after": 5000 },
  *                                  for the AI also { "spoil": "cut", "of": "menu" }
- *   DELETE /outside/v1/<service>   forgets both
+ *   DELETE /outside/v1/<service>   clears the recorded requests and the configured replies
  */
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
@@ -36,7 +37,7 @@ export function outsideRoutes(backend: Backend): Hono {
     }
     const { next, always } = (await recordIn(c.req.raw)) as { next?: Reply; always?: Reply }
     for (const { spoil, of } of [next ?? {}, always ?? {}]) {
-      // A slip would go unnoticed: the answer would simply be sound.
+      // A typo would go unnoticed otherwise, because the stand-in would just send its usual answer.
       if (spoil && !Object.hasOwn(SPOILS, spoil)) throw malformed(`spoil: ${Object.keys(SPOILS).join(', ')}`)
       if (of && !REQUESTS.has(of)) throw malformed(`of: ${[...REQUESTS].join(', ')}`)
     }

@@ -1,12 +1,12 @@
 /**
- * Stand-ins for the outside services, for development and tests. Each keeps what it was sent and
- * answers as the service would, until it is told to answer otherwise, late, or not at all:
+ * Stand-ins for the outside services, for development and tests. Each records its requests and answers like the real
+ * service, unless it is configured to answer differently, late, or not at all:
  *
  *   const { ai } = standIns(backend.settings)
  *   ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })   // the next request only
- *   ai.always({ after: 5000 })                                             // all of them, until told anew
+ *   ai.always({ after: 5000 })                                             // all requests, until changed
  *   ai.next({ spoil: 'cut', of: 'menu' })                                  // the next menu, cut off in the middle
- *   ai.sent[0].body                                                        // what the service was asked
+ *   ai.sent[0].body                                                        // the first recorded request
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Settings } from '../settings.ts'
@@ -25,26 +25,26 @@ interface Sent {
 
 export interface Reply {
   status?: number
-  /** A record, or a text as it is. Left out: what the service would answer. */
+  /** A record, or a text to send unchanged. Default: the service's usual answer. */
   body?: unknown
-  /** Milliseconds until the answer. */
+  /** The delay before the answer, in ms. */
   after?: number
-  /** The request does not arrive, as when the network is down. */
+  /** Makes the request fail as if the network were down. */
   unreachable?: boolean
-  /** The usual answer, spoilt as models spoil it. */
+  /** Sends the usual answer with a typical mistake of AI models. */
   spoil?: Spoil
-  /** Only requests of this kind are meant: "plan", "menu", "photo-plan", "food-chat" and so on; the README has them all. */
+  /** Applies only to this kind of request: "plan", "menu", "photo-plan" and others that the README lists. */
   of?: string
 }
 
-/** A copy may run for days, and photos are large. */
+/** The most characters of requests to keep. A trial copy may run for days, and photos are large. */
 const MOST_LETTERS = 30_000_000
 
 const sum = (numbers: number[]) => numbers.reduce((all, one) => all + one, 0)
 
 class StandIn {
   readonly sent: Sent[] = []
-  /** The length of each as it was sent. */
+  /** The length of each request in `sent`, in characters. */
   private letters: number[] = []
   private once: Reply[] = []
   private told: Reply = {}
@@ -89,7 +89,7 @@ class StandIn {
     })
   }
 
-  /** The oldest one that is meant for it. */
+  /** Returns the oldest configured reply that applies to this request. */
   private replyTo(body: Sent['body']): Reply {
     const name = this.nameOf(body)
     const isMeant = ({ of }: Reply) => !of || of === name
@@ -103,7 +103,7 @@ export type StandIns = Record<Service, StandIn>
 
 const made = new WeakMap<Settings, StandIns>()
 
-/** The stand-ins of one installation: the same ones for the same settings. */
+/** Returns the stand-ins of an installation. The same settings object always gets the same ones. */
 export function standIns(settings: Settings): StandIns {
   const known = made.get(settings)
   if (known) return known

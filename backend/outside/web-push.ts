@@ -1,10 +1,10 @@
 /**
- * Notices for browsers, by the web push standard: the browser's maker passes them on and can't read them
- * (RFC 8291), and sees by a signature that they come from this installation (RFC 8292).
+ * Creates notifications for browsers by the web push standard. They are encrypted, so that the browser's maker can
+ * deliver but not read them (RFC 8291), and signed to prove that they come from this installation (RFC 8292).
  */
 import { createCipheriv, createECDH, createPrivateKey, hkdfSync, randomBytes, sign } from 'node:crypto'
 
-/** Where a browser receives, as it gave it when its user allowed notices. */
+/** The subscription that a browser created when its user allowed notifications. */
 export interface Subscription {
   endpoint: string
   keys: { p256dh: string; auth: string }
@@ -12,14 +12,14 @@ export interface Subscription {
 
 const CURVE = 'prime256v1'
 const HOUR = 3600
-/** How long a notice waits for a device that is off. */
+/** How long a notification is kept for a device that is offline, in seconds. */
 const KEPT = 24 * HOUR
 
-/** The makers' servers. People store their own subscriptions: the server must not call whatever they name. */
+/** The browser makers' servers. Users store their own subscriptions, so the server must not call any other address. */
 const MAKERS =
   /^(fcm\.googleapis\.com|(.+\.)?(push\.services\.mozilla\.com|notify\.windows\.com|push\.apple\.com))$/
 
-/** The subscription in a stored text; null when the text is something else, such as a phone's id. */
+/** Returns the subscription in a stored text, or null if it is something else, such as a phone's id. */
 export function subscriptionIn(text: string): Subscription | null {
   if (!text.startsWith('{')) return null
   try {
@@ -34,7 +34,7 @@ export function subscriptionIn(text: string): Subscription | null {
   }
 }
 
-/** What pages hand to the browser when they subscribe. */
+/** Returns the public key, which pages give to the browser when they subscribe. */
 export function publicHalf(key: string): string {
   return pairOf(key).getPublicKey('base64url')
 }
@@ -53,7 +53,7 @@ export function pushRequest(key: string, sender: string, { endpoint, keys }: Sub
   }
 }
 
-/** Readable by that browser alone. Salt and key pair are new for each message. */
+/** Encrypts a message so that only this browser can read it. Each message needs a new salt and key pair. */
 export function sealed(
   message: string,
   { p256dh, auth }: Subscription['keys'],
