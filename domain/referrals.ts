@@ -28,7 +28,7 @@ const DAY = 86_400_000
 export const daysSinceEnd = (end: string, now = new Date()): number =>
   Math.floor((now.getTime() - _dnoon(end).getTime()) / DAY)
 
-/** Selects trainees who left 14 to 120 days ago. Each former trainee gets only one offer. */
+/** Tells whether to send a former trainee an offer: once only, 14 to 120 days after the coaching ended. */
 export function isWorthWinningBack(trainee: Left, now = new Date()): boolean {
   const { coaching_end, frozen_until, sessions_remaining, winback_sent_at } = trainee
   if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, todayStr(now)))

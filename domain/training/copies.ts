@@ -1,11 +1,11 @@
-/** Days copied on one trainee's card and pasted on the same or another's. */
+/** Copying days of a training plan and pasting them into the same or another trainee's plan. */
 import type { Day } from './plan.ts'
 
 const COPY = ' (עותק)'
 
 export const pastedDay = (copied: Day): Day => ({ ...structuredClone(copied), day: copied.day + COPY })
 
-/** A pasted plan joins the current days; a day whose title is taken says that it is a copy. */
+/** Adds the copied days after the current ones. Marks a day as a copy if its title is already taken. */
 export function pastedPlan(current: readonly Day[], copied: readonly Day[]): Day[] {
   const taken = new Set(current.map((day) => day.day))
   const pasted = copied.map((day) => (taken.has(day.day) ? pastedDay(day) : structuredClone(day)))

@@ -1,4 +1,4 @@
-/** The trainee's notes on an exercise, as his coach sees them. */
+/** A trainee's notes on exercises, shown to the coach. */
 
 const EX_NOTE_ICON: Readonly<Record<string, string>> = {
   note: '📝',
@@ -9,5 +9,5 @@ const EX_NOTE_ICON: Readonly<Record<string, string>> = {
 
 export const noteIcon = (kind: string | null | undefined): string => EX_NOTE_ICON[kind ?? ''] ?? '📝'
 
-/** Notes belong to an exercise by its exact name in the plan, without outer blanks. */
+/** Returns the key under which an exercise's notes are stored: its exact name in the plan, trimmed. */
 export const exerciseKey = (name: string): string => name.trim()
