@@ -9,6 +9,9 @@ test.each([
   [400, 112, 0.25, 0, 'warn'],
   [125, 35, 0, 0, 'good'],
   [100, 0, 0, 0, 'warn'],
-])('%i calories with %i, %i and %i g of protein, carbohydrates and fat: %s', (calories, protein, carbs, fat, tone) => {
-  expect(checkFoodMacros({ calories, protein, carbs, fat })?.tone).toBe(tone)
-})
+])(
+  '%i calories with %i, %i and %i g of protein, carbohydrates and fat: %s',
+  (calories, protein, carbs, fat, tone) => {
+    expect(checkFoodMacros({ calories, protein, carbs, fat })?.tone).toBe(tone)
+  },
+)
