@@ -2,7 +2,18 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, hang, loseAnswer, notice, openPlan, openTrainee, test, trainee, unfold } from './road.ts'
+import {
+  creditsOf,
+  expect,
+  hang,
+  loseAnswer,
+  notice,
+  openPlan,
+  openTrainee,
+  test,
+  trainee,
+  unfold,
+} from './road.ts'
 
 const roni = 'roni@example.test'
 const badge = (page: Page) => page.getByTitle('היסטוריית שימוש')
@@ -40,17 +51,15 @@ test('the history tells what was charged, what came back, and what was left', as
   await expect(badge(page)).toContainText('100')
 })
 
-const balanceOf = async (sql: Sql) =>
-  (await sql`select balance from coach_tokens where coach_email = ${roni}`)[0]!.balance as number
 /** Half an hour passes: no build lasts for so long. */
 const later = (sql: Sql) => sql`update token_usage set created_at = created_at - interval '31 minutes'`
 
 test('a build is paid for once or not at all, wherever its page ends', async ({ panel, sql }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   const answer = await hang(panel, 'functions/v1/ai')
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('Claude חושב')
-  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await creditsOf(sql)).toBe(before - 100)
   // A page that ends may just have the time to give the credits back. Here it has not.
   await sql`revoke execute on function refund_own_tokens from signed_in`
   panel.on('dialog', (dialog) => dialog.accept()) // asked where something would be lost
@@ -62,11 +71,11 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   // It ends while the AI is at work. What may still run in another tab is left alone.
   await end()
   answer()
-  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await creditsOf(sql)).toBe(before - 100)
   await later(sql)
   await end()
   await notice(panel, '100 טוקנים הוחזרו על בנייה שלא הושלמה')
-  expect(await balanceOf(sql)).toBe(before)
+  expect(await creditsOf(sql)).toBe(before)
 
   // It ends with the plan in the editor, and nothing of it stored.
   await askForPlan(panel)
@@ -86,18 +95,18 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   await trainee(panel, 'אורי כהן').click()
   await panel.getByRole('button', { name: 'יציאה', exact: true }).click()
   await expect.poll(() => sql`select from token_usage where is_open`).toHaveLength(0)
-  expect(await balanceOf(sql)).toBe(before - 200)
+  expect(await creditsOf(sql)).toBe(before - 200)
 })
 
 test('a payment whose answer got lost is not made again by the next press', async ({ panel, sql }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   const mend = await loseAnswer(panel, 'rpc/spend_tokens')
   await askForPlan(panel)
   await panel.getByRole('dialog', { name: 'שגיאה בעדכון טוקנים' }).getByRole('button').click()
   mend()
   await panel.getByRole('button', { name: 'צור תוכנית' }).click()
   await expect(panel.locator('#plan-ai')).toContainText('ימי אימון נבנו')
-  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await creditsOf(sql)).toBe(before - 100)
 })
 
 test('who lacks credits is led to the shop, and asks once for the pack that he chose', async ({

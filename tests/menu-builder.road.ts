@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, screens, test } from './road.ts'
+import { creditsOf, expect, hang, loseAnswer, notice, openTrainee, screens, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -20,8 +20,6 @@ async function askFor(page: Page, request: string): Promise<void> {
   await menu(page).getByRole('button', { name: 'בנה תפריט' }).click()
 }
 
-const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
-  (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
 const menuOf = async (sql: Sql, email: string) =>
   (await sql`select plan, day_targets from nutrition_plans where client_email = ${email}`)[0]
 /** What the menu replaced last. */
@@ -36,7 +34,7 @@ for (const [name, screen] of Object.entries(screens))
       panel,
       sql,
     }) => {
-      const before = await balanceOf(sql)
+      const before = await creditsOf(sql)
       const [first, second] = await Promise.all([
         menuOf(sql, 'dana@example.test'),
         menuOf(sql, 'noam@example.test'),
@@ -55,7 +53,7 @@ for (const [name, screen] of Object.entries(screens))
       expect(built.day_targets).toEqual(first!.day_targets)
       expect(await beforeIt(sql, 'dana@example.test')).toEqual(first!.plan)
       expect(await menuOf(sql, 'noam@example.test')).toEqual(second)
-      expect(await balanceOf(sql)).toBe(before - 150)
+      expect(await creditsOf(sql)).toBe(before - 150)
       await expect(panel.locator('#menu-ai')).not.toContainText('ארוחות ·')
     })
 
@@ -120,7 +118,7 @@ test('what can be read costs no second request, what can’t costs one', async (
 })
 
 test('a build that fails twice costs nothing, and the old menu stays', async ({ panel, town, sql }) => {
-  const [before, old] = [await balanceOf(sql), await menuOf(sql, 'dana@example.test')]
+  const [before, old] = [await creditsOf(sql), await menuOf(sql, 'dana@example.test')]
   ai(town).always({ spoil: 'broken', of: 'menu' })
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, 'חיטוב')
@@ -131,7 +129,7 @@ test('a build that fails twice costs nothing, and the old menu stays', async ({ 
   ai(town).always({ status: 529, body: { error: { message: 'Overloaded' } } })
   await menu(panel).getByRole('button', { name: 'בנה תפריט' }).dblclick()
   await expect(status(panel)).toHaveText('ה-AI עמוס כרגע. נסה שוב בעוד דקה — הטוקנים הוחזרו')
-  expect(await balanceOf(sql)).toBe(before)
+  expect(await creditsOf(sql)).toBe(before)
   expect(await menuOf(sql, 'dana@example.test')).toEqual(old)
 })
 
@@ -139,7 +137,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   panel,
   sql,
 }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   await openTrainee(panel, 'דנה לוי')
   const writes = '**/rest/v1/nutrition_plans/update'
   await panel.route(writes, (route) => route.abort())
@@ -148,7 +146,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   await panel.unroute(writes)
   await menu(panel).getByRole('button', { name: 'שמור תפריט' }).click()
   await notice(panel, 'תפריט נשמר ✓')
-  expect(await balanceOf(sql)).toBe(before - 150)
+  expect(await creditsOf(sql)).toBe(before - 150)
 
   await panel.route(writes, (route) => route.abort())
   const answer = await hang(panel, 'functions/v1/ai')
@@ -156,7 +154,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   await openTrainee(panel, 'נועם פרץ')
   answer()
   await notice(panel, 'דנה לוי: התפריט נבנה, אבל לא נשמר — הטוקנים הוחזרו')
-  expect(await balanceOf(sql)).toBe(before - 150)
+  expect(await creditsOf(sql)).toBe(before - 150)
 
   // One that was stored is not paid back because its answer got lost.
   await panel.unroute(writes)
@@ -167,7 +165,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   await openTrainee(panel, 'נועם פרץ')
   again()
   await notice(panel, 'דנה לוי: התפריט — השמירה הצליחה בכל זאת')
-  expect(await balanceOf(sql)).toBe(before - 300)
+  expect(await creditsOf(sql)).toBe(before - 300)
 })
 
 test('a deputy pays himself, and proposes what was built for him', async ({ panelOf, sql }) => {
@@ -181,7 +179,7 @@ test('a deputy pays himself, and proposes what was built for him', async ({ pane
   await menu(panel).getByRole('button', { name: 'שמור תפריט' }).click()
   await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
   expect(await menuOf(sql, 'uri@example.test')).toEqual(old)
-  expect(await balanceOf(sql, 'yael@example.test')).toBe(50)
+  expect(await creditsOf(sql, 'yael@example.test')).toBe(50)
 })
 
 test('files are sent with the request, but never from another card', async ({ panel, town }) => {

@@ -3,14 +3,12 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
-import { expect, hang, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { creditsOf, expect, hang, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 import type { Town } from './town.ts'
 
 const status = (page: Page) => page.locator('#plan-ai').getByRole('status')
 const ai = (town: Town) => standIns(town.backend.settings).ai
 
-const balanceOf = async (sql: Sql, email = 'roni@example.test') =>
-  (await sql`select balance from coach_tokens where coach_email = ${email}`)[0]!.balance as number
 const planOf = async (sql: Sql, email: string): Promise<Day[]> => {
   const [row] = await sql<
     { plan: TrainingPlan }[]
@@ -54,13 +52,13 @@ test('five workouts are five days with known exercises and a superset, once they
   panel,
   sql,
 }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   await openTrainee(panel, 'נועם פרץ')
   await openBuilder(panel)
   await panel.getByLabel('אימונים בשבוע').selectOption('5')
   await askFor(panel, 'מסה, חדר כושר מלא')
   await expect(status(panel)).toHaveText('✓ 5 ימי אימון נבנו — כל התרגילים זוהו ✓')
-  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await creditsOf(sql)).toBe(before - 100)
   expect(await planOf(sql, 'noam@example.test')).toHaveLength(4)
 
   await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
@@ -75,7 +73,7 @@ test('a plan whose trainee was left goes to nobody, and is paid back; on his car
   panel,
   sql,
 }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   const answer = await hang(panel, 'functions/v1/ai')
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, 'חיטוב')
@@ -89,7 +87,7 @@ test('a plan whose trainee was left goes to nobody, and is paid back; on his car
   await openBuilder(panel)
   await expect(status(panel)).toContainText('✓ 4 ימי אימון נבנו')
   await expect(panel.getByRole('button', { name: 'שמור תוכנית' })).toBeVisible()
-  expect(await balanceOf(sql)).toBe(before - 100)
+  expect(await creditsOf(sql)).toBe(before - 100)
 })
 
 test('from two photos without girths comes a plan, and the photos are in the album', async ({
@@ -97,19 +95,19 @@ test('from two photos without girths comes a plan, and the photos are in the alb
   town,
   sql,
 }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   await openTrainee(panel, 'נועם פרץ')
   ai(town).next({ spoil: 'unknown', of: 'photo-plan' })
   await buildFromPhotos(panel)
   const sheet = panel.getByRole('dialog')
   await expect(sheet).toContainText('ה-AI השתמש בשמות תרגילים שלא במאגר: תרגיל דמיוני')
-  expect(await balanceOf(sql)).toBe(before)
+  expect(await creditsOf(sql)).toBe(before)
 
   await sheet.getByRole('button', { name: 'דלג' }).click()
   await notice(panel, '✅ תוכנית נבנתה לפי התמונות')
   await expect(sheet).toBeHidden()
   await expect(panel.locator('#training')).toContainText('Push (דחיפה)')
-  await expect.poll(() => balanceOf(sql)).toBe(before - 500)
+  await expect.poll(() => creditsOf(sql)).toBe(before - 500)
   const [set] = await sql`select photo_paths, measurements from body_photos order by id desc limit 1`
   expect(set!.photo_paths).toEqual([
     expect.stringMatching(/^noam@example\.test\/\d+_0\.webp$/),
@@ -121,7 +119,7 @@ test('from two photos without girths comes a plan, and the photos are in the alb
 })
 
 test('nothing is sent while it is not known what it costs', async ({ panel, town, sql }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   await panel.route('**/rest/v1/token_usage/**', (route) => route.abort())
   await openTrainee(panel, 'נועם פרץ')
   await openBuilder(panel)
@@ -132,7 +130,7 @@ test('nothing is sent while it is not known what it costs', async ({ panel, town
   await panel.getByRole('button', { name: 'סיימתי' }).click()
   await panel.getByRole('button', { name: 'דלג' }).click()
   await expect(panel.getByRole('dialog')).toContainText('לא הצלחנו לבדוק את המחיר והיתרה. לא חויבת')
-  expect([ai(town).sent.length, await balanceOf(sql)]).toEqual([0, before])
+  expect([ai(town).sent.length, await creditsOf(sql)]).toEqual([0, before])
 })
 
 test('of plan and menu, built together, one is refused: it is named, and only its charge comes back', async ({
@@ -140,7 +138,7 @@ test('of plan and menu, built together, one is refused: it is named, and only it
   town,
   sql,
 }) => {
-  const before = await balanceOf(sql)
+  const before = await creditsOf(sql)
   const old = await planOf(sql, 'noam@example.test')
   const build = async () => {
     await panel.getByRole('button', { name: 'המאמן השני' }).click()
@@ -151,7 +149,7 @@ test('of plan and menu, built together, one is refused: it is named, and only it
   ai(town).next({ spoil: 'refused', of: 'plan' })
   await build()
   await expect(panel.getByRole('dialog')).toContainText('(אימון ✗ · תפריט ✓)')
-  expect(await balanceOf(sql)).toBe(before - 150)
+  expect(await creditsOf(sql)).toBe(before - 150)
   expect(await planOf(sql, 'noam@example.test')).toEqual(old)
   await panel.getByRole('dialog').getByRole('button', { name: 'סגור' }).click()
 
@@ -161,7 +159,7 @@ test('of plan and menu, built together, one is refused: it is named, and only it
   await expect(question).toContainText('אימון ✓ · תפריט ✗')
   await question.getByRole('button', { name: 'שמור ושלח' }).click()
   await notice(panel, '⚡ תוכנית האימונים נשמרה ונשלחה למתאמן')
-  expect(await balanceOf(sql)).toBe(before - 250)
+  expect(await creditsOf(sql)).toBe(before - 250)
   expect(await planOf(sql, 'noam@example.test')).toHaveLength(6)
 })
 

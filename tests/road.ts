@@ -181,6 +181,10 @@ export async function openPlan(page: Page): Promise<Locator> {
   return page.locator('#training')
 }
 
+/** How many credits a coach has. */
+export const creditsOf = async (sql: Sql, coach = 'roni@example.test') =>
+  (await sql`select balance from coach_tokens where coach_email = ${coach}`)[0]!.balance as number
+
 /** The one-time link in the last mail to somebody. */
 export async function newestLink({ settings }: Town, email: string): Promise<string> {
   const outbox = join(settings.dataDir, 'outbox')
