@@ -1,4 +1,4 @@
-/** Many clients that ask one question over and over, in a process of their own. */
+/** Generates load for `npm run bench`: many clients that repeat the same request, in a separate process. */
 import { connect } from 'node:net'
 
 export interface Load {
@@ -31,7 +31,7 @@ const until = Date.now() + seconds * 1000
 await Promise.all(Array.from({ length: clients }, client))
 process.send!(result)
 
-/** One connection, one question at a time. Answers are counted, not read: what this costs is not the server's. */
+/** Sends one request at a time over one connection. Only counts the answers: parsing would slow the benchmark. */
 function client(): Promise<void> {
   return new Promise((done) => {
     const socket = connect(Number(port), hostname)
@@ -50,7 +50,7 @@ function client(): Promise<void> {
   })
 }
 
-/** How long the answer is that begins here. */
+/** Returns the length of the answer that begins with this chunk, in bytes, and counts it. */
 function lengthOf(part: Buffer): number {
   const end = part.indexOf('\r\n\r\n') + 4
   const head = part.toString('latin1', 0, end)

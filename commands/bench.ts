@@ -1,12 +1,11 @@
 /**
- * `npm run bench`: what the data interface costs beside the driver, and whether it endures.
+ * `npm run bench`: compares the data interface's speed with the plain database driver's, and tests it under load.
  *
- * The question is the one that coaches ask most: all that is known of each of their trainees, as the panel's
- * list reads it, from the living example. First 100 clients read for 30 seconds while the database restarts:
- * no request may fail, and the server's memory may not grow. Then 100 clients of the data interface, and 100
- * askers in this process who use nothing but the driver, take turns, so that whatever else the machine does
- * slows both. The driver knows no callers: its connections have the coach's rights from the start. The ratio
- * of the two stands last.
+ * The query is the most frequent one of coaches: the list of their trainees with all columns, from the example data.
+ * First, 100 clients read for 30 seconds while the database restarts: no request may fail, and the server's memory may
+ * not grow. Then 100 clients of the data interface and 100 loops that use only the driver take turns, so that other
+ * load on the machine slows both equally. The driver's connections have the coach's rights from the start. The last
+ * line is the ratio of the two.
  */
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
@@ -65,7 +64,7 @@ async function endure(): Promise<boolean> {
   return !failures.length && growth < 20
 }
 
-/** Answers a second of both. */
+/** Returns the answers per second of the data interface and of the driver. */
 async function compare(): Promise<[number, number]> {
   const [statement] = statementsFor(await readNames(sql), 'clients', 'select', question)
   const { text, values } = statement!
@@ -81,7 +80,7 @@ async function compare(): Promise<[number, number]> {
   return sums.map((sum) => sum / ROUNDS / ROUND_SECONDS) as [number, number]
 }
 
-/** How many answers as many askers get, each of whom asks again when he has his. */
+/** Runs `CLIENTS` loops that each repeat the query, and returns the total number of answers. */
 async function inTurns(ask: () => Promise<unknown>, seconds: number): Promise<number> {
   const until = Date.now() + seconds * 1000
   let answers = 0
@@ -107,7 +106,7 @@ async function load(seconds: number): Promise<LoadResult> {
   })
 }
 
-/** What is still in use after a clean-up. */
+/** Returns the heap size after a garbage collection, in bytes. */
 function usedMemory(): number {
   setFlagsFromString('--expose-gc')
   runInNewContext('gc')()

@@ -1,16 +1,16 @@
 /**
- * What a page begins with. Its `first.ts` asks for what its first screen waits for: a file of its own, which runs before
- * the page's other code. And what the large pages need before they show anything travels in a few files, not in forty: on
- * a long line each file costs a journey.
+ * Vite settings that make pages start faster. A page's `first.ts` requests the data for its first screen. It is a
+ * separate file that runs before the page's other code. The code that large pages need at the start is bundled into a
+ * few files instead of forty, because on a slow connection each file costs a round trip.
  */
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** Files by name: of each page, its `index.html`. */
+/** File paths by page name. For a page, this is its `index.html`. */
 type Files = Record<string, string>
 
-/** Of the pages that have one. */
+/** Returns the `first.ts` of each page that has one. */
 export function firstFiles(pages: Files): Files {
   const found = Object.entries(pages).map(([name, page]) => [
     `${name}-first`,
@@ -19,7 +19,7 @@ export function firstFiles(pages: Files): Files {
   return Object.fromEntries(found.filter(([, path]) => existsSync(path!)))
 }
 
-/** Puts a page's `first.ts` before its other code. */
+/** Adds a page's `first.ts` to its HTML, before its other code. */
 export function firstQuestions(): Plugin {
   return {
     name: 'first-questions',
@@ -48,12 +48,13 @@ interface Module {
 type Build = { getModuleInfo(id: string): Module | null }
 
 /**
- * The files of the build, by their names: `own-plan_coach` is code that the page `own-plan` starts with and `coach` loads
- * later. A file takes along whatever its code needs, so the more pages share one, the earlier it comes.
+ * Patterns for the names of the bundled files, in order of priority. `own-plan_coach` is code that the page `own-plan`
+ * needs at the start and `coach` loads later. A file also takes in the modules that its code imports, so files that more
+ * pages share come first.
  */
 const order = [/^client$/, /-first$/, /^base$/, /^shared$/, /_.+_/, /_/, /./]
 
-/** Says in which file each module travels: the groups that the build is given. */
+/** Returns the bundler's chunk groups, which assign each module to a file. */
 export function firstCode(pages: Files) {
   let files: Map<string, string> | undefined
   return order.map((names) => ({
@@ -67,9 +68,9 @@ export function firstCode(pages: Files) {
 }
 
 /**
- * `client` asks the first questions, `base` is what the sign-in page needs too, `shared` what several pages start with.
- * Each page with a `first.ts` has the rest of its start in a file of its own, without what other pages load later on:
- * they would get all of this page's start with it, and its style.
+ * Assigns modules to files. `client` sends the first requests, `base` is also needed by the sign-in page, and `shared` is
+ * what several pages need at the start. The rest of a large page's startup code has its own file. Modules that other
+ * pages load later are kept out of it, or those pages would load all of this page's startup code and styles too.
  */
 function sorted(build: Build, { login, ...others }: Files): Map<string, string> {
   const first = firstFiles(others)
@@ -96,7 +97,7 @@ function sorted(build: Build, { login, ...others }: Files): Map<string, string> 
     const large = later.filter(({ isLarge }) => isLarge).map(({ name }) => name)
     return [page!.name, ...(large.length || !later.length ? large : ['others'])].join('_')
   }
-  // The pages themselves begin to run when they load, and have files of their own.
+  // The pages' own entry modules run as soon as they load, so they stay in separate files.
   const modules = pages
     .flatMap(({ isLarge, start }) => (isLarge ? [...start] : []))
     .filter((id) => !/\/(index\.html|main\.ts)$/.test(id))
@@ -106,7 +107,7 @@ function sorted(build: Build, { login, ...others }: Files): Map<string, string> 
   ])
 }
 
-/** All modules to which one leads. */
+/** Returns a module and all modules that can be reached from it through `next`. */
 function reached(build: Build, start: string | undefined, next: (module: Module) => string[]): Set<string> {
   const found = new Set(start ? [start] : [])
   for (const id of found) {

@@ -7,7 +7,7 @@ const written = (name: string) => readFileSync(new URL(`../public/data/${name}`,
 const lines = NUTRITION_DB.split('\n')
 const foods = commonFoods.flatMap((category) => category.foods)
 
-test('the table keeps its size and order, and the lines that others quote', () => {
+test('the table keeps its size, its order and the lines that other code relies on', () => {
   expect(commonFoods.map((category) => category.foods.length)).toEqual([
     32, 24, 6, 33, 17, 37, 48, 43, 20, 22, 24, 20, 36, 29, 13, 34, 22, 14, 10, 25,
   ])
@@ -26,13 +26,13 @@ test('the table keeps its size and order, and the lines that others quote', () =
     expect(lines).toContain(line)
 })
 
-test('every line has a name and four numbers that can stand together', () => {
+test('every line has a name and four numbers that are consistent', () => {
   for (const line of lines) expect(line).toMatch(/^[^|]+\|\d+(\.\d)?(\|\d+(\.\d)?){3}$/)
   for (const { name, protein, carbs, fat } of foods)
     expect(Number(protein) + Number(carbs) + Number(fat), name).toBeLessThanOrEqual(100.2)
 })
 
-test('what the pages ship is this table', () => {
+test('the generated files in public/data match the table', () => {
   expect(written('nutrition-db.txt')).toBe(NUTRITION_DB)
   const undated = (html: string) => html.replaceAll(/הופק [^<]+/g, '')
   expect(undated(written('nutridb.html'))).toBe(undated(foodDocument(new Date())))

@@ -1,4 +1,4 @@
-/** `npm run food-table`: writes the table of common foods into the pages' data, as a document and as plain lines. */
+/** `npm run food-table`: writes the table of common foods to `public/data/`, as a document and as plain text. */
 import { writeFileSync } from 'node:fs'
 import { commonFoods, NUTRITION_DB } from '../domain/nutrition/common-foods.ts'
 import { foodDocument } from './food-document.ts'

@@ -1,8 +1,8 @@
 /**
- * What stands in a page before any module runs.
- * `<script early src="./brand.ts"></script>` is built into the page itself, where it stands: a module would run only once
- * the page has been painted.
- * `<!-- made by ./terms.ts -->` gives way to what that module exports as its default: a text made of rules that others share.
+ * Vite plugins that build code and text into a page's HTML.
+ * `<script early src="./brand.ts"></script>` is compiled and inlined, so that it runs before the first paint. A module
+ * would run after it.
+ * `<!-- made by ./terms.ts -->` is replaced by that module's default export, a text generated from shared rules.
  */
 import { dirname, join } from 'node:path'
 import { build, type InlineConfig, type Plugin, type Rolldown } from 'vite'
@@ -21,7 +21,7 @@ export const madeTexts = (root: string): Plugin =>
     return (await import(`data:text/javascript;base64,${Buffer.from(code).toString('base64')}`)).default
   })
 
-/** Puts something made of a file in the place of each mark that names one. */
+/** Replaces each mark in a page with what `make` returns for the file that the mark names. */
 function inPage(
   root: string,
   name: string,
@@ -44,7 +44,7 @@ function inPage(
   }
 }
 
-/** One script with all that it imports, ready to stand between tags. */
+/** Bundles a script with its imports, and escapes it for use inside a `<script>` tag. */
 export const earlyScript = async (file: string): Promise<string> =>
   (await built({ rolldownOptions: { input: file, output: { format: 'iife' } } }))
     .trim()

@@ -6,7 +6,7 @@ import { fillLibraries } from './libraries.ts'
 const db = await smallWorld()
 const counted = async () => (await db.sql`select count(*)::int as rows from food_items`)[0]!.rows
 
-test('the food library is filled once, each food on its shelf; what the owner empties stays empty', async () => {
+test('the food library is filled once, with a category for each food, and stays empty if the owner empties it', async () => {
   await fillLibraries(db.sql)
   expect(await counted()).toBe(1389)
   const names = [
@@ -43,7 +43,7 @@ test('the food library is filled once, each food on its shelf; what the owner em
   expect(await counted()).toBe(0)
 })
 
-test('a library that was filled from an earlier file is corrected where the owner has left it so', async () => {
+test('mistakes from an earlier file are corrected, except in foods that the owner has changed', async () => {
   await db.sql`delete from private.happened`
   await db.sql`insert into food_items (name, calories, protein, carbs, fat) values
     ('סינטה', 166, 19.4, 0, 6.8), ('שייטל', 130, 21.5, 0.3, 3.4), ('סלמון', 208, 20.4, 0, 13.4)`
@@ -56,20 +56,20 @@ test('a library that was filled from an earlier file is corrected where the owne
   await db.sql`delete from food_items`
 })
 
-test('a library that somebody has begun is left as it is', async () => {
+test('a library that already has entries is not filled', async () => {
   await db.sql`delete from private.happened`
   await db.sql`insert into food_items (name) values ('המרק של אמא')`
   await fillLibraries(db.sql)
   expect(await counted()).toBe(1)
 })
 
-test('the exercise library speaks the words of the owner’s console', async () => {
+test('the exercise library uses the same terms as the owner’s console', async () => {
   await fillLibraries(db.sql)
   const words = async (column: string) => {
     const rows = await db.sql`select distinct ${db.sql(column)} as word from exercises`
     return rows.map(({ word }) => word).sort()
   }
-  // Three that the console has no group for, and what needs no equipment of its list.
+  // The console has no group for these three.
   const strange = ['מקרבים', 'פול באדי', 'צוואר']
   expect(await words('muscle_group')).toEqual([...MUSCLES, ...strange].sort())
   expect(await words('difficulty')).toEqual(['ביניים', 'מתחיל', 'מתקדם'])

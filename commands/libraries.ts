@@ -1,6 +1,6 @@
 /**
- * The libraries that a new installation begins with, from the files that ship with the site. Each is filled once
- * and only where it is empty: from then on it is the owner's, and what he empties stays empty.
+ * Fills the food and exercise libraries of a new installation from the files that ship with the site. Each is filled
+ * only once, and only if it is empty. After that it belongs to the platform owner, and stays empty if they empty it.
  */
 import { readFile } from 'node:fs/promises'
 import type { Sql } from 'postgres'
@@ -26,7 +26,7 @@ async function fillOnce(sql: Sql, table: string, rows: () => Promise<object[]>) 
   })
 }
 
-/** Energies that the file once had wrong, and foods that it lacked. */
+/** Wrong calories in an earlier version of the file, by food. `LACKED` are the foods that were missing from it. */
 const ENERGY_WAS: Readonly<Record<string, number>> = {
   'סינטה לפני בישול': 166,
   'קובה למרק עם בשר': 197,
@@ -37,7 +37,7 @@ const ENERGY_WAS: Readonly<Record<string, number>> = {
 }
 const LACKED = ['תפוח', 'תה', 'שייק חלבון במים', 'שייק חלבון בחלב']
 
-/** A library that was filled from an earlier file learns what that had wrong, where its owner has not changed it. */
+/** Corrects mistakes that came from an earlier version of the file, except in foods that the owner has changed. */
 async function correctFoods(sql: Sql) {
   await sql.begin(async (sql) => {
     const [mark] = await sql`select private.first_time('food_items tells raw from cooked') as is_first`
@@ -54,7 +54,7 @@ async function correctFoods(sql: Sql) {
       update food_items set name = file.name, calories = file.calories from ${file}
       where food_items.name = file.was and food_items.calories = file.energy_was
         and (food_items.protein, food_items.carbs, food_items.fat) = (file.protein, file.carbs, file.fat)`
-    if (!changed.count) return // it is a library of the owner's own
+    if (!changed.count) return // the owner has replaced the library
     await sql`
       insert into food_items (name, category, calories, protein, carbs, fat)
       select name, category, calories, protein, carbs, fat from ${file}

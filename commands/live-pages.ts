@@ -1,4 +1,4 @@
-/** Serves the pages of `npm run dev` from their sources, with the settings and the content policy of built pages. */
+/** Serves the pages of `npm run dev` from their sources, with the same settings and content policy as built pages. */
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
@@ -8,14 +8,14 @@ import { readSettings } from '../backend/settings.ts'
 const project = join(import.meta.dirname, '..')
 const inProject = (...names: string[]) => names.map((name) => join(project, name))
 
-/** What the server is made of. */
+/** The folders with the server's code. */
 const serverFolders = ['backend', 'domain', 'functions', 'migrations']
 
 /** Calls `restartServer` after a change in the server's code or SQL. */
 export const livePages = (restartServer: () => void): Plugin => ({
   name: 'live-pages',
   config: () => ({
-    // The data folder may lie inside the project, and holds secrets.
+    // Lists the allowed folders, because the data folder may be inside the project and contains secrets.
     server: {
       fs: { allow: inProject('public', 'domain', 'backend/client', 'example/films', 'node_modules') },
     },
@@ -35,7 +35,7 @@ export const livePages = (restartServer: () => void): Plugin => ({
   },
 })
 
-/** Answers what Vite has left unanswered: the address of a page, or one where nothing is. */
+/** Answers the requests that Vite doesn't handle: those for pages, and for addresses that don't exist. */
 const servePages =
   (vite: ViteDevServer): Connect.NextHandleFunction =>
   (request, answer, next) => {
@@ -54,7 +54,7 @@ const servePages =
 async function livePage(vite: ViteDevServer, path: string) {
   const source = await readFile(join(project, 'public', path), 'utf8')
   const html = await vite.transformIndexHtml(path, source)
-  // Loaded by Vite, which notices when the policy or the settings change.
+  // Loaded through Vite, so that changes in this file take effect without a restart.
   const { pageFor } = await vite.ssrLoadModule(join(project, 'backend/pages.ts'))
   return (pageFor as typeof import('../backend/pages.ts').pageFor)(readSettings(), html)
 }

@@ -1,4 +1,4 @@
-/** The whole command, against a portal that answers as each case says. */
+/** Runs the whole command against a fake portal, which answers as each case defines. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
@@ -11,11 +11,11 @@ const db = await smallWorld()
 const server = await testServer(db.url)
 
 interface Case {
-  /** Records of the table. */
+  /** The number of records in the table. */
   total: number
-  /** What stands at an offset in place of a sound page. */
+  /** Broken responses, by offset. */
   broken?: Record<number, string>
-  /** A food that the database refuses. */
+  /** The index of a food that the database rejects. */
   refused?: number
 }
 let portal: Case = { total: 0 }
@@ -58,7 +58,7 @@ async function load(next: Case, key = server.settings.serverKey): Promise<[code:
 
 const found = async () => (await server.as('guest').rpc('search_food', { q: 'מזון', lim: 5000 })).data?.length
 
-test('the table is replaced by a complete download alone, and answers as before until then', async () => {
+test('only a complete download replaces the table, and until then searches find the old foods', async () => {
   expect(await load({ total: 1 }, '')).toEqual([1, 'set SB_SECRET'])
   expect(asked).toEqual([])
   expect(await load({ total: 2300 })).toEqual([0, 'loaded 2300 foods into food_reference'])
@@ -75,9 +75,9 @@ test('the table is replaced by a complete download alone, and answers as before 
   expect((await load({ total: 10 }, 'no key'))[0]).toBe(1)
   expect(await found()).toBe(2300)
   expect(await db.sql`select from food_reference_next`).toHaveLength(0)
-}, 180_000) // ten times the whole command
+}, 180_000) // runs the whole command ten times
 
-test('two loads at once leave one set', async () => {
+test('two simultaneous loads leave each food only once', async () => {
   const loads = await Promise.all([load({ total: 700 }), load({ total: 700 })])
   expect(loads.map(([code]) => code)).toEqual([0, 0])
   expect(await found()).toBe(700)

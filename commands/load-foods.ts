@@ -1,7 +1,7 @@
 /**
- * `SB_SECRET=… npm run load-foods`: fills the table of national foods from the state's open data. The secret is the
- * running copy's `ADMIN_DB_KEY`. The new foods wait beside the old ones until they are complete, so that whoever searches
- * meanwhile, or after a failure, finds the old ones.
+ * `SB_SECRET=… npm run load-foods`: loads the national food table from the government's open data. The secret is the
+ * running server's `ADMIN_DB_KEY`. The new foods go into a separate table until all have arrived, so searches find the
+ * old ones during the load and after a failed one.
  */
 import { randomUUID } from 'node:crypto'
 import { connect } from '../backend/client/client.ts'
@@ -9,14 +9,14 @@ import { outsideOf } from '../backend/outside/outside.ts'
 import { readSettings } from '../backend/settings.ts'
 import { FIELDS, type NationalRecord, nationalFood } from '../domain/nutrition/national-foods.ts'
 
-/** The portal's name for the table. */
+/** The table's id on the portal. */
 const TABLE = 'c3cb0630-0650-46c1-a068-82d575c094b2'
-/** Records of a page, and rows of a batch. */
+/** The number of records per download request, and of rows per insert. */
 const MANY = 1000
 
 const key = process.env.SB_SECRET
 if (!key) end('set SB_SECRET')
-// All secrets are given, so none is made or read here.
+// Sets all secrets, so that `readSettings` neither reads nor creates any.
 const settings = readSettings({ ...process.env, ADMIN_DB_KEY: key, PUBLISHABLE_KEY: '-', TOKEN_SECRET: '-' })
 
 const foods = (await download()).flatMap((record) => nationalFood(record) ?? [])

@@ -1,7 +1,7 @@
 /**
- * `npm test`: types, style and build, which fail fastest, then rules and roads side by side: the ones keep the
- * processors busy while the others wait for a page. With words behind it, such as `npm test -- sign-in`, it builds the
- * pages and runs the roads whose files are named so.
+ * `npm test`: first checks types, style and build, which fail fastest. Then runs the rule tests (Vitest) and the road
+ * tests (Playwright) in parallel, because road tests mostly wait for pages. With arguments, such as
+ * `npm test -- sign-in`, it builds the pages and runs only the road tests whose file names match.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
@@ -11,8 +11,8 @@ import { buildPages } from './build.ts'
 import { prepareChromium, preparePostgres, prepareWebKit, tellIfWithoutWebKit } from './system.ts'
 
 /**
- * What runs now, each in a group of its own. Interrupted once, it puts its browsers and databases away; a second
- * signal, or one of another kind, would end it with all of them left behind.
+ * The running test programs, each in its own process group. After one SIGINT they close their browsers and databases.
+ * A second signal, or one of another kind, would end them without that cleanup.
  */
 const running = new Set<ChildProcess>()
 let isStopped = false
@@ -31,7 +31,7 @@ prepareWebKit()
 const words = process.argv.slice(2)
 if (words.length) {
   await buildPages()
-  // A bare word would also match the folder that the project lies in, and run them all.
+  // Matches the file name only. A plain word could match the project's own path, and so run all tests.
   const options = words.findIndex((word) => word.startsWith('-'))
   const names = options < 0 ? words : words.slice(0, options)
   const roads = [...names.map((word) => `/tests/[^/]*${word}`), ...words.slice(names.length)]
@@ -90,7 +90,7 @@ function outcome(program: string, ...words: string[]): Promise<number> {
   return ended(spawn(`node_modules/.bin/${program}`, words, { stdio: 'inherit', detached: true }))
 }
 
-/** Its words come in one piece, when it is done: somebody else is speaking. */
+/** Runs a program and prints its output at the end, so that it doesn't mix with that of the other tests. */
 async function toldAfterwards(program: string, ...words: string[]): Promise<number> {
   const child = spawn(`node_modules/.bin/${program}`, words, {
     stdio: ['ignore', 'pipe', 'pipe'],
