@@ -1,7 +1,7 @@
 /**
- * `npm run fill`: how fast the main screens read once the platform has 100,000 trainees and 3 million
- * workouts. Fills a database of its own, asks as coach, deputy, trainee and owner, prints the times and
- * removes the database. Fails when a list or a card takes too long. With `--keep` it leaves a full copy to look at.
+ * `npm run fill`: measures how fast the main screens load their data with 100,000 trainees and 3 million workouts. Fills
+ * a temporary database, runs each screen's queries as coach, deputy, trainee and owner, and prints the times. Fails if a
+ * list or a card takes too long. With `--keep`, it creates a large example installation instead (`full-house.ts`).
  */
 import postgres, { type PendingQuery, type Row, type Sql, type TransactionSql } from 'postgres'
 import { migrate } from '../backend/database/migrate.ts'
@@ -12,7 +12,7 @@ import { preparePostgres } from './system.ts'
 const TRAINEES = 100_000
 const COACHES = 2_000
 const WORKOUTS_EACH = 30
-/** What a coach's list and a trainee's card may take of the database's time, in milliseconds. */
+/** The most database time that a coach's list or a trainee's card may take, in ms. */
 const LIMIT = 50
 
 const owner = 'owner@example.test'
@@ -20,7 +20,7 @@ const coach = 'coach7@example.test'
 const deputy = 'deputy@example.test'
 const trainee = 'trainee7@example.test'
 
-/** As the coach's page names them. */
+/** The coach's trainees, as the page lists them in its queries. */
 const hisTrainees = Array.from(
   { length: TRAINEES / COACHES },
   (_, i) => `trainee${7 + i * COACHES}@example.test`,
@@ -28,14 +28,14 @@ const hisTrainees = Array.from(
 
 interface Screen {
   title: string
-  /** Who looks at it. */
+  /** The person who opens the screen. */
   email: string
   reads: Record<string, (sql: TransactionSql) => PendingQuery<Row[]>>
-  /** Its reads together may take this long. */
+  /** The most time that all reads together may take, in ms. */
   limit?: number
 }
 
-/** Without a filter: what comes back is left to the row rules. */
+/** Has no filter, so the row rules alone decide which rows are returned. */
 const everybody: Screen['reads'] = { trainees: (sql) => sql`select * from clients order by created_at` }
 const plans: Screen['reads'] = {
   plan: (sql) => sql`select plan from training_plans where client_email = ${trainee}`,
@@ -51,9 +51,9 @@ const money: Screen['reads'] = {
 }
 
 const screens: Screen[] = [
-  { title: 'Coach: his trainees', email: coach, reads: everybody, limit: LIMIT },
+  { title: 'Coach: list of trainees', email: coach, reads: everybody, limit: LIMIT },
   {
-    title: 'Coach: the rest of his lobby',
+    title: 'Coach: rest of the lobby',
     email: coach,
     reads: {
       packages: (sql) => sql`select * from client_packages where coach_email = ${coach}`,
@@ -66,10 +66,10 @@ const screens: Screen[] = [
     limit: LIMIT,
   },
   { title: 'Coach: a card', email: coach, reads: { ...plans, ...money }, limit: LIMIT },
-  { title: 'Deputy: his trainees', email: deputy, reads: everybody, limit: LIMIT },
+  { title: 'Deputy: list of trainees', email: deputy, reads: everybody, limit: LIMIT },
   { title: 'Deputy: a card', email: deputy, reads: plans, limit: LIMIT },
   {
-    title: 'Trainee: his app starts',
+    title: 'Trainee: start of the app',
     email: trainee,
     reads: {
       'coach row': (sql) => sql`select email from coaches where email = ${trainee}`,
@@ -124,7 +124,7 @@ const database = await temporaryDatabase('fill')
 let slow = 0
 try {
   await connected({}, migrate)
-  // Triggers rest while the rows are written: nobody is to be told of three million workouts.
+  // Disables triggers while filling, or they would create notifications for three million workouts.
   await connected({ session_replication_role: 'replica' }, fill)
   await connected({}, async (sql) => {
     for (const screen of screens) if (!(await isFast(sql, screen))) slow++
@@ -148,7 +148,7 @@ async function fill(sql: Sql) {
   const { workout, plan, menu } = documents()
   const people = sql`(select n, 'trainee' || n || '@example.test' as email,
     'coach' || n % ${COACHES} || '@example.test' as coach from generate_series(1, ${TRAINEES}::int) n) people`
-  // As they came in over the weeks: the workouts of one trainee lie far from each other.
+  // Inserts by date, as in real use, so that one trainee's workouts are spread over the whole table.
   const workouts = (first: number) => sql`
     insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
     select email, current_date - 3 * k, 'יום א׳ — PUSH', ${sql.json(workout)}::jsonb, 'משך אימון: 55 דקות', 6480,
@@ -179,7 +179,7 @@ async function fill(sql: Sql) {
     sql`insert into exercise_notes (client_email, exercise_key, note, kind, created_at)
       select email, 'סקוואט', 'הברך מציקה בירידה', (array['pain', 'note'])[1 + least(1, (n / ${COACHES} + k) % 20)],
         now() - k * interval '9 days' from generate_series(0, 9) k, ${people}`,
-    // Everybody squats and presses; the other exercises are some out of three hundred.
+    // Two exercises are common to all trainees. The others are spread over three hundred names.
     sql`insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
       select email, coalesce((array['סקוואט', 'לחיצת חזה'])[k], 'תרגיל ' || (7 * n + 13 * k) % 300), kilos, '6', kilos,
         kilos * 1.2, current_date - n % 90
@@ -200,7 +200,7 @@ async function fill(sql: Sql) {
   console.log(`${TRAINEES} trainees, ${TRAINEES * WORKOUTS_EACH} workouts, written in ${seconds} s\n`)
 }
 
-/** Of a usual length. What they say does not matter here. */
+/** Returns a workout, a plan and a menu of typical length. Their content doesn't matter. */
 function documents() {
   const names = ['לחיצת חזה', 'חתירה בכבל', 'סקוואט', 'מתח', 'כתפיים בעמידה', 'כפיפת מרפקים']
   const set = { weight: '60', reps: '10', completed: true, set_type: 'working' }
@@ -221,7 +221,7 @@ function documents() {
   }
 }
 
-/** Prints how long a screen's reads take, and tells whether together they keep to its limit. */
+/** Prints how long a screen's reads take, and returns whether their total is within the limit. */
 async function isFast(sql: Sql, { title, email, reads, limit = Infinity }: Screen): Promise<boolean> {
   const lines: string[] = []
   let total = 0
@@ -236,7 +236,7 @@ async function isFast(sql: Sql, { title, email, reads, limit = Infinity }: Scree
   return total <= limit
 }
 
-/** The middle one of five times, after a first read that fetches the pages. The answer is JSON, as pages get it. */
+/** Returns the median of five runs, after a first one that fills the cache. The result is JSON, as pages get it. */
 async function time(sql: TransactionSql, read: Screen['reads'][string]) {
   const times: number[] = []
   let rows = 0

@@ -49,8 +49,8 @@ type Build = { getModuleInfo(id: string): Module | null }
 
 /**
  * Patterns for the names of the bundled files, in order of priority. `own-plan_coach` is code that the page `own-plan`
- * needs at the start and `coach` loads later. A file also takes in the modules that its code imports, so files that more
- * pages share come first.
+ * needs at the start and `coach` loads later. A file also takes in the modules that its code imports, so files that
+ * more pages share come first.
  */
 const order = [/^client$/, /-first$/, /^base$/, /^shared$/, /_.+_/, /_/, /./]
 
@@ -68,8 +68,8 @@ export function firstCode(pages: Files) {
 }
 
 /**
- * Assigns modules to files. `client` sends the first requests, `base` is also needed by the sign-in page, and `shared` is
- * what several pages need at the start. The rest of a large page's startup code has its own file. Modules that other
+ * Assigns modules to files. `client` sends the first requests, `base` is also needed by the sign-in page, and `shared`
+ * by several pages at the start. The rest of a large page's startup code has its own file. Modules that other
  * pages load later are kept out of it, or those pages would load all of this page's startup code and styles too.
  */
 function sorted(build: Build, { login, ...others }: Files): Map<string, string> {
