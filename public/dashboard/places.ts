@@ -3,8 +3,8 @@
  * tab, tile or button leads to what isn't there yet.
  *
  * How a feature joins, from its folder in `dashboard/`:
- * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `homeSlots`, `homeLines`, `homeCards` or a tab's `sections`,
- *   under the id that its neighbours scroll to. Its `view` gives null while it has nothing to show, its `load`
+ * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards` or a tab's
+ *   `sections`, under the id that its neighbours scroll to. Its `view` gives null while it has nothing to show, its `load`
  *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
  * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
  * - The first section of a tab brings the tab into `tabs`, the first way to it its tile, chip or shortcut.
