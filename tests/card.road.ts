@@ -238,6 +238,7 @@ test('a new address takes everything along, and a deletion leaves no half', asyn
   await openTrainee(other, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByLabel('מייל', { exact: true }).fill('Dana.Levi@example.test ')
+  await unfold(panel, 'יעדי מאקרו יומיים')
   await panel.getByLabel('חלבון (g)').fill('120')
   const mend = await loseAnswer(panel, 'rpc/rename_client_email')
   await save(panel)
