@@ -55,7 +55,7 @@ test('each trainee sees the podium of his team and of all, and his place on both
   await openBoard(stranger)
   await expect(podium(stranger)).toHaveCount(1)
   await everybody(stranger)
-  await expect(mine(stranger)).toContainText('מקום #1 בשיאים כלליים')
+  await expect(mine(stranger)).toContainText('מקום #1 בשיאים הכלליים')
 
   await panel.getByRole('button', { name: 'שיאים' }).click()
   await panel.getByRole('combobox', { name: 'תרגיל' }).selectOption('לחיצת חזה במוט חופשי')
