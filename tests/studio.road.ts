@@ -214,7 +214,7 @@ test('the desk: a type, the template, one more class, and a class that goes with
     select id, owner_email, 'noam@example.test', true from studio_slots where title = 'יוגה'`
   await window.getByRole('button', { name: 'עוד', exact: true }).click()
   await page.getByRole('menuitem', { name: 'מחק שיעור' }).click()
-  await expect(page.getByRole('dialog').last()).toContainText('לא חוזר לכרטיסייה: נועם פרץ')
+  await expect(page.getByRole('dialog').last()).toContainText('ולא יוחזר: נועם פרץ')
   await page.getByRole('button', { name: 'מחק', exact: true }).click()
   await notice(page, 'נמחק')
   await expect(yoga).toHaveCount(0)

@@ -85,7 +85,7 @@ test('what is written to the group counts until its tab has shown it', async ({ 
   await tab.click()
   await expect(bubble(uri, 'מחר בפארק')).toBeInViewport()
   await expect(tab).not.toContainText(/\d/)
-  await expect(uri.locator('#chat-button')).toHaveText('💬')
+  await expect(uri.locator('#chat-button')).toHaveText('הודעה למאמן💬')
 })
 
 test('a name that is chosen with the keyboard joins the line, and sends nothing', async ({ panel }) => {
@@ -128,16 +128,16 @@ test('what was written while the app was closed counts until it was seen, also w
   await uri.waitForTimeout(1000)
   await uri.unrouteAll()
   await uri.evaluate(() => dispatchEvent(new Event('online')))
-  await expect(button).toHaveText('💬1')
+  await expect(button).toHaveText('הודעה למאמן💬1')
 
   await uri.reload()
-  await expect(button).toHaveText('💬1')
+  await expect(button).toHaveText('הודעה למאמן💬1')
   await chatOf(uri)
-  await expect(button).toHaveText('💬')
+  await expect(button).toHaveText('הודעה למאמן💬')
   const read = uri.waitForResponse(/\/messages\/select/)
   await uri.reload()
   await read
-  await expect(button).toHaveText('💬')
+  await expect(button).toHaveText('הודעה למאמן💬')
 })
 
 test('who reads back keeps his place and is told of new lines; what was written without a line comes', async ({

@@ -172,7 +172,7 @@ test('who comes back to the app finds what his coach has just saved, and a worko
   await expect(page.getByText('יום חדש')).toBeAttached()
   await expect(page.getByRole('textbox', { name: /^ק"ג, סט 1/ }).first()).toHaveValue('61')
   await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
-  await page.getByRole('button', { name: 'יציאה' }).click()
+  await page.locator('dialog.ask').getByRole('button', { name: 'יציאה' }).click()
   await expect(page.locator('#timer-card')).toContainText('300')
 })
 

@@ -1,5 +1,6 @@
 /** Renders the navigation: a bar at the bottom of phones, and a drawer that is a fixed column on wide screens. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from './numbers.ts'
 
 export interface BarItem {
   icon: unknown
@@ -31,9 +32,9 @@ export const bottomBar = (label: string, items: readonly BarItem[]): TemplateRes
   </nav>`
 
 /** Renders a counter badge: nothing for 0, and "99+" above 99. */
-export const countMark = (count: number | undefined, label = 'חדשים'): TemplateResult | typeof nothing =>
+export const countMark = (count: number | undefined, label?: string): TemplateResult | typeof nothing =>
   count
-    ? html`<span class="count" dir="ltr" role="img" aria-label=${`${count} ${label}`}>${count > 99 ? '99+' : count}</span>`
+    ? html`<span class="count" dir="ltr" role="img" aria-label=${label ? `${count} ${label}` : counted(count, 'חדש אחד', 'חדשים')}>${count > 99 ? '99+' : count}</span>`
     : nothing
 
 interface Drawer {
