@@ -115,6 +115,6 @@ test('one who can’t be reached is told as a failure, keeps his day, and holds 
   const [status, text] = await timetable()
   expect([status, text]).toEqual([500, expect.stringContaining(otherTrainee)])
   expect(await marked()).toEqual([trainee])
-  expect(await button(owner, otherTrainee)).toEqual([500, { error: expect.stringContaining('אין מאמן') }])
+  expect(await button(owner, otherTrainee)).toEqual([500, { error: expect.stringContaining('אין לו מאמן') }])
   expect(await marked()).toEqual([trainee])
 })

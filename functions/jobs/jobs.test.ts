@@ -96,7 +96,7 @@ describe('a reminder reaches a trainee', () => {
 
   test('or fails when neither went out, so that nobody marks him as told', async () => {
     await register(null)
-    await expect(remind({ ...him, coach_email: '' })).rejects.toThrow('אין מאמן')
+    await expect(remind({ ...him, coach_email: '' })).rejects.toThrow('אין לו מאמן')
     await without('messages', () => expect(remind()).rejects.toThrow())
   })
 
