@@ -79,7 +79,7 @@ test('a body photo needs a signed link, and only people who may see the trainee 
 
 test('body photos work for a trainee with a Hebrew email address', async () => {
   const dana = 'דנה@דוגמה.ישראל'
-  await db.sql`insert into clients ${db.sql({ email: dana, coach_email: coach })}`
+  await db.sql`insert into clients ${db.sql({ email: dana, coach_email: coach, coaching_start: '2026-12-01', coaching_end: '2027-12-01' })}`
   const path = `${dana}/1_0.jpg`
   expect((await upload(dana, `body-photos/${encodeURI(path)}`, 'front')).status).toBe(200)
   const { url } = await (await post(dana, 'sign/body-photos', { path, seconds: 60 })).json()
