@@ -1,4 +1,4 @@
-/** What becomes of taps on a row of the day, on slow lines and over midnight. */
+/** Taps on a daily row, on slow connections and across midnight. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import { dayRow, type Key } from './day-row.ts'
 
@@ -10,11 +10,11 @@ vi.mock('../device/line.ts', () => ({
 }))
 
 const back: (() => unknown)[] = []
-/** By their dates. */
+/** By date. */
 const stored = new Map<string, number>()
 const written: string[] = []
 let status = 200
-/** Lets the oldest write reach the server. */
+/** Call one to let that write finish. */
 const underWay: (() => void)[] = []
 let isSlow = false
 let counted = 0
@@ -52,7 +52,7 @@ beforeEach(() => {
   counted = 0
 })
 
-test('nothing is written until the day was read, and then a tap counts on top of it', async () => {
+test('nothing is written before the day has loaded, and a tap then adds to the stored values', async () => {
   stored.set('2026-12-24', 4000)
   const row = makeRow()
   status = 500
@@ -64,7 +64,7 @@ test('nothing is written until the day was read, and then a tap counts on top of
   expect(written).toEqual(['2026-12-24 4001'])
 })
 
-test('quick taps all count: one write after another, the newest state last', async () => {
+test('quick taps all count: writes run one after another, and the last one stores the newest state', async () => {
   const row = makeRow()
   await row.load()
   isSlow = true
@@ -79,7 +79,7 @@ test('quick taps all count: one write after another, the newest state last', asy
   expect(written).toEqual(['2026-12-24 1', '2026-12-24 1111'])
 })
 
-test('what could not be stored goes back to what is; an answer that got lost is asked for', async () => {
+test('after a refused tap the row shows the stored values; after a lost answer it loads them again', async () => {
   const row = makeRow()
   await row.change(add(5))
   status = 403
@@ -94,7 +94,7 @@ test('what could not be stored goes back to what is; an answer that got lost is 
   expect(row.values()).toEqual({ steps: 6 })
 })
 
-test('the first tap of a new day finds the old one stored under its date, and the new one read', async () => {
+test('the first tap of a new day saves the old day under its date and loads the new one first', async () => {
   const row = makeRow()
   await row.change(add(5000))
   counted = 70

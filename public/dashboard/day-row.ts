@@ -1,9 +1,10 @@
 /**
- * Today's row of steps, habits or cardio, as the page holds it. Phones keep a page for days, on lines that come and go:
- * - It knows its day. On another one, what was counted is stored under the old date, then the new day is read, and
- *   only then does a tap count.
- * - Until it was read, nothing is written: that would wipe what is stored.
- * - A tap shows at once. Writes go one after another, the newest state last, and no late answer replaces it.
+ * Keeps today's row of the trainee's steps, habits or cardio. Phones keep a page open for days, on unreliable
+ * connections:
+ * - The row knows its date. On a new day it first saves the rest of the old day under the old date, then loads the new
+ *   day. Only then do taps count.
+ * - Nothing is written before the day has loaded: that would overwrite the stored values.
+ * - A tap shows at once. Writes run one after another, the newest state last, and no late answer replaces it.
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer } from '../../backend/client/client.ts'
@@ -14,36 +15,38 @@ import { reading } from '../rows/reading.ts'
 import { changed } from '../ui/draw.ts'
 import { asHim, type Reading } from './state.ts'
 
-/** `unread`: the day could not be read. `unanswered`: it may have been stored; the row shows what was before. */
+/**
+ * `unread`: the day couldn't be loaded. `unanswered`: the change may have been stored, but the row shows the old
+ * values.
+ */
 export type Outcome = 'stored' | 'refused' | 'unanswered' | 'unread'
 
-/** Which row it is. */
 export interface Key {
   client_email: string
   date: string
 }
 
 interface Kind<Values> {
-  /** While nothing is stored. */
+  /** The values of a day without a stored row. */
   empty: Values
   read(key: Key): PromiseLike<Answer<Values>>
   write(key: Key, values: Values, pressed: number): PromiseLike<Answer<readonly unknown[]>>
-  /** The day has ended: what the page counted besides belongs to it. */
+  /** Called when the day has ended. Adds what the page has counted but not saved yet. */
   end?(values: Values): Values
 }
 
 interface Day<Values> {
   readonly date: string
-  /** With every tap so far; null while all of them are stored. */
+  /** The values including every tap so far. Null when all taps are stored. */
   tapped: Values | null
-  /** When the last of them was made. */
+  /** The time of the last tap, in ms since 1970. */
   pressed: number
   saving: Promise<Outcome> | null
 }
 
 const inUse = new Set<() => unknown>()
 
-/** The app is looked at again: his other phone, or another page, may have written meanwhile. */
+/** Call when the trainee returns to the app: another device or page may have changed the rows. */
 export function readRowsAgain(): void {
   for (const load of inUse) load()
 }
@@ -105,7 +108,7 @@ export function dayRow<Values extends object>({
     return held.saving
   }
 
-  /** What is tapped while a write is under way goes out together, after it. */
+  /** Taps made during a write are sent together in the next one. */
   async function send(held: Day<Values>): Promise<Outcome> {
     for (;;) {
       const sent = shown(held)
@@ -115,13 +118,13 @@ export function dayRow<Values extends object>({
       if (held.tapped !== sent) continue
       held.saving = held.tapped = null
       if (outcome === 'unanswered') whenLineIsBack(load)
-      if (outcome === 'refused') void load() // what stands may be newer
+      if (outcome === 'refused') void load() // the stored row may be newer
       changed()
       return outcome
     }
   }
 
-  /** `next` gives a new record, or the same one when there is nothing to change. */
+  /** `next` returns the new values, or the same object when nothing changes. */
   async function change(next: (values: Values) => Values): Promise<Outcome> {
     if (state() !== 'read') await load()
     if (state() !== 'read') return 'unread'
@@ -139,7 +142,7 @@ export function dayRow<Values extends object>({
     load,
     change,
 
-    /** What could not be read says so. While it is read, `show` keeps its place. */
+    /** Renders the loading error with a retry, or what `show` returns. `show` must also handle the loading state. */
     view: (failed: string, show: () => TemplateResult): unknown =>
       state() === 'failed' ? stored.view(day, failed, show) : show(),
   }

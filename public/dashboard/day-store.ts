@@ -1,6 +1,6 @@
 /**
- * A row of the day is stored whole, and tells which state it follows: one that hung and arrives last replaces nothing.
- * Of his two devices the last press stays.
+ * Stores whole daily rows. Each save names the version that it follows, so a save that was delayed on its way can't
+ * overwrite a newer one. If the trainee uses two devices, the last press wins.
  */
 import type { Answer, NewRow, Tables } from '../../backend/client/client.ts'
 import { storeRow, type Written } from '../rows/latest.ts'
@@ -9,11 +9,11 @@ import type { Key } from './day-row.ts'
 type Table = 'daily_steps' | 'daily_habits' | 'daily_cardio'
 
 export function dayStore<T extends Table>(table: T) {
-  /** When the state that this page knows was written, by person and day. */
+  /** The newest version that this page knows, by person and day. */
   const seen = new Map<string, Written | null | undefined>()
   const nameOf = ({ client_email, date }: Key) => `${client_email} ${date}`
 
-  /** What was read, or null when there is no row yet. */
+  /** Call with each row that was loaded, or null when there is none yet. */
   const saw = (key: Key, row: Written | null | undefined): unknown => seen.set(nameOf(key), row)
 
   async function write(

@@ -1,11 +1,11 @@
-/** What the home screen waits for, asked before the rest of the app's code has come. */
+/** Requests the data that the home screen waits for, before the rest of the app's code has loaded. */
 import { mondayOf } from '../../domain/week.ts'
 import { sb } from '../backend.ts'
 import { early } from '../rows/early.ts'
 
 export const ownRow = early((email) => sb.from('clients').select().eq('email', email).maybeOne())
 
-// What these tell stands above his ways: known in time, it pushes none of them away.
+// These results appear above the home screen's buttons. Loaded early, they don't push the buttons down.
 
 export const ownDeclaration = early((email) => {
   const own = sb.from('signed_documents').select('id').eq('client_email', email)

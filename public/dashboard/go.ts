@@ -1,4 +1,4 @@
-/** Where he is in the app, and the moves between its screens. */
+/** The current screen of the trainee's app, and the functions that move between screens. */
 import { onBack } from '../ui/back.ts'
 import { redraw } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
@@ -12,20 +12,20 @@ export type TabName = 'workouts' | 'records' | 'nutrition' | 'measurements' | 'h
 export const where = {
   screen: 'home' as 'home' | 'detail',
   tab: 'workouts' as TabName,
-  /** Only these sections of the workouts tab are shown; null: all. */
+  /** The ids of the only sections to show on the workouts tab. Null: show all. */
   workoutScope: null as readonly string[] | null,
 }
 
 let tabOpened: (name: TabName) => unknown = () => {}
 
-/** Said once, by the page: who hears of each tab that is opened. */
+/** Sets the function that is called whenever a tab opens. `main.ts` calls this once. */
 export function onTab(listener: (name: TabName) => unknown): void {
   tabOpened = listener
 }
 
 let releaseBack: (() => unknown) | null = null
 
-/** The phone's Back leads home from a tab, and out of the app only from there. */
+/** Opens the home screen. The phone's Back button leads here from a tab, and leaves the app only from here. */
 export function goHomeScreen(): void {
   where.screen = 'home'
   void releaseBack?.()
@@ -33,7 +33,7 @@ export function goHomeScreen(): void {
   arrive()
 }
 
-/** Opens a tab, or the one that was open last, and scrolls to a section of it. */
+/** Opens a tab, by default the last open one, and scrolls to a section of it. */
 export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
   enter(tab)
   if (scrollId) void stayWith(scrollId)
@@ -49,7 +49,7 @@ export function goReferral(): void {
   jumpTo('referral-card')
 }
 
-/** A route that shows the workouts tab with these sections alone. Whether each has something to show is its own say. */
+/** Opens the workouts tab with only these sections. Each section still decides whether it has anything to show. */
 const scopeWorkouts = (keepIds: readonly string[]): void => enter('workouts', keepIds)
 
 export const goTrainingPlan = (): void =>
@@ -58,13 +58,12 @@ export const goTrainingPlan = (): void =>
 export const goCommunity = (): void =>
   scopeWorkouts(['habits-card', 'community-card', 'referral-card', 'checkin-section'])
 
-/** Alone: posts and photos that come above it would push the form away from where he was led. */
+/** Shows only this section: posts and photos that load above the form would push it away. */
 export const goWeeklyUpdate = (): void => scopeWorkouts(['checkin-section'])
 
-/** His punch card and his classes. */
+/** Opens the trainee's punch card and classes. */
 export const goStudio = (): void => scopeWorkouts(['studio-section'])
 
-/** What `goCycle` shows. */
 export const CYCLE_SCOPE = ['cycle-section', 'cycle-history-section'] as const
 export const goCycle = (): void => scopeWorkouts(CYCLE_SCOPE)
 
@@ -74,7 +73,7 @@ function enter(tab: TabName, scope: readonly string[] | null = null): void {
   if (!switchTab(tab, scope)) arrive()
 }
 
-/** Changes the tab, not the screen. False when the tab is locked: then he stays where he was. */
+/** Changes the tab, but not the screen. Returns false if the tab is locked; the trainee then stays where they are. */
 export function switchTab(name: TabName, scope: readonly string[] | null = null): boolean {
   if (name === 'nutrition' && contentIsLocked()) {
     toast(`🔒 התוכן נעול — חדש את ${periodWords().the} כדי לגשת לתזונה`, 'info', { seconds: 4 })
@@ -87,13 +86,13 @@ export function switchTab(name: TabName, scope: readonly string[] | null = null)
   return true
 }
 
-/** The house in the top bar changes no screen: it leads to the top of the workouts tab. */
+/** For the house button in the top bar: opens the workouts tab and scrolls to its top. */
 export function goHome(): void {
   if (where.tab !== 'workouts' || where.workoutScope) switchTab('workouts')
   scrollTo({ top: 0 })
 }
 
-/** A new screen begins at its top, for eyes and for who listens to it. */
+/** Scrolls to the top of a new screen and moves the focus there, so that screen readers start there too. */
 function arrive(): void {
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })

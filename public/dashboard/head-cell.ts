@@ -1,4 +1,4 @@
-/** A cell of the row on top of every tab: how one thing stands, in a word. Pressed, its details open below the row. */
+/** Renders one cell of the status row at the top of every tab. Pressing it shows its details below the row. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from '../ui/draw.ts'
 import { orFailed } from '../ui/loading.ts'
@@ -9,14 +9,14 @@ interface HeadCell {
   /** An emoji. */
   icon: string
   title: string
-  /** How it stands: a state or a sum. */
+  /** The current state or amount. */
   value: unknown
-  /** What is wanted from the trainee, in one line. It is shown until a cell is pressed. */
+  /** What the trainee should do, in one line. It is shown until any cell is pressed. */
   asks?: unknown
   details(): unknown
 }
 
-/** The id of the open cell, '' after a press that closed it. */
+/** The id of the open cell. Empty after a press that closed it, undefined before the first press. */
 let pressed: string | undefined
 
 export function headCell({ id, icon, title, value, asks, details }: HeadCell): TemplateResult {
@@ -31,7 +31,7 @@ export function headCell({ id, icon, title, value, asks, details }: HeadCell): T
     </div>`
 }
 
-/** A cell that isn't on the screen yet is open as soon as it comes. */
+/** Opens a cell. If it isn't on the screen yet, it is open when it appears. */
 export function openHeadCell(id: string): void {
   pressed = id
   changed()

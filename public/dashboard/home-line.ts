@@ -1,4 +1,4 @@
-/** A line of the home screen's first surface: how he stands today in one number, and what a press on it does. */
+/** Renders one line at the top of the home screen: today's state in one number, and what a press does. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../ui/button.ts'
 import { bar } from '../ui/progress.ts'
@@ -8,20 +8,20 @@ interface HomeLine {
   id: string
   /** An emoji. */
   icon: string
-  /** The number that leads, and what it counts. */
+  /** The main number, followed by its unit. */
   value?: unknown
   unit?: unknown
-  /** More beside it, in a word or two. */
+  /** A few more words after the unit. */
   note?: unknown
-  /** At the line's end: the word for what a press does, or an arrow where it leads on. */
+  /** The label at the end of the line that says what a press does. */
   end?: string
   on?: boolean
-  /** A thin bar at its foot: how far he is. */
+  /** A thin progress bar at the bottom of the line. */
   way?: { label: string; value: number; max?: number; tone?: string }
-  /** Read aloud in place of the line's own words, when these don't tell what a press does. */
+  /** For screen readers: says what a press does, where the visible words don't. */
   does?: string
   isLoading?: boolean
-  /** Without it the line only tells something. */
+  /** Without it, the line is text that can't be pressed. */
   go?(): unknown
 }
 

@@ -1,4 +1,4 @@
-/** The ways from the app to the libraries, which are pages of their own. */
+/** Links to the exercise and food libraries, which are separate pages. */
 import { html } from 'lit-html'
 import type { Place } from './place.ts'
 

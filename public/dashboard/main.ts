@@ -1,4 +1,4 @@
-/** The trainee's app. */
+/** Starts the trainee's app. */
 import { draw, drawnBy } from '../ui/draw.ts'
 import { page, stage } from './app/start/stage.ts'
 import { init } from './app/start/start.ts'

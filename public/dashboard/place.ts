@@ -1,4 +1,4 @@
-/** The kinds of places that a feature can take in the trainee's app. `places.ts` lists who stands where. */
+/** Types for what a feature can add to the trainee's app. `places.ts` lists all of it. */
 import type { Section } from '../ui/sections.ts'
 import type { TabName } from './go.ts'
 import type { Today } from './state.ts'
@@ -10,28 +10,28 @@ export interface Tab {
   name: TabName
   icon: string
   label: string
-  /** The word of its chip on the home screen, where three of them stand. */
+  /** The label of its chip on the home screen. Only three tabs have one. */
   chip?: string
   sections: readonly Place[]
-  /** Each time it is opened. What is loaded once stands in a section's `load`. */
+  /** Called each time the tab opens. What only needs loading once belongs in a section's `load`. */
   opened?(today: Today): unknown
 }
 
-/** A tile, a shortcut, a line in the bar at the foot: it leads somewhere, or opens something. */
+/** A button that leads to a screen or opens something: a tile, a shortcut, or an item of the bottom bar. */
 export interface Way {
   icon: string
   label: string
   go(): unknown
-  /** Of the tiles: the one that is lit, as his next step. */
+  /** For tiles: highlights this one as the trainee's next step. */
   isNext?(): boolean
-  /** Of the bar at the foot: he is there now. */
+  /** For the bottom bar: true while the trainee is on its screen. */
   isHere?(): boolean
-  /** Not for everybody, or not yet. */
+  /** False hides the button. By default it is shown. */
   shown?(): boolean
 }
 
-/** Part of the start-up, and of each new day. It tells its own failure in its record and ends with `changed()`. */
+/** Loads data at the start and on each new day. It records its own failure and ends with `changed()`. */
 export type Load = (today: Today) => unknown
 
-/** The app is looked at again. On another day the loads have begun anew already. */
+/** Called when the trainee returns to the app. On a new day, all loads have already started again. */
 export type Return = (today: Today, isNewDay: boolean) => unknown

@@ -1,19 +1,20 @@
 /**
- * Who stands where in the trainee's app. Each list is in the order of the screen, and names only what exists: no
- * tab, tile or button leads to what isn't there yet.
+ * Lists what appears where in the trainee's app. Each list has the order of the screen and names only features that
+ * exist, so no tab, tile or button leads nowhere.
  *
- * How a feature joins, from its folder in `dashboard/`:
- * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards` or a tab's
- *   `sections`, under the id that its neighbours scroll to. Its `view` gives null while it has nothing to show, its `load`
- *   starts when it is first shown. Its record is a `recordOf((today: Today) => …)`: another day, another record.
- * - What the home screen or another feature needs at once is a line in `loads`, not a section's `load`.
- * - The first section of a tab brings the tab into `tabs`, the first way to it its tile, chip or shortcut.
- * - All but the home screen comes with `soon(id, () => import('./training/plan/section.ts').then((m) => m.planSection))`:
- *   its code loads right after the home screen, so that it is there without a line, and weighs nothing before.
- *   What opens above the page (a sheet) is imported when it is first opened.
- * - What has to happen when the app is looked at again is a line in `returns`. On another day everything has
- *   begun to load anew by then.
- * - Moves between screens are in `go.ts`. A feature may use what another one offers, but never this file.
+ * To add a feature from its folder in `dashboard/`:
+ * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards`
+ *   or a tab's `sections`. Other features scroll to it by its id. Its `view` returns null while there is nothing to
+ *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
+ *   starts with a new record.
+ * - Data that the home screen or another feature needs at once goes into `loads`, not into a section's `load`.
+ * - The first section of a tab adds the tab to `tabs`, and the first button that leads there adds its tile, chip or
+ *   shortcut.
+ * - Wrap everything outside the home screen in `soon`, as below. Its code loads right after the home screen, so it
+ *   doesn't delay the start and still works offline later. Import a sheet when it is first opened.
+ * - What must happen when the trainee returns to the app goes into `returns`. On a new day, everything has already
+ *   started to load again by then.
+ * - Moves between screens are in `go.ts`. Features may import each other, but never this file.
  */
 import { deviceHealth } from '../device/app-shell.ts'
 import { loadCoachBranding } from './app/brand/brand.ts'
@@ -64,29 +65,32 @@ import { selfBuilder } from './training/builder/place.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
-/** Classes fill and empty while he looks elsewhere. */
+/** Other trainees may have booked or cancelled classes since the last load. */
 const studioAgain = async (today: Today) =>
   inStudio() && (await import('./studio/classes/classes.ts')).readClassesAgain(today)
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
-/** On top of every tab: how long his coaching runs. */
+/** At the top of every tab: how long the coaching still runs. */
 export const heads: readonly Place[] = [countdown]
 
-/** Below it, in one row (`head-cell.ts`): package, money, notices. */
+/** Below that, in one row (`head-cell.ts`): package, payments, notifications. */
 export const headCells: readonly Place[] = [
   soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
   soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
   noticesSwitch,
 ]
 
-/** The first section of every tab: what he eats in his peak week. */
+/** The first section of every tab: what to eat in the peak week. */
 export const tabTops: readonly Place[] = [peakWeekCard]
 
-/** Home, above all else: deputy's invitation, self-serve builder. */
+/** At the top of the home screen: a deputy's invitation, the self-serve builder. */
 export const homeSlots: readonly Place[] = [invitationCard, selfBuilder]
 
-/** Home: what he is asked and how he stands today, in lines (`home-line.ts`) on one surface. Meetings stand below the check-in. */
+/**
+ * Home screen: open requests and today's numbers, as lines (`home-line.ts`) on one surface. Meetings go below the
+ * check-in.
+ */
 export const homeLines: readonly Place[] = [
   waitingLine,
   declarationLine,
@@ -97,7 +101,7 @@ export const homeLines: readonly Place[] = [
   cardioStrip,
 ]
 
-/** Home: menu, training plan, records, community. */
+/** Home screen: menu, training plan, records, community. */
 export const tiles: readonly Way[] = [
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
@@ -105,10 +109,10 @@ export const tiles: readonly Way[] = [
   { icon: '🌐', label: 'קהילה', go: goCommunity, shown: hasCoach },
 ]
 
-/** Home, below the tiles: where his coaching stands, then his debt. */
+/** Home screen, below the tiles: the state of the coaching, then any debt. */
 export const homeCards: readonly Place[] = [renewCard, homeDebtCard]
 
-/** Home: profile, guide, punch card, measurements, history, payments, referral. */
+/** Home screen: profile, guide, punch card, measurements, history, payments, referral. */
 export const shortcuts: readonly Way[] = [
   {
     icon: '👤',
@@ -127,7 +131,7 @@ export const shortcuts: readonly Way[] = [
   { icon: '🎁', label: 'חבר מביא חבר', go: goReferral, shown: isReferring },
 ]
 
-/** Home, in the small print: blocked people, deleting the account. */
+/** Home screen, in the footer: blocked users, deleting the account. */
 export const accountWays: readonly Way[] = [
   {
     icon: '🚫',
@@ -178,20 +182,19 @@ const nutritionSections: readonly Place[] = [
   foodLibraryWay,
 ]
 
-/** The measurements tab: his body, then what he drank. */
+/** The measurements tab: body measurements, then water. */
 const measurementSections: readonly Place[] = [
   soon('progress-section', () => import('./body/measured/section.ts').then((m) => m.bodySection)),
   soon('period-card', () => import('./body/measured/period.ts').then((m) => m.periodCard)),
   soon('water-card', () => import('./food/day/water.ts').then((m) => m.waterCard)),
 ]
 
-/** The history tab: his workouts, then the days on which he was measured. */
+/** The history tab: workouts, then the days with measurements. */
 const historySections: readonly Place[] = [
   soon('history-section', () => import('./training/history/section.ts').then((m) => m.historySection)),
   soon('measurements-history', () => import('./body/measured/history.ts').then((m) => m.measuredDays)),
 ]
 
-/** Workouts, records, nutrition, measurements, history: those that have something to show. */
 export const tabs: readonly Tab[] = [
   {
     name: 'workouts',
@@ -217,18 +220,24 @@ export const tabs: readonly Tab[] = [
   { name: 'history', icon: '📊', label: 'היסטוריה', sections: historySections },
 ]
 
-/** In the bar at the foot, after the tabs: his cycle. */
+/** In the bottom bar, after the tabs: the trainee's hormone cycle. */
 export const barWays: readonly Way[] = [
   { icon: '🔄', label: 'הסייקל שלי', go: goCycle, isHere: () => where.workoutScope === CYCLE_SCOPE },
 ]
 
-/** Shown as soon as his address is known, above everything and whatever the server says: a workout to resume. */
+/**
+ * Shown above everything as soon as the trainee's email is known, even if the server doesn't answer: an unfinished
+ * workout to resume.
+ */
 export const offers: readonly Place[] = [resumeOffer]
 
-/** What may stand above the ways on the home screen, and was asked for with his row: declaration, check-in, meetings. */
+/**
+ * What may appear above the home screen's buttons: declaration, check-in, meetings. Its data was requested together
+ * with the trainee's row.
+ */
 export const firstLoads: readonly Load[] = [checkHealthDecl, loadCheckin, initTrainee]
 
-/** Once his row is known, all at once: food and water, steps, health data, notices, exercises. */
+/** Start together once the trainee's row is known: food and water, steps, health data, notifications, exercises. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
   loadStepsToday,
@@ -238,7 +247,7 @@ export const earlyLoads: readonly Load[] = [
 ]
 
 /**
- * After plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
+ * Run after plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
  * cycles, weigh-ins, branding, messages, cardio.
  */
 export const loads: readonly Load[] = [
@@ -253,7 +262,7 @@ export const loads: readonly Load[] = [
   loadCardio,
 ]
 
-/** When the app is looked at again. */
+/** Run when the trainee returns to the app. */
 export const returns: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || readRowsAgain(),
@@ -263,7 +272,10 @@ export const returns: readonly Return[] = [
   (today, isNewDay) => isNewDay || studioAgain(today),
 ]
 
-/** What a notice asks for, as in `/dashboard/?go=checkin`: followed once the app has started, and at once while it is open. */
+/**
+ * What a pressed notification opens, by name, as in `/dashboard/?go=checkin`. Runs once the app has started, or at once
+ * if it is open.
+ */
 export const wishes: Readonly<Record<string, () => unknown>> = {
   checkin: goCheckin,
   private: openChat,

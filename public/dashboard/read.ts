@@ -1,4 +1,4 @@
-/** What is read before all else, together: his plan, menu, newest workouts and package. */
+/** Loads the trainee's plan, menu, newest workouts and package, which come before all other data. */
 import { type DayTargets, type Meal, readDayTargets, stripNonMeals } from '../../domain/nutrition/menu.ts'
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
@@ -43,14 +43,14 @@ export const clientPackage = reading((_: App) =>
 export const readPlans = (): Promise<unknown> =>
   Promise.all([plan, menu, logs, clientPackage].map((read) => read.load(app)))
 
-/** Also after a workout was saved or deleted. */
+/** Also called after a workout was saved or deleted. */
 export const readLogs = (): Promise<unknown> => logs.load(app)
 
-// Until they are read, these are as if there were none: nothing may be saved from them.
+// Before they have loaded, these look as if there were no data. Never save anything based on them.
 
-/** The days of his plan as they are stored: `openDays` completes them. */
+/** The days of the training plan as stored. `openDays` completes them. */
 export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app) ?? []
 export const nutritionPlanLocal = (): readonly Meal[] => menu.of(app)?.meals ?? []
 export const nutritionTargets = (): DayTargets | null => menu.of(app)?.targets ?? null
-/** His 30 newest, newest first. */
+/** The trainee's 30 newest workouts, newest first. */
 export const workoutLogs = (): readonly WorkoutLog[] => logs.of(app) ?? []

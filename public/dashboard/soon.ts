@@ -1,4 +1,4 @@
-/** Sections whose code comes right after the home screen: before it, it would only hold that up. */
+/** Sections whose code loads right after the home screen, so that it doesn't delay the home screen. */
 import { html } from 'lit-html'
 import { within } from '../device/line.ts'
 import { comingCode } from '../ui/later.ts'
@@ -8,7 +8,9 @@ import type { Place } from './place.ts'
 
 const coming = new Map<Place, ReturnType<typeof comingCode<Place>>>()
 
-/** Stands in a list of `places.ts` for a section that is still to come. */
+/**
+ * Returns a placeholder for the lists of `places.ts`. It renders a loading state until the section's code has loaded.
+ */
 export function soon(id: string, bring: () => Promise<Place>): Place {
   const code = comingCode(bring)
   const stand: Place = {
@@ -21,10 +23,13 @@ export function soon(id: string, bring: () => Promise<Place>): Place {
   return stand
 }
 
-/** In seconds. */
+/** How long a press waits for code, in seconds. */
 const PATIENCE = 30
 
-/** A press on a way to what opens above the page: its code comes with the first press, and needs a line for that. */
+/**
+ * Returns a click handler that loads the code of a sheet or dialog and opens it. Without a connection the user sees a
+ * toast.
+ */
 export const opens =
   (bring: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
   async (): Promise<void> => {
@@ -33,16 +38,19 @@ export const opens =
     else toast(missing, 'err', { seconds: 4 })
   }
 
-/** Each as far as it has come. */
+/** Replaces each placeholder by its section, if the section's code has loaded. */
 export const arrived = (places: readonly Place[]): Place[] =>
   places.map((place) => coming.get(place)?.found() ?? place)
 
-/** The one with this id, before its turn. */
+/** Loads the section with this id before the others. */
 export async function bring(id: string): Promise<void> {
   for (const [stand, code] of coming) if (stand.id === id) await code.fetch()
 }
 
-/** One after the other, so that what he does meanwhile has the line for itself. One that hangs holds back no other. */
+/**
+ * Loads all sections one after another, which leaves bandwidth for what the trainee does. An attempt that hangs ends
+ * after a timeout, so it doesn't block the others.
+ */
 export async function bringAll(): Promise<void> {
   for (const code of coming.values()) await code.fetch()
 }

@@ -1,4 +1,7 @@
-/** What the trainee's features share while the page is open. What only one feature needs stands beside it. */
+/**
+ * State that the features of the trainee's app share while the page is open. What only one feature needs belongs in
+ * that feature.
+ */
 import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
 import { todayStr } from '../../domain/calendar.ts'
@@ -11,8 +14,8 @@ export type Cycle = Tables['cycles']['row']
 export type Coach = Tables['coaches']['row']
 
 /**
- * One day of the open app: the `Of` of all its sections. Phones keep a page for days; on another day a new one
- * takes its place, so that what `recordOf` keeps for a section begins anew, and late answers find the old day left.
+ * One day of the open app. It is the `Of` of all sections. Phones keep a page open for days: a new day gets a new
+ * object, so `recordOf` starts new records, and late answers only reach the old ones.
  */
 export interface Today {
   readonly date: string
@@ -23,7 +26,7 @@ export const beginsDay = (begin: typeof beginDay): void => {
   beginDay = begin
 }
 
-/** What he logs belongs to the day of the press. Where the page still shows yesterday, it turns to the new day. */
+/** Returns the date of a press, for logging. If the page still shows yesterday, it moves to the new day. */
 export function dayOfPress({ date }: Today): string {
   const now = todayStr()
   if (now !== date) beginDay()
@@ -31,15 +34,15 @@ export function dayOfPress({ date }: Today): string {
 }
 
 export const app = {
-  /** Who is signed in. It changes when his coach corrects it: take it at each question, and keep no copy. */
+  /** The trainee's email. It changes when the coach corrects it, so read it for each request and keep no copy. */
   currentEmail: '',
-  /** His own row. Null: he has none, or it was not read. */
+  /** The trainee's own row. Null when there is none or it hasn't loaded. */
   get clientData(): Trainee | null {
     return ownTrainee.of(app) ?? null
   },
 }
 
-/** Read anew while the page is open. Who has no row any more goes on with what was known of him. */
+/** The trainee's own row, reloaded while the page is open. If the row is gone, the last known one is kept. */
 export const ownTrainee = reading(async (_: App) =>
   made(
     await asHim((email) => sb.from('clients').select().eq('email', email).maybeOne()),
@@ -47,20 +50,20 @@ export const ownTrainee = reading(async (_: App) =>
   ),
 )
 
-/** After he has stored something about himself. */
+/** Call after saving the trainee's own data. */
 export const changeOwnTrainee = (change: Partial<Trainee>): void =>
   ownTrainee.change(app, (known) => known && { ...known, ...change })
 
-/** What others read where he is named. */
+/** The trainee's name as others see it. */
 export const ownName = (): string => shownName({ name: app.clientData?.name, email: app.currentEmail })
 
-/** `failed` looks as if there were nothing, but nothing may be saved from it. */
+/** After `failed` there are no values to show, but the server may have some: never save over them. */
 export type Reading = 'loading' | 'read' | 'failed'
 
-/** What is read for as long as the page is open is read of it: `reading((_: App) => …)`. */
+/** For data that is kept as long as the page is open: `reading((_: App) => …)`. */
 export type App = typeof app
 
-/** His coach may correct his address at this very moment: what was asked under the old one met nobody's rows. */
+/** Asks again if the trainee's email changed during the request. Under the old email the answer would be empty. */
 export async function asHim<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {
   for (;;) {
     const email = app.currentEmail

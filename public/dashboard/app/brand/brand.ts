@@ -1,6 +1,6 @@
 /**
- * His coach's branding: colour, logo, cover and words of the app, the name and icon under which it installs, and
- * what this device's early pages show before the next sign-in.
+ * Applies the coach's branding: the app's colour, logo, cover picture and tagline, and the name and icon of the
+ * installed app. The device remembers it for the screens before the next sign-in.
  */
 import {
   type Brand,
@@ -17,19 +17,19 @@ import { coachRow } from '../coaching/coach.ts'
 
 export const branding = {
   brand: null as Brand | null,
-  /** In the top bar. */
+  /** Shown in the top bar. */
   logo: null as string | null,
-  /** Behind the whole page. */
+  /** Shown behind the whole page. */
   cover: null as string | null,
-  /** Under the logo. */
+  /** Shown under the logo. */
   tagline: '',
 }
 
-// What this device knew last, so that the app doesn't change its colour under his eyes at each start.
+// Starts with the branding that this device remembers, so the app's colour doesn't change while it loads.
 wear(cachedBrand())
 branding.logo = branding.brand?.icon ?? null
 
-/** The start waits for it a moment, and not for a line that is dead. */
+/** The app's start waits for this, but no longer than 3 seconds. */
 export const loadCoachBranding = (): Promise<unknown> =>
   within(
     3,

@@ -1,10 +1,10 @@
-/** His coach's picture behind the whole page, under a veil that leaves everything readable. */
+/** Renders the coach's cover picture behind the whole page, darkened so that all text stays readable. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import { branding } from './brand.ts'
 import './cover.css'
 
-/** As a quoted address of a style, which ends at no mark of its own. */
+/** Escapes an address for a quoted CSS `url()`. */
 const quoted = (address: string): string => `"${address.replace(/["\\\n]/g, (mark) => `\\${mark}`)}"`
 
 export const cover = (): TemplateResult | typeof nothing =>

@@ -1,4 +1,4 @@
-/** The trainee's coach: how to reach him, and whether his account was approved. */
+/** The trainee's coach: contact details, and whether the coach's account is approved. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
@@ -9,35 +9,35 @@ import { toast } from '../../../ui/toast.ts'
 import { type App, app, asHim, type Coach, type Trainee } from '../../state.ts'
 
 /**
- * Does somebody coach the trainee? Without a coach nobody answers, and there is no community. The row still names a coach
- * whom the owner has removed. The owner coaches without a row in `coaches`.
+ * Returns whether the trainee has a coach. Without one, nobody answers messages and there is no community. A trainee's
+ * row still names a coach whom the owner has removed. The owner can coach without a row in `coaches`.
  */
 export function hasCoach(): boolean {
   const address = app.clientData?.coach_email
   return !!address && (address === settings.adminEmail || coachRow.of(app) !== null)
 }
 
-/** Said wherever the coach would be written to. */
+/** Shown in place of whatever would contact the coach. */
 export const noCoach = (): TemplateResult => html`
   <p class="grow">👤 אין לך מאמן כרגע</p>
   ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
 
-/** Has somebody only asked for the self-serve track? The platform's owner hasn't let them in yet. */
+/** True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet. */
 export const isOpenRequest = ({ freelancer_status, client_type, coach_email }: Trainee): boolean =>
   !!freelancer_status &&
   client_type !== 'freelancer' &&
   (coach_email || settings.adminEmail) === settings.adminEmail
 
-/** Nobody else will write his plan and his menu. Whom he belongs to is the platform's owner. */
+/** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const buildsForHimself = (): boolean => app.clientData?.client_type === 'freelancer'
 
-/** The person at the other end of the chat. */
+/** Names the person who answers the trainee's chat, and the group that the trainee belongs to. */
 export const whoAnswers = () =>
   buildsForHimself()
     ? { name: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
     : { name: 'המאמן שלי', to: 'למאמן', group: 'כל מתאמני המאמן' }
 
-/** It serves message links, branding and offers alike. Null: he has no coach. */
+/** The coach's row, for message links, branding and offers. Null when the trainee has no coach. */
 export const coachRow = reading(async (_: App) => {
   const address = app.clientData?.coach_email
   return address ? sb.from('coaches').select().eq('email', address).maybeOne() : { data: null, error: null }
@@ -45,7 +45,7 @@ export const coachRow = reading(async (_: App) => {
 
 export const checkCoachApproval = (): Promise<unknown> => coachRow.load(app)
 
-/** He is a coach as well, and may change over to his panel. */
+/** Loaded if the trainee is also a coach, who may then switch to the coach panel. */
 export const ownCoachRow = reading((_: App) =>
   asHim((email) =>
     loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
@@ -54,24 +54,27 @@ export const ownCoachRow = reading((_: App) =>
 
 export const myCoach = (): Coach | null => coachRow.of(app) ?? null
 
-/** Why his coaching stands still; empty while it runs. A coach who could not be looked up freezes nobody. */
+/** Why the coaching is frozen, or empty while it runs. If the coach's row couldn't be loaded, nothing is frozen. */
 export const coachFrozenReason = (): string =>
   myCoach()?.role === 'pending' ? 'חשבון המאמן ממתין לאישור' : ''
 
-/** The gate before a workout, which waits for nothing: it tells him, when he may not. */
+/**
+ * Returns whether the coaching is frozen, and tells the trainee so. Uses only loaded data, so that a workout never
+ * waits.
+ */
 export function coachFreezeBlocked(): boolean {
   const reason = coachFrozenReason()
   if (reason) toast(`❄️ הליווי מוקפא — ${reason}`, 'err', { seconds: 4 })
   return !!reason
 }
 
-/** The same for a post or a check-in, which can wait until it is known. */
+/** The same for a post or a check-in, which can wait until the coach's row has loaded. */
 export async function coachFreezeBlockedAsync(): Promise<boolean> {
   if (!coachRow.failure(app)) await coachRow.answer(app)
   return coachFreezeBlocked()
 }
 
-/** For a message to his coach; empty when what he wrote down is too short for a number. */
+/** The coach's number for a WhatsApp message. Empty when the stored number is too short. */
 export function coachWaNumber(): string {
   const phone = phoneOfCoach()
   return phone.length >= 11 ? phone : ''

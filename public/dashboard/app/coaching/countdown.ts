@@ -1,4 +1,4 @@
-/** On top of every tab: how much of his coaching is left. */
+/** Shows at the top of every tab how much of the coaching is left. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'

@@ -1,11 +1,11 @@
-/** The cover over his training plan once his coaching has ended. */
+/** Covers the training plan once the coaching has ended. */
 import { html, type TemplateResult } from 'lit-html'
 import type { View } from '../../../ui/sections.ts'
 import { contentIsLocked, periodWords } from './period.ts'
 import { renewLink } from './renew-card.ts'
 import './lock.css'
 
-/** What lies under the cover takes neither fingers nor keys. */
+/** The covered content is `inert`: it takes neither presses nor keyboard focus. */
 export const underLock = (content: View): View =>
   contentIsLocked() ? html`<div class="locked-plan"><div inert>${content}</div>${cover()}</div>` : content
 

@@ -10,24 +10,24 @@ vi.mock('../../../settings.ts', () => ({ settings: { adminEmail: 'owner@example.
 
 test.each([
   ['2026-12-25', '2026-12-25T01:00:00Z', 0, 'the last date counts as ended'],
-  ['2026-12-25', '2026-12-24T23:59:59Z', 1, 'until its universal midnight'],
+  ['2026-12-25', '2026-12-24T23:59:59Z', 1, 'until 00:00 UTC of the last date'],
   ['2027-01-01', '2026-12-25T10:00:00Z', 7, 'noon in Israel, seven calendar days ahead'],
-  ['2026-12-20', '2026-12-25T10:00:00Z', -5, 'over'],
+  ['2026-12-20', '2026-12-25T10:00:00Z', -5, 'ended five days ago'],
 ])('%s at %s has %i days left: %s', (coaching_end, now, days) => {
   expect(daysLeft({ coaching_end }, Date.parse(now)) + 0).toBe(days)
 })
 
-test('a period that ends where it began has one day', () => {
+test('a period that ends on its first day has one day', () => {
   expect(daysInAll({ coaching_start: '2026-03-01', coaching_end: '2026-03-01' })).toBe(1)
 })
 
 test.each<[string, Partial<Trainee>, { role: string } | null | undefined, boolean]>([
-  ['by hand', { auto_renew: false }, { role: 'senior' }, false],
-  ['by itself', {}, { role: 'regular' }, true],
-  ['by itself, as far as is known', {}, undefined, true],
-  ['by hand, without the months of a plan', { plan_type: null }, { role: 'senior' }, false],
-  ['no more, once the coach is removed', {}, null, false],
-  ['not before the coach is approved', {}, { role: 'pending' }, false],
+  ['only by hand when auto-renewal is off', { auto_renew: false }, { role: 'senior' }, false],
+  ['automatically', {}, { role: 'regular' }, true],
+  ['automatically while the coach is not loaded yet', {}, undefined, true],
+  ['only by hand when the plan has no number of months', { plan_type: null }, { role: 'senior' }, false],
+  ['not after the coach was removed', {}, null, false],
+  ['only after the coach is approved', {}, { role: 'pending' }, false],
 ])('a period is renewed %s', (_how, more, coach, renews) => {
   const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true }
   expect(renewsByItself({ ...trainee, frozen_until: null, ...more }, coach)).toBe(renews)
@@ -37,9 +37,9 @@ test.each<[string, Partial<Trainee>, object | null, boolean, boolean]>([
   ['a coach', {}, { role: 'senior' }, true, true],
   ['a coach who was removed', {}, null, false, true],
   ['nobody', { coach_email: null }, null, false, true],
-  ['the owner, who needs no row of his own', { coach_email: 'owner@example.test' }, null, true, true],
-  ['a studio, by a punch card alone', { client_type: 'studio' }, { role: 'studio_owner' }, true, false],
-])('after the last day of a trainee of %s', (_whom, more, coach, isCoached, isLocked) => {
+  ['the owner, who has no row in `coaches`', { coach_email: 'owner@example.test' }, null, true, true],
+  ['a studio, with only a punch card', { client_type: 'studio' }, { role: 'studio_owner' }, true, false],
+])('after the period has ended, for a trainee of %s', (_whom, more, coach, isCoached, isLocked) => {
   const trainee = {
     coach_email: 'coach@example.test',
     coaching_end: '2026-01-01',
@@ -59,21 +59,21 @@ const frozen = (frozen_until: string, coaching_end: string) => ({
 
 test.each([
   [
-    'ten unused days are taken back',
+    'ending a freeze ten days early moves the end back by ten days',
     frozen('2026-03-15', '2026-05-14'),
     '2026-03-05',
     '2026-05-04',
     '2026-04-04',
   ],
   [
-    'on its last day none is left',
+    'ending a freeze on its last day leaves the end as it is',
     frozen('2026-03-15', '2026-05-14'),
     '2026-03-15',
     '2026-05-14',
     '2026-04-14',
   ],
   [
-    'blocked across the end of February',
+    'the next freeze is blocked for 30 days, also across the end of February',
     frozen('2026-02-02', '2026-05-14'),
     '2026-01-31',
     '2026-05-12',

@@ -1,4 +1,4 @@
-/** How long his coaching runs, and what its end closes. */
+/** How long the coaching runs, and what is locked when it has ended. */
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { planMonths } from '../../../../domain/prices.ts'
@@ -10,11 +10,14 @@ type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 
 const DAY = 86_400_000
 
-/** It ends at 00:00 UTC of its last date, so that date counts as ended already. Below 0 once it has passed. */
+/**
+ * Returns the days left. The period ends at 00:00 UTC of its last date, so that date already counts as ended. Negative
+ * after the end.
+ */
 export const daysLeft = ({ coaching_end }: Pick<Period, 'coaching_end'>, now = Date.now()): number =>
   Math.ceil((Date.parse(coaching_end.slice(0, 10)) - now) / DAY)
 
-/** All its days; at least one. */
+/** Returns the length of the period in days, at least 1. */
 export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
   Math.max(
     1,
@@ -23,13 +26,12 @@ export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
 
 export const isLastWeek = (days: number): boolean => days <= 7
 
-/** Has the period run out? */
 function hasEnded(): boolean {
   const trainee = app.clientData
   return !!trainee && hasPeriod(trainee) && daysLeft(trainee) <= 0
 }
 
-/** What runs and is renewed. Trainees who build for themselves read of no coaching. */
+/** The words for the trainee's period. Self-serve trainees have no coaching, so their texts mention a track. */
 export const periodWords = () =>
   buildsForHimself()
     ? { the: 'המסלול', forThe: 'למסלול', renew: 'חדש מסלול', toRenewal: 'לחידוש המסלול' }
@@ -37,22 +39,25 @@ export const periodWords = () =>
 
 type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
 
-/** Asks what the nightly job asks. Until the coach is known (undefined), nobody is locked out. */
+/**
+ * Must follow the same rule as the nightly renewal job. While the coach hasn't loaded (undefined), the answer is yes,
+ * so that nobody is locked out by mistake.
+ */
 export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {
   const { auto_renew, plan_type, frozen_until, coach_email } = trainee
   if (!auto_renew || !planMonths(plan_type) || isFrozen(frozen_until)) return false
   return coach === null ? coach_email === settings.adminEmail : coach?.role !== 'pending'
 }
 
-/** The period has run out, and the next night begins another one. */
+/** True when the period has ended and the nightly job will start the next one. */
 export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
 
-/** Somebody offers what comes next: the trainee's coach, or the self-serve track. */
+/** True when there is somebody to renew with: the trainee's coach, or the self-serve track. */
 export const mayRenew = (): boolean => hasCoach() || buildsForHimself()
 
-/** The platform's owner hasn't answered yet. */
+/** True while a self-serve trainee's request to renew awaits the platform owner's answer. */
 export const hasAskedToRenew = (): boolean =>
   buildsForHimself() && app.clientData?.freelancer_status === 'pending'
 
-/** The plan and the nutrition tab stay closed until the trainee renews. */
+/** True while the plan and the nutrition tab are locked, until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

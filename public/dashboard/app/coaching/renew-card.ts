@@ -1,4 +1,7 @@
-/** The home screen's card on where his coaching stands: frozen by his coach's account, by his coach, or running. */
+/**
+ * The home screen's card about the state of the coaching: frozen because the coach isn't approved, frozen by the coach,
+ * or running.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
@@ -22,7 +25,7 @@ import { clientUnfreeze } from './unfreeze.ts'
 
 export const renewCard: Place = { id: 'hl-renew', view }
 
-/** Nothing holds him back from training: no freeze, and no end. */
+/** True when the trainee may train: the coaching is neither frozen nor locked. */
 export const coachingRuns = (): boolean =>
   !coachFrozenReason() && !isFrozen(app.clientData?.frozen_until) && !contentIsLocked()
 
@@ -62,7 +65,7 @@ function running(): TemplateResult {
     </section>`
 }
 
-/** Leads to what there is to choose from. */
+/** Renders a button that leads to the renewal offers, or the state of a pending request. */
 export function renewLink(text: string, look = 'button'): unknown {
   if (!mayRenew()) return nothing
   if (hasAskedToRenew()) return html`<p class="quiet">בקשת החידוש ממתינה לאישור</p>`

@@ -1,4 +1,4 @@
-/** A trainee whom his coach froze may come back earlier: the days he did not use are taken off the end again. */
+/** Lets a trainee end a freeze early. The unused days are taken off the end of the coaching again. */
 import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -7,7 +7,7 @@ import { toast } from '../../../ui/toast.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 
-/** For so long he is not frozen again, unless his coach insists. */
+/** After an early end, the trainee can't be frozen again for this many days, unless the coach insists. */
 const BLOCKED_DAYS = 30
 
 const QUESTION = `להפשיר את הליווי עכשיו?
@@ -19,7 +19,7 @@ const QUESTION = `להפשיר את הליווי עכשיו?
 type Freeze = Pick<Trainee, 'frozen_until' | 'freeze_blocked_until' | 'coaching_end'>
 const FREEZE = 'frozen_until,freeze_blocked_until,coaching_end'
 
-/** The columns of a freeze that ends today. The end of his coaching never moves later. */
+/** Returns the columns for a freeze that ends today. The end of the coaching never moves later. */
 export function lifted({ frozen_until, coaching_end }: Freeze, today = todayStr()): Freeze {
   const unused = Math.max(0, daysBetween(today, frozen_until!))
   return {
@@ -31,7 +31,7 @@ export function lifted({ frozen_until, coaching_end }: Freeze, today = todayStr(
 
 export async function clientUnfreeze(): Promise<void> {
   if (!isFrozen(app.clientData?.frozen_until) || !(await ask(QUESTION, { yes: 'הפשר' }))) return
-  // The page may be hours old: reckoned from its row, a renewal made since would be undone.
+  // Read the row again: the page may be hours old, and its dates would undo a renewal made since.
   const own = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
   const read = await own.one()
   if (!succeeded(read, '')) return
@@ -56,7 +56,7 @@ function show(freeze: Freeze): void {
   changeOwnTrainee(freeze)
 }
 
-/** Should it not arrive, he is back all the same. */
+/** A failure is ignored: the freeze has ended anyway. */
 async function tellCoach(): Promise<void> {
   const coach = app.clientData?.coach_email
   if (coach) await writeToCoach(coach, { content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' })

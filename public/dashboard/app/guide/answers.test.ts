@@ -11,12 +11,12 @@ const sourcesIn = (folder: string): string =>
     .map((name) => readFileSync(join(PUBLIC, folder, name), 'utf8'))
     .join('\n')
 
-test('every name that the guide tells to look for stands on a screen', () => {
+test('every label that the guide mentions exists on a screen', () => {
   const screens = ['dashboard', 'shared'].map(sourcesIn).join('\n')
   const answers = GUIDE.flatMap(([, , entries]) => entries.map(([, answer]) => answer.strings.join('')))
   const names = answers.flatMap((text) => [...text.matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!))
   expect(names.length).toBeGreaterThan(40)
-  // A drawn sign stands apart from its word in the sources, and some are drawn icons.
+  // Ignores icons: the sources keep them apart from the label, and some are drawn as SVG.
   const words = names.map((name) => name.replace(/[^\p{L}׳״\-? ]/gu, '').trim()).filter(Boolean)
   expect(words.filter((word) => !screens.includes(word))).toEqual([])
 })

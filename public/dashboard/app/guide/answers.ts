@@ -1,6 +1,6 @@
 /**
- * The guide's questions and answers. What stands in `<b>` is a name that he finds on his screen, by its very words.
- * Not everybody has everything: what hangs on his coach, or comes and goes, says so.
+ * The guide's questions and answers. Text in `<b>` is a label on the trainee's screen, and must match it exactly. Not
+ * every trainee sees every feature: an answer says when a feature depends on the coach or isn't always there.
  */
 import { html, type TemplateResult } from 'lit-html'
 

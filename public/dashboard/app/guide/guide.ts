@@ -1,4 +1,4 @@
-/** What one can do in the app, told by what one wants to do. One subject is open at a time. */
+/** The guide to the app, sorted by what the trainee wants to do. One subject is open at a time. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -16,15 +16,15 @@ export function openGuide(): void {
   }
 }
 
-const view = (open: number | null, show: (place: number | null) => void): TemplateResult => html`
+const view = (open: number | null, show: (index: number | null) => void): TemplateResult => html`
   <div id="guide">
-    ${GUIDE.map(([icon, title, entries], place) =>
+    ${GUIDE.map(([icon, title, entries], index) =>
       fold({
-        id: `guide-${place}`,
+        id: `guide-${index}`,
         icon,
         title,
         level: 3,
-        held: { isOpen: place === open, toggle: () => show(place === open ? null : place) },
+        held: { isOpen: index === open, toggle: () => show(index === open ? null : index) },
         body: () => html`
           <dl>${entries.map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
       }),

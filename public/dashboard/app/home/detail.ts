@@ -1,4 +1,4 @@
-/** The tabs: a column of sections under what stands on top of all of them, and the bar at the foot. */
+/** Renders the open tab: a column of sections below the parts that all tabs share, and the bottom bar. */
 import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../../ui/nav.ts'
 import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'

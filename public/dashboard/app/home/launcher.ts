@@ -1,4 +1,4 @@
-/** The home screen: where he stands today, and the ways to everything else. */
+/** Renders the home screen: today's state, and buttons that lead to everything else. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../../device/memory.ts'
 import { settings } from '../../../settings.ts'
@@ -15,7 +15,7 @@ import { chatTile } from '../../talk/chat/button.ts'
 import { coachFrozenReason, hasCoach } from '../coaching/coach.ts'
 import './home.css'
 
-/** What stays away while his coach's account awaits its approval. */
+/** Hidden while the coach's account awaits approval. */
 const HELD_BACK = ['hl-weigh', 'hl-debt']
 
 export function launcher(today: Today): TemplateResult {
@@ -37,8 +37,8 @@ export function launcher(today: Today): TemplateResult {
 }
 
 /**
- * What stands on top comes bit by bit. Until all is there it has the room that it took last time, so that no button
- * below it moves away from a thumb.
+ * The sections above the buttons load one by one. Until all have loaded, they keep the height that they had last time,
+ * in px, so that no button moves away from under a thumb.
  */
 const ROOM_KEY = 'zv_home_room'
 let room = Number(remembered(ROOM_KEY)) || 0
@@ -55,7 +55,7 @@ const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? tr
 const grid = (name: string, content: readonly unknown[]) =>
   content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
 
-/** Three screens are one press away, in words. */
+/** Renders text buttons for the most used screens. */
 function chips(): TemplateResult | typeof nothing {
   const choices = tabs.flatMap(({ name, chip }) => (chip ? [[name, chip] as const] : []))
   if (!choices.length) return nothing

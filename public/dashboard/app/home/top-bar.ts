@@ -1,4 +1,7 @@
-/** The bar on top of every screen: whose app it is, who is here, and the ways to his other panels and out. */
+/**
+ * Renders the bar at the top of every screen: the coach's logo, the trainee's name, and buttons to the chat, to other
+ * panels and to sign out.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mark, markOf } from '../../../brand/mark.ts'
 import { signOut } from '../../../session/sign-out.ts'
@@ -16,7 +19,7 @@ const logo = mark()
 
 interface Bar {
   name: string
-  /** Null: the app hasn't opened, and there is nobody to write to. */
+  /** Null while the app isn't open: there is nobody to write to. */
   screen: typeof where.screen | null
 }
 
@@ -37,7 +40,7 @@ export const topBar = ({ name, screen }: Bar): TemplateResult => html`
 
 let picture: { address: string; element: Element } | null = null
 
-/** Made once: a picture that is built at each drawing would flicker. */
+/** Keeps one element for the logo, because a new one at each render would flicker. */
 function pictureOf(address: string): Element {
   if (picture?.address === address) return picture.element
   const element = markOf({ icon: address, full: false })

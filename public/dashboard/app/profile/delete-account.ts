@@ -1,4 +1,4 @@
-/** The trainee deletes his account, with all that is kept of him. */
+/** Lets trainees delete their account with all their data. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { adminCall } from '../../../session/session.ts'
@@ -62,7 +62,7 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
     localStorage.clear()
     sessionStorage.clear()
   } catch {
-    // A browser that keeps nothing has nothing to clear.
+    // Storage is blocked, so there is nothing to clear.
   }
   await tell('החשבון נמחק. תודה שהיית איתנו 🙏')
   await signOut({ thisDevice: true }).catch(() => location.replace('/login/'))
@@ -70,7 +70,7 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
 
 const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונסה שוב'
 
-/** Null: it is gone. */
+/** Returns null when the account was deleted, or the reason why not. */
 async function deleteAccount(): Promise<string | null> {
   if (!(await sb.auth.session())) return SIGNED_OUT
   const { ok, error } = await adminCall({ action: 'delete_account', email: app.currentEmail })
@@ -78,7 +78,7 @@ async function deleteAccount(): Promise<string | null> {
   return REASONS[error ?? ''] ?? error ?? 'שגיאת שרת'
 }
 
-/** The server's reasons that are not written for people. */
+/** Translations of the server's error codes, which aren't meant for users. */
 const REASONS: Readonly<Record<string, string>> = {
   'coach accounts must be removed by an admin': 'חשבון של מאמן נמחק רק על ידי מנהל המערכת',
   'no auth': SIGNED_OUT,

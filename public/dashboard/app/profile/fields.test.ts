@@ -18,9 +18,9 @@ const painted: Profile = {
 
 test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['nothing', { phone: ' ' }, {}],
-  ['a text without outer blanks', { name: ' אורי ' }, { name: 'אורי' }],
-  ['an emptied weight, which is not 0', { current_weight: null }, { current_weight: null }],
-  ['a choice that was taken back', { goal: '' }, { goal: null }],
+  ['a text without surrounding spaces', { name: ' אורי ' }, { name: 'אורי' }],
+  ['null, not 0, for a cleared weight', { current_weight: null }, { current_weight: null }],
+  ['null for a choice that was cleared', { goal: '' }, { goal: null }],
 ])('a saved profile writes %s', (_what, typed, written) =>
   expect(changes(painted, { ...painted, ...typed })).toEqual(written),
 )

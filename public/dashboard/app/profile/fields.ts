@@ -1,4 +1,4 @@
-/** What the trainee tells of himself: the columns of his row, and the choices that they have. */
+/** The fields of the trainee's own profile: the columns of their row, and the options of each choice. */
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import type { Trainee } from '../../state.ts'
 
@@ -24,7 +24,7 @@ export type Profile = Pick<Trainee, (typeof FIELDS)[number]>
 export const profileOf = (row: Profile): Profile =>
   Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile
 
-/** As it is stored: texts without outer blanks, and nothing for what was emptied. */
+/** Returns the values as they are stored: texts are trimmed, and cleared fields are null. */
 const stored = (profile: Profile): Profile =>
   Object.fromEntries(
     Object.entries(profile).map(([field, value]) => [
@@ -33,7 +33,7 @@ const stored = (profile: Profile): Profile =>
     ]),
   ) as Profile
 
-/** Only what he changed. His coach may have set new targets since the app opened. */
+/** Returns only the changed fields: the coach may have set new targets since the form opened. */
 export const changes = (painted: Profile, typed: Profile): Partial<Profile> =>
   changedFields(FIELDS, stored(painted), stored(typed))
 
@@ -63,6 +63,9 @@ export const ENHANCE: Choices = [
   ['peptides', 'פפטידים'],
 ]
 
-/** A goal that only his coach can set stays a choice for whom he has set it. */
+/**
+ * Returns the goals to choose from. Only a coach can set the goal "peak_week", so it is offered only to trainees who
+ * have it.
+ */
 export const goalsFor = (goal: string | null): Choices =>
   goal === 'peak_week' ? [...GOALS, ['peak_week', 'פייק וויק']] : GOALS

@@ -1,4 +1,4 @@
-/** The way to the trainee's own details. */
+/** Opens the trainee's own profile. */
 import { opens } from '../../soon.ts'
 
 export const openProfile = opens(async () => (await import('./profile.ts')).openProfile)

@@ -1,4 +1,4 @@
-/** His own details: the more exact they are, the better fit the plan and the menu that are built for him. */
+/** The form for the trainee's own profile. Plans and menus are built from these values. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
@@ -16,7 +16,7 @@ import { ACT_LEVELS, changes, ENHANCE, GENDERS, goalsFor, type Profile, profileO
 import './profile.css'
 
 interface Form {
-  /** As it was when the form opened. */
+  /** The values when the form was opened or last saved. */
   painted: Profile
   typed: Profile
   password: string
@@ -115,7 +115,7 @@ async function saveProfile(form: Form): Promise<void> {
     changeOwnTrainee(answer.data![0]!)
   }
   show(form, { painted: typed, status: ['נשמר ✓', 'ok'] })
-  // What he has typed since is not saved yet.
+  // Stays open if the trainee has typed something since: that isn't saved yet.
   setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
 }
 

@@ -1,8 +1,8 @@
-/** Fetches the app anew, for whoever has an old copy of it that got stuck. */
+/** Reloads the app without its caches, for trainees whose device is stuck on an old version. */
 import { isReachable } from '../../../device/line.ts'
 import { toast } from '../../../ui/toast.ts'
 
-/** Without a line nothing would come in the place of this page. */
+/** Checks the connection first: offline, the reload would leave an empty page. */
 export async function forceAppUpdate(): Promise<void> {
   toast('🔄 מעדכן...', 'info')
   if (!(await isReachable())) return toast('אין חיבור לאינטרנט. האפליקציה לא עודכנה', 'err')

@@ -1,6 +1,6 @@
 /**
- * What the app loads, when it starts and on each new day. Phones keep a page for days: then yesterday's numbers
- * would go on as today's, and the plan that his coach changed in the evening would never come.
+ * Loads the app's data at the start and on each new day. Phones keep a page open for days: without a reload,
+ * yesterday's numbers would pass for today's, and the coach's changes to the plan would never arrive.
  */
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -15,11 +15,14 @@ import { stage } from './stage.ts'
 
 const MOMENT = 0.3
 
-/** It pushes nothing away that is in sight: the home screen waits for it, but not longer than a moment. */
+/**
+ * Loads what appears above the home screen's buttons. The home screen waits a moment for it, so that it doesn't push
+ * the buttons down later.
+ */
 export const beginHome = (): Promise<unknown> =>
   within(MOMENT, Promise.all(firstLoads.map((load) => guarded(() => load(stage.today)))))
 
-/** What needs only his row. Nothing waits for it. */
+/** Starts the loads that need only the trainee's row. Nothing waits for them. */
 export function beginEarly(): void {
   void checkCoachApproval()
   void sb.rpc('update_own_last_seen')
@@ -28,14 +31,14 @@ export function beginEarly(): void {
 
 const PATIENCE = 3
 
-/** All that comes after his plans, for which it waits a little, and not for one that hangs. */
+/** Loads everything that comes after the plans. Waits for the plans first, but only for a few seconds. */
 export async function loadRest(plans: Promise<unknown>): Promise<void> {
   await within(PATIENCE, plans)
   const loading = loads.map((load) => queueLoad(() => guarded(() => load(stage.today))))
   await within(PATIENCE, Promise.all(loading))
 }
 
-/** One card that fails is one card less, and never the end of the start. */
+/** Logs a failure, so that one broken card doesn't stop the start. */
 async function guarded(work: () => unknown): Promise<void> {
   try {
     await work()
@@ -53,7 +56,7 @@ export function watchDays(): void {
   waitForMidnight()
 }
 
-/** His coach may have changed plan, menu or end date since he last looked. */
+/** Runs when the trainee returns to the app. The coach may have changed the plan, the menu or the end date. */
 async function comeBack(): Promise<void> {
   const isNewDay = todayStr() !== stage.today.date
   if (isNewDay) beginDay()
@@ -61,14 +64,14 @@ async function comeBack(): Promise<void> {
   for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
 }
 
-/** Records of sections begin anew at once, so that what he taps now counts for the new day; the rows follow. */
+/** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
 function beginDay(): void {
   stage.today = { date: todayStr() }
   changed()
   void readDay()
 }
 
-/** Everything that was read at the start, once more. */
+/** Reloads everything that the start loaded. */
 export async function readDay(): Promise<void> {
   await within(PATIENCE, ownTrainee.load(app))
   void beginHome()
@@ -77,8 +80,8 @@ export async function readDay(): Promise<void> {
 }
 
 /**
- * Somebody who is up at midnight has the page open. What he is typing is left alone until he pauses; a field that he
- * left with the caret in it is not typed in.
+ * Starts the new day at midnight if the page is open. While the trainee is typing, it waits for a pause of a minute.
+ * Focus alone doesn't count as typing.
  */
 function waitForMidnight(): void {
   const now = new Date()

@@ -1,4 +1,4 @@
-/** Who is signed in, when the app opens and for as long as it stays open. */
+/** Finds out who is signed in when the app opens, and keeps the email up to date. */
 import type { Session } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
@@ -7,14 +7,15 @@ import { app } from '../../state.ts'
 
 const PATIENCE = 3
 
-/** Null: nobody is, and nobody signs in within three seconds. */
+/** Returns null if nobody is signed in and nobody signs in within three seconds. */
 export async function findSession(): Promise<Session | null> {
   let comes: (session: Session | null) => void
   const coming = new Promise<Session | null>((done) => {
     comes = done
   })
   sb.auth.onChange((event, session) => {
-    // Read from this device, before a spent token is renewed: on a dead line that takes for ever.
+    // This session comes from the device, before its expired token is renewed. Without a connection the renewal never
+    // ends.
     if (event === 'initial') return session && know(session.email)
     comes(session)
   })

@@ -1,4 +1,4 @@
-/** What the page shows as a whole: one of the start's four ends. */
+/** Renders the whole page: the app, or the card on which the start ended. */
 import { html, nothing } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -16,7 +16,7 @@ import { asked, type LoadError, loadError, unproved, waiting } from './stopped.t
 export const stage = {
   now: 'starting' as 'starting' | 'app' | 'waiting' | 'asked' | 'unproved' | 'failed',
   error: null as LoadError | null,
-  /** The row of somebody who has only asked for the self-serve track. */
+  /** The row of somebody who has only applied for the self-serve track. */
   request: null as Trainee | null,
   today: { date: todayStr() } as Today,
 }

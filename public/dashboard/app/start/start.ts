@@ -1,4 +1,4 @@
-/** The app's start: from whoever is signed in to his home screen, or to one card that says why not. */
+/** Starts the trainee's app. It ends on the home screen, or on a card that says why the app can't open. */
 import { sb } from '../../../backend.ts'
 import { lineIsBack } from '../../../device/line.ts'
 import { loadRow } from '../../../rows/load-row.ts'
@@ -32,7 +32,7 @@ export async function init(): Promise<void> {
   watchSession(() => app.currentEmail)
   void sendWaiting()
 
-  void ownCoachRow.load(app) // nothing waits for it: it only brings him the way to his panel
+  void ownCoachRow.load(app) // only for the button to the coach panel, so nothing waits for it
   const ahead = { email: app.currentEmail, plans: readPlans() }
   ownTrainee.know(app, await findTrainee())
   const isLate = stage.now !== 'starting' || ahead.email !== app.currentEmail
@@ -42,12 +42,13 @@ export async function init(): Promise<void> {
   watchDays()
   await painted()
   beginEarly()
-  // A gym may lie in a cellar: soon after the home screen shows, a workout needs no line from its first set to its last.
+  // Gyms often have no reception. Load the workout's code first, so that a workout soon works offline from the first
+  // set to the last.
   void bring('plan-training-section')
 
   await loadRest(isLate ? readPlans() : ahead.plans)
   settleRoom()
-  // He may have gone somewhere himself meanwhile.
+  // The trainee may have opened another screen by now.
   if (where.screen === 'home') wish?.()
   await bringAll()
 }
@@ -59,14 +60,16 @@ function show(): void {
 }
 
 /**
- * While the row can't be read, isn't there, or only asks for the self-serve track, the page says so. It reads again when
- * the connection is back, when the trainee looks at the page again, and every half minute: somebody may have let them in.
+ * Loads the trainee's row. While it can't be loaded, doesn't exist, or only applies for the self-serve track, the page
+ * says so. It tries again when the connection is back, when the trainee returns to the page, and every half minute,
+ * because a coach or the owner may have let them in.
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
     const { data, error } = await asHim((email) => loadRow(() => ownRow(email), sb.auth.renew))
     stage.request = data && isOpenRequest(data) ? data : null
-    // A coach becomes somebody's trainee by this visit, if the device came in by the coach's mail.
+    // A coach whom another coach added as a trainee becomes one by this call, but only on a device that signed in by an
+    // emailed link.
     const isLetIn =
       data && !stage.request && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)
     if (isLetIn) return data
@@ -91,21 +94,26 @@ const looksAgain = (): Promise<void> =>
     document.addEventListener('visibilitychange', look)
   })
 
-/** What was being read under the old address came back empty, so it is read again. */
+/**
+ * Follows a correction of the trainee's email. Requests under the old email came back empty, so everything loads again.
+ */
 const followAddress = (): unknown =>
   whenAddressChanges((email) => {
     know(email)
     if (stage.now === 'app') void readDay()
   })
 
-/** A notice was pressed while the app is open. */
+/** Follows a notification that is pressed while the app is open. */
 function hearWishes(): void {
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (stage.now === 'app') wishes[data?.go]?.()
   })
 }
 
-/** What a notice asked for. Out of the address at once, or loading the page again would ask again. */
+/**
+ * Returns what a pressed notification wants to open. Removes it from the address at once, so that a reload doesn't open
+ * it again.
+ */
 function takeWish(): (() => unknown) | undefined {
   const address = new URL(location.href)
   const wish = wishes[address.searchParams.get('go') ?? '']

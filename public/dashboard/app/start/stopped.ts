@@ -1,4 +1,4 @@
-/** The cards on which the start ends when there is no home screen to show. */
+/** The cards that the app shows when it can't open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
@@ -16,11 +16,11 @@ import './stopped.css'
 
 export interface LoadError {
   failure: Failure
-  /** One line about his token, for whoever helps him. */
+  /** One line about the trainee's token, for support. */
   token: string
 }
 
-/** A failed read is never taken for a trainee without a row. */
+/** For a failed request, which must not look like a missing row. */
 export const loadError = ({ failure, token }: LoadError): TemplateResult =>
   stopped(
     '⚠️',
@@ -54,7 +54,10 @@ export const waiting = (): TemplateResult =>
 
 const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
 
-/** Somebody who has asked for the self-serve track, and isn't let in yet. `took`: the row after another request. */
+/**
+ * For somebody who has applied for the self-serve track and isn't approved yet. `took` is called with the new row after
+ * another application.
+ */
 export const asked = (request: Trainee, took: (request: Trainee) => void): TemplateResult =>
   request.freelancer_status === 'pending'
     ? stopped(
@@ -71,7 +74,10 @@ export const asked = (request: Trainee, took: (request: Trainee) => void): Templ
         html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, took)}`,
       )
 
-/** The senior whose deputy the coach is may know the password, and would read what the new coach gives. */
+/**
+ * For a coach whom another coach added as a trainee. They must open the app by an emailed link first, because a
+ * password proves too little: if they are a deputy, their senior may know it, and could read what the new coach writes.
+ */
 export const unproved = (): TemplateResult =>
   stopped(
     '📬',

@@ -1,9 +1,9 @@
-/** What a trainee ate of his menu today, as a picture for phone stories. */
+/** Draws a picture for phone stories: what the trainee ate of today's menu. */
 import { number } from '../../../ui/numbers.ts'
 import { HEIGHT, type Pen } from './pen.ts'
 import { type Capsule, drawStory } from './story.ts'
 
-/** Calories and grams, unrounded. A target of 0 is none. */
+/** Calories and grams, not rounded. A target of 0 means no target. */
 interface NutritionSummary {
   cal: number
   calTarget: number
@@ -13,10 +13,10 @@ interface NutritionSummary {
   carbTarget: number
   fat: number
   fatTarget: number
-  /** Meals of the menu that are marked as eaten, of those that today has. */
+  /** The number of today's meals that are marked as eaten. */
   meals: number
   mealsTotal: number
-  /** Days in a row on which he ate the whole menu. */
+  /** Days in a row on which the trainee ate the whole menu. */
   streak: number
 }
 

@@ -1,6 +1,6 @@
 /**
- * Draws on a story picture of 1080 × 1920 points. Texts are centred on `x` and stand on their baseline; places
- * along the height are given in points from the top.
+ * Draws on a story picture of 1080 × 1920 px. Texts are centred on `x`, with their baseline at `y`. All `y` values are
+ * in px from the top.
  */
 export const WIDTH = 1080
 export const HEIGHT = 1920
@@ -13,9 +13,9 @@ interface Writing {
   weight?: number
   fill?: Fill
   x?: number
-  /** Numbers with their units, and names in Latin letters. */
+  /** For numbers with units, and names in Latin letters. */
   ltr?: boolean
-  /** Light around the letters. */
+  /** The colour of a glow around the letters. */
   glow?: string
 }
 
@@ -68,7 +68,7 @@ export class Pen {
     }
   }
 
-  /** A part of a circle, from its top clockwise. */
+  /** Draws part of a circle, clockwise from the top. */
   arc(y: number, radius: number, share: number, line: string, width: number): void {
     const { on } = this
     on.beginPath()
@@ -79,12 +79,12 @@ export class Pen {
     on.stroke()
   }
 
-  /** Colours from one side to the other. */
+  /** Returns a horizontal gradient. */
   across(from: number, to: number, colours: readonly string[]): CanvasGradient {
     return spread(this.on.createLinearGradient(from, 0, to, 0), colours)
   }
 
-  /** Colours from a point outwards, over the whole picture. */
+  /** Fills the whole picture with a radial gradient. */
   light(y: number, from: number, to: number, colours: readonly string[]): void {
     this.on.fillStyle = spread(this.on.createRadialGradient(MIDDLE, y, from, MIDDLE, y, to), colours)
     this.on.fillRect(0, 0, WIDTH, HEIGHT)
@@ -96,6 +96,6 @@ export class Pen {
 }
 
 export function spread(gradient: CanvasGradient, colours: readonly string[]): CanvasGradient {
-  for (const [place, colour] of colours.entries()) gradient.addColorStop(place / (colours.length - 1), colour)
+  for (const [index, colour] of colours.entries()) gradient.addColorStop(index / (colours.length - 1), colour)
   return gradient
 }

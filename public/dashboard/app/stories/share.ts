@@ -1,18 +1,18 @@
-/** Hands a story picture to the apps of the phone, or to its downloads where there is no way to them. */
+/** Shares a story picture with the phone's apps, or saves it as a file if the browser can't share. */
 import { settings } from '../../../settings.ts'
 import { copyText } from '../../../ui/copy.ts'
 import { saveFile } from '../../../ui/save-file.ts'
 import { type ToastKind, toast } from '../../../ui/toast.ts'
 
 interface Shared {
-  /** "workout-summary.png" */
+  /** For example "workout-summary.png". */
   fileName: string
   title: string
-  /** The maker's handle follows it. */
+  /** The product's social media handle is appended. */
   text: string
 }
 
-/** From the drawing to the notice of what came of it. It shows its own failure. */
+/** Draws, shares and reports the result, including failures. */
 export async function shareStory(
   draw: () => Promise<Blob>,
   { fileName, title, text }: Shared,
@@ -20,7 +20,7 @@ export async function shareStory(
   const { zvTag } = settings
   try {
     const file = new File([await draw()], fileName, { type: 'image/png' })
-    // No story app lets another one tag an account: he pastes the handle himself.
+    // Other apps can't tag an account in a story, so the trainee pastes the handle.
     const isCopied = await copyTagHandle()
     const outcome = await shareSheet({ files: [file], title, text: `${text}${zvTag}`.trim() })
     if (outcome === 'none') {
@@ -41,10 +41,7 @@ export async function shareStory(
 
 const say = (text: string, kind?: ToastKind) => toast(text, kind, { seconds: 4 })
 
-/**
- * `none`: this device can't share it. Drawing may also have outlasted the tap that allowed it, which the browser
- * then tells as a refusal.
- */
+/** Returns `none` if this device can't share. Browsers also refuse if drawing took too long after the tap. */
 async function shareSheet(content: ShareData): Promise<'shared' | 'cancelled' | 'none'> {
   if (!navigator.canShare?.(content)) return 'none'
   try {
@@ -58,5 +55,5 @@ async function shareSheet(content: ShareData): Promise<'shared' | 'cancelled' | 
   }
 }
 
-/** The maker's handle, ready to be pasted. False when it was not copied, or there is none. */
+/** Copies the product's social media handle. Returns false if that failed or there is no handle. */
 const copyTagHandle = async (): Promise<boolean> => !!settings.zvTag && copyText(settings.zvTag)

@@ -1,4 +1,4 @@
-/** What all story pictures have in common: each is a record of what it says, drawn from top to bottom. */
+/** Draws a story picture from a record of its contents, from top to bottom. */
 import { WORDS } from '../../../brand/wordmark.ts'
 import { within } from '../../../device/line.ts'
 import { settings } from '../../../settings.ts'
@@ -6,25 +6,25 @@ import { number } from '../../../ui/numbers.ts'
 import { HEIGHT, MIDDLE, Pen, spread, WIDTH } from './pen.ts'
 
 interface Story {
-  /** Under the product's name. */
+  /** Shown under the product's name. */
   caption: string
-  /** The light behind the large number: how far down it lies, and its colours from there outwards. */
+  /** The glow behind the large number: its distance from the top, and its colours from the centre outwards. */
   light: { y: number; colours: readonly string[] }
   ring: { emoji: string; size: number; colour: string; share: number }
-  /** What the large number counts. */
+  /** The label of the large number. */
   label: string
   value: number
   colours: readonly string[]
   unit: { text: string; size: number; y: number; fill: string }
   capsules: { y: number; list: readonly Capsule[] }
   cards: { y: number; height: number; list: readonly ((pen: Pen, x: number, y: number) => void)[] }
-  /** Words under everything, in one line or two. */
+  /** The text at the bottom, in one or two lines. */
   closing: { text: string; y: number }
 }
 
 export interface Capsule {
   text: string
-  /** "255 215 0" */
+  /** For example "255 215 0". */
   rgb: string
   height: number
   size: number
@@ -33,7 +33,7 @@ export interface Capsule {
 
 const [BOTTOM, RING, NUMBER] = [HEIGHT - 268, HEIGHT * 0.235, HEIGHT * 0.44]
 
-/** The picture as a PNG file's data. */
+/** Returns the picture as a PNG file. */
 export async function drawStory(story: Story): Promise<Blob> {
   await lettersAreThere()
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT })
@@ -42,7 +42,7 @@ export async function drawStory(story: Story): Promise<Blob> {
   head(pen, story)
   ring(pen, story.ring)
   numberInTheMiddle(pen, story)
-  for (const [place, one] of story.capsules.list.entries()) capsule(pen, one, story.capsules.y + place * 92)
+  for (const [index, one] of story.capsules.list.entries()) capsule(pen, one, story.capsules.y + index * 92)
   cards(pen, story.cards)
   closing(pen, story.closing)
   foot(pen)
@@ -51,7 +51,7 @@ export async function drawStory(story: Story): Promise<Blob> {
   })
 }
 
-/** A canvas takes the letters that are there, and waits for none. */
+/** Waits for the font, because a canvas draws at once with whatever fonts have loaded. */
 async function lettersAreThere(): Promise<void> {
   const letters = document.fonts.load('900 40px "Heebo Variable"', 'אA1').catch(() => {})
   await within(3, letters)
@@ -85,7 +85,7 @@ function head(pen: Pen, { caption, label }: Story): void {
   pen.write(spaced(label), HEIGHT * 0.355, { size: 32, fill: 'rgb(255 255 255 / 50%)' })
 }
 
-/** Letters with room between them: "ד ו ח   א י מ ו ן". */
+/** Spaces the letters out: "ד ו ח   א י מ ו ן". */
 const spaced = (text: string): string =>
   text
     .split(' ')
@@ -122,8 +122,8 @@ function capsule(pen: Pen, { text, rgb, height, size, rim }: Capsule, y: number)
 const CARD = { width: 268, gap: 26 }
 
 function cards(pen: Pen, { y, height, list }: Story['cards']): void {
-  list.forEach((draw, place) => {
-    const x = 112 + place * (CARD.width + CARD.gap)
+  list.forEach((draw, index) => {
+    const x = 112 + index * (CARD.width + CARD.gap)
     const [fill, line] = ['rgb(255 255 255 / 5%)', 'rgb(255 255 255 / 10%)']
     pen.box({ x, y, width: CARD.width, height, radius: 26, fill, line })
     draw(pen, x + CARD.width / 2, y)
@@ -139,7 +139,7 @@ function closing(pen: Pen, { text, y }: Story['closing']): void {
   pen.write(second, y - HEIGHT * 0.005 + 48, look)
 }
 
-/** Words fill the first line while they fit, and the rest stands in the second. */
+/** Splits a text into two lines. The first line takes as many words as fit. */
 function inTwoLines(text: string, fits: (words: string) => boolean): [first: string, second: string] {
   const words = text.split(' ')
   let count = words.length
@@ -149,7 +149,7 @@ function inTwoLines(text: string, fits: (words: string) => boolean): [first: str
 
 const today = () => new Date().toLocaleDateString('he-IL', { day: 'numeric', month: 'long', year: 'numeric' })
 
-/** The maker's sticker stays small: the picture is the trainee's, and nobody shares an advertisement. */
+/** The product's sticker stays small: nobody shares an advertisement. */
 function foot(pen: Pen): void {
   const fill = pen.across(MIDDLE - 200, MIDDLE + 200, ['#FF6B0000', '#FF6B00', '#FF6B0000'])
   pen.box({ x: MIDDLE - 200, y: BOTTOM, width: 400, height: 4, radius: 2, fill })

@@ -1,19 +1,19 @@
-/** A finished workout as a picture for phone stories. */
+/** Draws a picture for phone stories: a finished workout. */
 import { HEIGHT, type Pen } from './pen.ts'
 import { type Capsule, drawStory } from './story.ts'
 
 export interface WorkoutSummary {
-  /** Kilograms. */
+  /** In kg. */
   vol: number
   totalSets: number
   exCount: number
   durationMin: number
-  /** Empty where the day of the plan has no name. */
+  /** The name of the plan's day, or empty. */
   dayName: string
-  /** What the volume is likened to. */
+  /** The emoji of something that weighs as much as the volume. */
   emoji: string
   milestone: string
-  /** Against the last workout of the same day of the plan. Null: this one has no volume to compare. */
+  /** The volume compared with the last workout of the same plan day. Null if this workout has no volume. */
   vsDir: 'up' | 'down' | 'same' | 'first' | null
   vsPct: number
 }
