@@ -1,5 +1,5 @@
 /**
- * What a server function is. A new one is a folder with an `index.ts`, and answers at `functions/v1/<folder>`:
+ * Defines server functions. To add one, create a folder with an `index.ts`. It answers at `functions/v1/<folder>`:
  *
  *   export default {
  *     admits: 'signed-in',
@@ -13,58 +13,63 @@
  *     },
  *   } satisfies ServerFunction
  *
- * A returned record is answered as JSON, a text as plain text, a `Response` as it is. `Refusal` gives its
- * status and `{ error }`; any other exception gives 500 and the exception's text.
+ * A returned record is sent as JSON, a string as plain text, a `Response` unchanged. A `Refusal` sends its status and
+ * `{ error }`. Any other exception sends 500 and the exception's message.
  */
 import type { Answer, Client } from '../backend/client/client.ts'
 import type { Outside } from '../backend/outside/outside.ts'
 import type { Settings } from '../backend/settings.ts'
 
 export interface Call {
-  /** Past all row rules: ask first who calls, and whom the work concerns. */
+  /** Bypasses all row rules: first check who calls, and whether they may work on this person. */
   sb: Client
   /** AI, push notices, mail and the chat bot. */
   outside: Outside
   settings: Pick<Settings, 'adminEmail' | 'siteUrl' | 'brandCoach' | 'intake' | 'shop'>
   request: Request
   query: URLSearchParams
-  /** The JSON record in the body. Reading it throws when there is none. */
+  /** The JSON record in the request body. Reading it throws if there is none. */
   readonly body: Record<string, unknown>
-  /** The same, but a body that cannot be read counts as an empty record. */
+  /** Like `body`, but an unreadable body counts as an empty record. */
   readonly bodyOrEmpty: Record<string, unknown>
 }
 
 type Result = object | string
 
 interface Traits {
-  /** The largest body, in megabytes, where one is not enough. From signed-in people only coaches and trainees may send more. */
+  /**
+   * Maximum body size in megabytes, if one is not enough. Of signed-in people, only coaches and trainees may send more.
+   */
   megabytes?: number
-  /** How often one network address may call in an hour, where a call reaches somebody's bell or mail. */
+  /** Maximum calls per hour from one network address. For functions that ring somebody's bell or send mail. */
   perHour?: number
 }
 
-/** Who is let in. Whoever else calls gets 401, and `answer` does not run. */
+/** Who may call the function. Others get 401, and `answer` doesn't run. */
 export type ServerFunction = Traits &
   (
     | {
-        /** Anybody with a verified sign-in token. `caller` is its address, and nothing else names the caller. */
+        /**
+         * Anybody with a verified sign-in token. `caller` is the token's address: trust nothing else to name the
+         * caller.
+         */
         admits: 'signed-in'
         answer(call: Call & { caller: string }): Result | Promise<Result>
       }
     | {
-        /** The timetable, which shows the server key. Answers with a plain summary of what was done. */
+        /** The timetable, which sends the server key. The answer is a plain summary of what was done. */
         admits: 'scheduler'
         answer(call: Call): Result | Promise<Result>
       }
     | {
-        /** The timetable, without a `caller`, and signed-in people. */
+        /** The timetable, with `caller` null, and signed-in people. */
         admits: 'scheduler or signed-in'
-        /** One text for a missing and for a refused token. */
+        /** The error message for a missing or invalid token. */
         unknownCaller: string
         answer(call: Call & { caller: string | null }): Result | Promise<Result>
       }
     | {
-        /** The chat platform, which shows the secret that the webhook was registered with. Others get 403. */
+        /** The chat platform, which sends the secret that the webhook was registered with. Others get 403. */
         admits: 'chat-bot'
         answer(call: Call): Result | Promise<Result>
       }
@@ -80,12 +85,14 @@ export class Refusal extends Error {
   }
 }
 
-/** What a question to the backend was answered; its error ends the function with the message and 400, or 503 in an outage. */
+/**
+ * Returns the data of a backend answer, or throws its error as a refusal: status 503 during an outage, otherwise 400.
+ */
 export async function dataOf<T>(question: PromiseLike<Answer<T>>): Promise<T> {
   const { data, error } = await question
   if (error) throw new Refusal(error.status === 503 ? 503 : 400, error.message)
   return data
 }
 
-/** A text out of the body, without the spaces around it; anything else counts as empty. */
+/** Returns a string from the body, trimmed. Anything else counts as empty. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

@@ -1,4 +1,4 @@
-/** Who may work on whose sign-in account: asked over HTTP, as the panels ask. */
+/** Tests who may manage whose sign-in account, over HTTP as the panels do. */
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { hashPassword } from '../../backend/identity/passwords.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
@@ -55,7 +55,7 @@ const remove = (who: string, email: string) => admin(who, { action: 'delete_acco
 const opens = async (email: string, password: string) =>
   (await server.as('guest').auth.signIn(email, password)).error === null
 
-/** What a senior can write by himself: a trainee's row, and a deputy's. */
+/** Rows that a senior coach can write on their own: a trainee's and a deputy's. */
 const claimAsTrainee = (senior: string, email: string) =>
   db.as(
     senior,
@@ -68,7 +68,7 @@ const claimAsDeputy = (senior: string, email: string) =>
     (sql) => sql`insert into coach_deputies (senior_email, deputy_email) values (${senior}, ${email})`,
   )
 
-test('each refusal has its status and its words', async () => {
+test('each refusal has its status and message', async () => {
   const ask = async (headers: Record<string, string>, body: string, method = 'POST') => {
     const answer = await fetch(`${server.url}/functions/v1/admin`, {
       method,
@@ -88,20 +88,25 @@ test('each refusal has its status and its words', async () => {
   const unknown = '400 {"error":"unknown action"}'
   const cases: [string, Record<string, string>, string, string][] = [
     ['no token', {}, '{}', '401 {"error":"no auth"}'],
-    ['an empty one', { authorization: 'Bearer ' }, '{}', '401 {"error":"no auth"}'],
+    ['an empty token', { authorization: 'Bearer ' }, '{}', '401 {"error":"no auth"}'],
     ['a page without a session', { authorization: 'Bearer undefined' }, '{}', '401 {"error":"unauthorized"}'],
-    ['an altered one', { authorization: `${signedIn.authorization}x` }, '{}', '401 {"error":"unauthorized"}'],
-    ['an account that is gone', gone, '{}', '401 {"error":"unauthorized"}'],
     [
-      'the server key, which is nobody',
+      'an altered token',
+      { authorization: `${signedIn.authorization}x` },
+      '{}',
+      '401 {"error":"unauthorized"}',
+    ],
+    ['a deleted account', gone, '{}', '401 {"error":"unauthorized"}'],
+    [
+      'the server key, which belongs to nobody',
       { authorization: `Bearer ${server.settings.serverKey}` },
       '{}',
       '401 {"error":"unauthorized"}',
     ],
     ['an unknown action', signedIn, '{"action":"promote"}', unknown],
-    ['the word in lower case', { authorization: `bearer   ${await server.tokenOf(coach)}` }, '{}', unknown],
-    ['the token alone', { authorization: await server.tokenOf(coach) }, 'null', unknown],
-    ['no JSON', signedIn, 'action', expect.stringMatching(/^500 {"error":".*JSON/)],
+    ['"Bearer" in lower case', { authorization: `bearer   ${await server.tokenOf(coach)}` }, '{}', unknown],
+    ['a token without "Bearer"', { authorization: await server.tokenOf(coach) }, 'null', unknown],
+    ['invalid JSON', signedIn, 'action', expect.stringMatching(/^500 {"error":".*JSON/)],
   ]
   for (const [name, headers, body, answer] of cases) {
     expect([name, await ask(headers, body)]).toEqual([name, answer])
@@ -116,8 +121,8 @@ test('each refusal has its status and its words', async () => {
   expect(await remove(deputy, trainee)).toEqual(FORBIDDEN)
 })
 
-describe('a password', () => {
-  test('is set by a trainee’s own coach and by the owner', async () => {
+describe('setting a password', () => {
+  test('works for the trainee’s own coach and for the owner', async () => {
     expect(await setPassword(otherCoach, trainee)).toEqual(NOT_YOURS)
     expect(await opens(trainee, OLD)).toBe(true)
     expect(await setPassword(coach, ` ${trainee.toUpperCase()}`)).toEqual(OK)
@@ -125,15 +130,15 @@ describe('a password', () => {
     expect([await opens(trainee, NEW), await opens(coach, NEW)]).toEqual([true, true])
   })
 
-  test('opens an account for a trainee or deputy who has none', async () => {
+  test('creates an account for a trainee or deputy who has none', async () => {
     await db.sql`delete from identity.accounts where email in ${db.sql([trainee, deputy])}`
     expect(await setPassword(coach, trainee)).toEqual(OK)
     expect(await setPassword(coach, deputy)).toEqual(OK)
     expect([await opens(trainee, NEW), await opens(deputy, NEW)]).toEqual([true, true])
-    expect(await setPassword(coach, deputy, OLD)).toEqual(NOT_YOURS) // from now on it is his own
+    expect(await setPassword(coach, deputy, OLD)).toEqual(NOT_YOURS) // from now on the password is the deputy's own
   })
 
-  test('is never opened for a deputy who is switched off, or who belongs to somebody else as well', async () => {
+  test('creates no account for an inactive deputy, or for one who also belongs to somebody else', async () => {
     await db.sql`delete from identity.accounts where email in ${db.sql([deputy, studioCoach, otherTrainee])}`
     await db.sql`update coach_deputies set active = false`
     expect(await setPassword(coach, deputy)).toEqual(NOT_YOURS)
@@ -149,8 +154,8 @@ describe('a password', () => {
   })
 })
 
-test('a row that a senior wrote himself gives him nobody’s account', async () => {
-  const appointed = 'appointed@example.test' // a deputy who has not opened his panel yet
+test('a row that a senior coach wrote gives them no access to anybody’s account', async () => {
+  const appointed = 'appointed@example.test' // a deputy who has not opened their panel yet
   await claimAsDeputy(coach, appointed)
   await addAccount(appointed)
   const victims = [owner, coach, deputy, appointed]
@@ -167,7 +172,7 @@ test('a row that a senior wrote himself gives him nobody’s account', async () 
   expect(await db.sql`select from coaches where email in ${db.sql(victims)}`).toHaveLength(2)
 })
 
-test('an appointment that somebody has not agreed to changes nothing in his account', async () => {
+test('appointing somebody who has not agreed changes nothing about their account', async () => {
   await claimAsDeputy(otherCoach, trainee)
   await server.as(otherCoach).rpc('activate_deputy_coach', { p_email: trainee })
   expect(await setPassword(coach, trainee)).toEqual(OK)
@@ -176,10 +181,10 @@ test('an appointment that somebody has not agreed to changes nothing in his acco
   expect((await remove(trainee, trainee)).status).toBe(200)
 })
 
-describe('a new address', () => {
+describe('changing an address', () => {
   const fresh = 'fresh@example.test'
 
-  test('of a trainee moves his rows with the account; an older page that asks for the rows afterwards finds it done', async () => {
+  test('moves a trainee’s rows with the account, and an older page that then asks to move the rows gets no error', async () => {
     const sb = server.as(coach)
     expect(await rename(coach, trainee, fresh)).toEqual(OK)
     expect([await opens(trainee, OLD), await opens(fresh, OLD)]).toEqual([false, true])
@@ -192,7 +197,7 @@ describe('a new address', () => {
     expect(await opens(trainee, OLD)).toBe(true)
   })
 
-  test('of a coach comes with all that is his, for himself and for the owner, or not at all', async () => {
+  test('moves everything a coach has, for the coach and for the owner, or fails as a whole', async () => {
     expect(await rename(coach, coach, fresh)).toEqual(OK)
     expect(await opens(fresh, OLD)).toBe(true)
     expect(await db.sql`select coach_email from clients where email = ${trainee}`).toEqual([
@@ -206,7 +211,7 @@ describe('a new address', () => {
     await db.sql`alter table clients drop constraint no_move`
   })
 
-  test('of a regular coach or a trainee is his own to change', async () => {
+  test('is open to regular coaches and trainees for their own account', async () => {
     expect(await rename(deputy, deputy, fresh)).toEqual(OK)
     expect(await rename(otherTrainee, otherTrainee, 'own@example.test')).toEqual(OK)
     expect(await db.sql`select email from clients where coach_email = ${otherCoach}`).toEqual([
@@ -216,13 +221,13 @@ describe('a new address', () => {
     expect(await db.sql`select from identity.accounts where email like '%nobody%'`).toHaveLength(0)
   })
 
-  test('is not for whoever waits to become a coach, though they train here', async () => {
+  test('is refused to a coach waiting for approval, even if they train here', async () => {
     await db.sql`insert into coaches (email, role) values (${otherTrainee}, 'pending')`
     expect((await rename(otherTrainee, otherTrainee, fresh)).status).toBe(403)
     expect(await opens(otherTrainee, OLD)).toBe(true)
   })
 
-  test('is never one that stands for somebody already', async () => {
+  test('refuses an address that already belongs to somebody', async () => {
     await db.sql`delete from identity.accounts where email <> ${otherCoach} and email <> ${otherTrainee}`
     await claimAsDeputy(coach, 'appointed@example.test')
     for (const email of [owner, coach, trainee, deputy, 'appointed@example.test']) {
@@ -234,8 +239,8 @@ describe('a new address', () => {
   })
 })
 
-describe('a deleted account', () => {
-  test('takes the rows and the files with it, and nobody else’s', async () => {
+describe('deleting an account', () => {
+  test('deletes its rows and files, and nobody else’s', async () => {
     const store = async (who: string, bucket: string, path: string) =>
       expect(
         (
@@ -263,7 +268,7 @@ describe('a deleted account', () => {
     ])
   })
 
-  test('is never a coach’s, and never somebody else’s trainee', async () => {
+  test('is refused for coaches, and for trainees of another coach', async () => {
     const isCoach = { status: 400, body: { error: 'coach accounts must be removed by an admin' } }
     expect(await remove(owner, coach)).toEqual(isCoach)
     expect(await remove(coach, coach)).toEqual(isCoach)

@@ -1,6 +1,6 @@
 /**
- * Works on sign-in accounts for those who may not do so themselves: sets a password, changes a sign-in address,
- * deletes an account. The database says whose account is whose to manage.
+ * Manages sign-in accounts, which pages can't change by themselves: sets a password, changes a sign-in address, deletes
+ * an account. The database decides who may manage which account.
  */
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
@@ -44,7 +44,7 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
   const right = await rightTo(sb, caller, email)
   if (right === 'waits') throw new Refusal(403, HAS_PAST)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
-  // A deputy who can sign in already keeps his own password.
+  // A deputy who can already sign in keeps their own password.
   if (right === 'none' || (right === 'open' && account)) throw new Refusal(403, NOT_YOURS)
   await dataOf(account ? sb.auth.admin.setPassword(email, password) : sb.auth.admin.create(email, password))
   return { ok: true }
@@ -56,13 +56,13 @@ async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, n
   if (!isHimself) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
-  // Somebody whom nobody has let in could move to an address before its owner comes, or learn whether it is registered.
+  // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
   if (isHimself && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
   if (!isHimself && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
   if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
   if (await isKnown(sb, newEmail)) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
 
-  // His rows move with the account. Older pages ask for the rows afterwards, and find it done.
+  // The rows move with the account. Older pages then ask to move the rows too, and get no error.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isHimself }
   if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
   else if (await isTrainee(sb, oldEmail)) await dataOf(sb.rpc('rename_client_email', move))
@@ -99,10 +99,13 @@ const rightTo = (sb: Client, caller: string, email: string) =>
 const isHis = async (sb: Client, caller: string, email: string) =>
   ['all', 'keys'].includes(String(await rightTo(sb, caller, email)))
 
-/** Whoever moved to such an address would take that person's place. */
+/** Moving to a known address would mean taking over that person's identity. */
 const isKnown = (sb: Client, email: string) => dataOf(sb.rpc('is_known_address', { p_email: email }))
 
-/** Whoever waits to become a coach could be let in under a known coach's address. That holds for trainees, too. */
+/**
+ * Returns whether the caller has been let in. A coach waiting for approval could otherwise take an address that looks
+ * like a well-known coach's, and be approved under it. The same holds for trainees.
+ */
 async function isLetIn(sb: Client, caller: string): Promise<boolean> {
   const coach = await dataOf(sb.from('coaches').select('role').eq('email', caller).maybeOne())
   return coach?.role !== 'pending' && (await dataOf(sb.rpc('is_member', { p_email: caller }))) === true

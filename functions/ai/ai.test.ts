@@ -22,7 +22,7 @@ afterAll(async () => {
 const request = { model: 'claude-sonnet-4-6', max_tokens: 500, messages: [{ role: 'user', content: 'שלום' }] }
 const ask = (who: string, body: unknown) => server.post(who, '/functions/v1/ai', body)
 
-test('request and answer go through as they are, failures too', async () => {
+test('passes requests and answers through unchanged, failures included', async () => {
   const { ai } = standIns(server.settings)
   const reply = { content: [{ type: 'text', text: 'היי' }], usage: { input_tokens: 3, output_tokens: 2 } }
   ai.next({ body: reply })
@@ -40,7 +40,7 @@ test('request and answer go through as they are, failures too', async () => {
   expect(await ask(trainee, request)).toEqual({ status: 500, body: { error: 'fetch failed' } })
 })
 
-test('a running copy can be told how its stand-ins answer, by whoever holds the server key', async () => {
+test('the holder of the server key can tell a running copy how its stand-ins answer', async () => {
   const tell = (who: string) =>
     server.post(who, '/outside/v1/ai', { next: { status: 529, body: { error: { message: 'busy' } } } })
   expect((await tell(trainee)).status).toBe(403)
@@ -52,7 +52,7 @@ test('a running copy can be told how its stand-ins answer, by whoever holds the 
   expect((await sent.json()).at(-1).body).toEqual(request)
 })
 
-test('the platform pays for coaches and trainees, and for nobody who only asked to be one', async () => {
+test('the platform pays for coaches and trainees, but not for people who only applied', async () => {
   const [applicant, newCoach] = ['applicant@example.test', 'new-coach@example.test']
   await db.sql`select request_freelancer('אלון', ${applicant}, null, null, 'v1')`
   await db.sql`insert into coaches (email, role) values (${newCoach}, 'pending')`
@@ -65,7 +65,7 @@ test('the platform pays for coaches and trainees, and for nobody who only asked 
   }
 })
 
-test('only what pages ask goes out: their model, their length, words and files', async () => {
+test('forwards only what pages send: their model, length, texts and files', async () => {
   const { ai } = standIns(server.settings)
   const user = (content: unknown) => ({ ...request, messages: [{ role: 'user', content }] })
   const link = { type: 'image', source: { type: 'url', url: 'https://example.test/1.jpg' } }
@@ -89,7 +89,7 @@ test('only what pages ask goes out: their model, their length, words and files',
   expect(ai.sent.at(-1)!.body).toEqual({ ...request, max_tokens: 8192 })
 })
 
-test('where the AI has no key, people read whom to ask, and not what is missing', async () => {
+test('without an AI key, people read whom to ask, not what is missing', async () => {
   const production = runnerOf({ ...server.backend, settings: { ...server.settings, development: false } })
   const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
   const call = new Request('http://x', { method: 'POST', headers, body: JSON.stringify(request) })
@@ -97,7 +97,7 @@ test('where the AI has no key, people read whom to ask, and not what is missing'
   expect([answer.status, await answer.json()]).toEqual([503, { error: expect.stringContaining('פנה למנהל') }])
 })
 
-test('nobody asks without end in a day, however many requests he sends at once', async () => {
+test('limits each person’s requests per day, even if many are sent at once', async () => {
   await ask(trainee, request)
   await db.sql`update identity.accounts set ai_requests = 298 where email = ${trainee}`
   const answers = await Promise.all(Array.from({ length: 6 }, () => ask(trainee, request)))
@@ -107,7 +107,7 @@ test('nobody asks without end in a day, however many requests he sends at once',
   expect((await ask(trainee, request)).status).toBe(200)
 })
 
-test('whose plan and menu are locked gets no AI either; who has no credits left may have paid with them', async () => {
+test('trainees whose plan and menu are locked get no AI; those without credits do, as they may have paid with them', async () => {
   const today = new Date().toISOString().slice(0, 10)
   const end = (email: string, day: string) =>
     db.sql`update clients set coaching_end = ${day} where email = ${email}`
@@ -116,7 +116,7 @@ test('whose plan and menu are locked gets no AI either; who has no credits left 
     status: 403,
     body: { error: expect.stringContaining('הסתיים') },
   })
-  await db.sql`update clients set client_type = 'studio' where email = ${trainee}` // a punch card has no period
+  await db.sql`update clients set client_type = 'studio' where email = ${trainee}` // a punch card has no end date
   expect((await ask(trainee, request)).status).toBe(200)
   await db.sql`update clients set client_type = 'coaching' where email = ${trainee}`
   await end(trainee, '2099-12-31')
@@ -124,7 +124,7 @@ test('whose plan and menu are locked gets no AI either; who has no credits left 
 
   await db.sql`update clients set client_type = 'freelancer', tokens_balance = 0 where email = ${trainee}`
   expect((await ask(trainee, request)).status).toBe(200)
-  // A coach who once trained with somebody is still a coach.
+  // A coach who once trained with another coach is still a coach.
   const period = {
     email: coach,
     coach_email: otherCoach,
@@ -135,7 +135,7 @@ test('whose plan and menu are locked gets no AI either; who has no credits left 
   expect((await ask(coach, request)).status).toBe(200)
 })
 
-test('photos and documents fit in', async () => {
+test('accepts photos and documents', async () => {
   const data = 'A'.repeat(6_000_000) // longer than any other request may be
   const content = [{ type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } }]
   expect((await ask(trainee, { ...request, messages: [{ role: 'user', content }] })).status).toBe(200)

@@ -1,6 +1,6 @@
 /**
- * Passes a request on to the AI messages service, so that no page ever holds its key. The answer comes back as it
- * is, and so do the service's failures. What the request costs is the page's business.
+ * Forwards a request to the AI service, so that no page needs its key. Returns the service's answer unchanged, also if
+ * it is a failure. The page charges the credits that a request costs.
  */
 import type { ServerFunction } from '../function.ts'
 import { countAiRequest } from '../jobs/ai-use.ts'
@@ -8,7 +8,7 @@ import { pagesRequest } from './request.ts'
 
 export default {
   admits: 'signed-in',
-  megabytes: 150, // five files of 20 MB, a third larger as text
+  megabytes: 150, // five files of 20 MB, a third larger as base64
   async answer({ body, outside, caller, sb }) {
     const request = pagesRequest(body)
     await countAiRequest({ sb, outside, caller })

@@ -1,13 +1,13 @@
 /**
- * What the pages ask the AI, and nothing else that the service sells: one model, answers of a menu's length, words,
- * photos and documents. Everything in a request is a stranger's, so it is put together anew from what is known.
+ * Limits AI requests to what the pages send: one model, answers up to a menu's length, text, photos and documents. The
+ * body may come from anybody, so the request is rebuilt from known fields.
  */
 import { Refusal } from '../function.ts'
 
 const MODEL = 'claude-sonnet-4-6'
-/** A week's menu with its options. */
+/** In tokens: enough for a week's menu with its options. */
 const LONGEST_ANSWER = 8192
-/** All words together. The longest request, a menu that goes back to be corrected, has a third of it. */
+/** All text together, in characters. The longest real request, a menu sent back for correction, has a third of it. */
 const MOST_LETTERS = 100_000
 const MOST_BLOCKS = 100
 
@@ -45,4 +45,4 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   }
 }
 
-const notOurs = (what: string) => new Refusal(400, `No page asks the AI like this: ${what}`)
+const notOurs = (what: string) => new Refusal(400, `Unsupported AI request: ${what}`)

@@ -48,7 +48,7 @@ const logged = () =>
   db.sql`select client_message, ai_response, total_tokens, tokens_billed, escalated, whatsapp_sent from autopilot_logs`
 const headings = () => push.sent.map(({ body }) => (body.headings as { he: string }).he)
 
-test('three short lines get one answer, of his own menu and what is left of his day; nobody is answered twice', async () => {
+test('three short lines get one answer, from the trainee’s menu and what is left of their day, and none gets two', async () => {
   for (const line of ['היי', 'מה כדאי לי', 'לאכול הערב?']) await write(line)
   expect(await run()).toBe('200 ok — nothing to process')
   await twoMinutesPass()
@@ -74,7 +74,7 @@ test('three short lines get one answer, of his own menu and what is left of his 
   expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
 })
 
-test('pain, files, and who asks whether a person writes to him are the coach’s: a fixed sentence, no AI, an urgent notice', async () => {
+test('pain, files, and whether a human is writing go to the coach: a fixed reply, no AI, an urgent notice', async () => {
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
   const cases: [string, object?][] = [['כואב חזק בכתף'], ['רגע, אתה בוט?'], ['🎥 תיעוד סט לבדיקה', clip]]
   for (const [text, more] of cases) {
@@ -95,7 +95,7 @@ test('pain, files, and who asks whether a person writes to him are the coach’s
   })
 })
 
-test('a reply that says it is a person is never sent', async () => {
+test('never sends a reply that claims to be human', async () => {
   ai.next({ body: { content: [{ type: 'text', text: 'ברור, אני לא בוט 😂' }], usage: {} } })
   await write('מי זה?')
   await twoMinutesPass()
@@ -103,7 +103,7 @@ test('a reply that says it is a person is never sent', async () => {
   expect(await replies()).toEqual([ESCALATION_REPLY])
 })
 
-test('a coach’s word ends the wait, his deputy’s does not', async () => {
+test('the coach’s own answer ends the wait, their deputy’s does not', async () => {
   await write('מה האימון היום?')
   await write('תכף הוא יענה', { sender_email: deputy })
   await twoMinutesPass()
@@ -116,7 +116,7 @@ test('a coach’s word ends the wait, his deputy’s does not', async () => {
   expect([await replies(), ai.sent.length]).toEqual([[expect.any(String)], 1])
 })
 
-test('while the AI is away he is not answered, nor as if nothing were known; after an hour the coach is told, once', async () => {
+test('answers nothing while the AI or the menu is unavailable, and notifies the coach once after an hour', async () => {
   await write('מה לאכול?')
   await twoMinutesPass()
   ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })
@@ -136,7 +136,7 @@ test('while the AI is away he is not answered, nor as if nothing were known; aft
   ])
 })
 
-test('a conversation begins and ends with the trainee’s words, and says what can’t be seen', () => {
+test('a conversation starts and ends with the trainee’s words, and names what the AI can’t see', () => {
   const line = (sender_email: string, content: string | null, file_name: string | null = null) => ({
     sender_email,
     content,
@@ -171,7 +171,7 @@ test.each([
   ['מחשבות רעות', true],
   ['כואב קצת', false],
   ['כמה חלבון יש בטונה?', false],
-])('the coach is called: %s → %s', (text, called) => expect(detectEscalation(text)).toBe(called))
+])('hands over to the coach: %s → %s', (text, called) => expect(detectEscalation(text)).toBe(called))
 
 test.each([
   ['זה בוט?', true],
@@ -188,9 +188,9 @@ test.each([
   ['כמה חמאת בוטנים?', false],
   ['עשיתי את המכונה של החזה', false],
   ['אפשר לעבוד עם מכונה במקום מוט?', false],
-])('he asks who writes to him: %s → %s', (text, asks) => expect(asksWhoWrites(text)).toBe(asks))
+])('asks whether a human is writing: %s → %s', (text, asks) => expect(asksWhoWrites(text)).toBe(asks))
 
-test('only what claims to be a person is held back', () => {
+test('holds back only replies that claim to be human', () => {
   expect(['אני בן אדם כמוך', 'אני לא רובוט'].map(claimsToBeHuman)).toEqual([true, true])
   expect(['אני לא בטוח', 'אני אמיתן של חלבון'].map(claimsToBeHuman)).toEqual([false, false])
 })

@@ -1,4 +1,6 @@
-/** Reads what an answer to a trainee is built from. What can't be read is not "nothing there": it fails the answer. */
+/**
+ * Collects the data for an AI answer to a trainee. A failed read fails the answer: it must not look like missing data.
+ */
 import type { Client, Tables } from '../../backend/client/client.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
@@ -16,7 +18,7 @@ type Eaten = Pick<
 const NEWEST = 8
 const FOODS = 12
 
-/** `exerciseList`: the same for all who are answered in one run. */
+/** `exerciseList` is shared by all answers of one run. */
 export async function requestFor(sb: Client, item: Item, exerciseList: () => Promise<string>) {
   const { coach_email: coach, client_email: trainee } = item
   const asked = item.message_text ?? ''
@@ -68,7 +70,7 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
   return { system, messages: conversationOf(lines.reverse(), trainee, asked) }
 }
 
-/** A written one as it is; of a document what it says, so that a whole day of it fits into the request. */
+/** Returns a plan written as text unchanged. From any other, only the fields in `told`, so that a whole day fits in. */
 function documentText(plan: unknown, told: string[]): string {
   if (typeof plan === 'string') return plan
   const isEmpty = !plan || (Array.isArray(plan) && !plan.length)
@@ -93,7 +95,7 @@ function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
 const isAboutFood = (text: string): boolean =>
   /קלורי|מאקרו|חלבון|פחמימ|שומן|אכלתי|ארוח|תזונ|דיאט|כמה.*(קק|קלור|אוכל|לאכול|יש ב|גרם)/.test(text)
 
-/** A help, not a need: without it the AI reckons by itself. */
+/** Returns foods that match the question. Optional: without them, the AI estimates by itself. */
 async function referenceFor(sb: Client, question: string): Promise<string> {
   const { data } = await sb.rpc('search_food', { q: question, lim: FOODS })
   return (data ?? [])

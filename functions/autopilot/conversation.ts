@@ -1,4 +1,4 @@
-/** The thread as the AI reads it: the trainee's turns and those of whoever answered him, one after the other. */
+/** Converts a chat to the AI's format: alternating turns of the trainee and of whoever answered them. */
 import type { Tables } from '../../backend/client/client.ts'
 
 export type Line = Pick<Tables['messages']['row'], 'sender_email' | 'content' | 'file_url' | 'file_name'>
@@ -8,7 +8,7 @@ interface Turn {
   content: string
 }
 
-/** What the AI can't see or hear stands as a word. The queue tells it in the same way. */
+/** Placeholders for what the AI can't see or hear. The queue in the database uses the same ones. */
 const VOICE = '[הודעה קולית]'
 const FILE = '[קובץ]'
 
@@ -19,7 +19,7 @@ const told = ({ content, file_url, file_name }: Line): string =>
     .filter(Boolean)
     .join(' ')
 
-/** `lines`, oldest first. It begins and ends with the trainee's words, and ends with `asked`: what is to be answered. */
+/** Takes `lines` oldest first. The conversation starts with the trainee and ends with `asked`, the text to answer. */
 export function conversationOf(lines: readonly Line[], trainee: string, asked: string): Turn[] {
   const turns: Turn[] = []
   const say = (role: Turn['role'], content: string) => {

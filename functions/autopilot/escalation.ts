@@ -1,10 +1,10 @@
-/** What no machine answers: pain, emergencies, money, distress, and who it is that one talks to. */
+/** Detects what the AI must not answer: pain, emergencies, money, distress, and whether a human is writing. */
 
-/** Said in place of an answer, to the letter. */
+/** Sent in place of an AI answer. The wording is fixed. */
 export const ESCALATION_REPLY =
   'שאלה חשובה, סימנתי אותה למאמן ויחזור אליך בהקדם 🙏 אם זה דחוף — פנה לגורם מקצועי.'
 
-/** Looked for anywhere, also inside longer words: rather one too many for the coach than one too few. */
+/** Matched inside longer words too: the coach would rather get one notice too many than miss one. */
 const ESCALATION_PATTERNS: readonly RegExp[] = [
   /כא[בוי]ת?\s*(חד|חזק|נורא|מאוד|הרבה)/,
   /כואב\s*(מאוד|נורא|חזק|מאד)/,
@@ -20,11 +20,12 @@ const ESCALATION_PATTERNS: readonly RegExp[] = [
 export const detectEscalation = (text: string): boolean =>
   ESCALATION_PATTERNS.some((pattern) => pattern.test(text))
 
-/** Whole words: peanuts are "בוטנים", and a machine for the chest is no machine that writes. */
+/** Whole words only: "בוטנים" (peanuts) contains "בוט". "מכונה" is left out, because it is usually a gym machine. */
 const MACHINE = /(?<!\p{L})(ה?(רו)?בוט|ai|gpt|chatgpt|בינה מלאכותית|מענה אוטומטי)(?!\p{L})/iu
 /**
- * "אתה מכונה!! 💪" is praise: the words have to end there, be a question, or go on with "or". "זה מכונה או משקולות?" is
- * about an exercise. What these miss is left to the AI, whose prompt has the same rule.
+ * Asks about the writer. "אתה מכונה!! 💪" is praise, so after these words the sentence must end, be a question, or go on
+ * with "or". "זה מכונה או משקולות?" is about an exercise. The AI's prompt has the same rule for what these patterns
+ * miss.
  */
 const ABOUT_HIM = [
   /(?<!\p{L})(אתה|את)\s+((באמת|בכלל|סתם)\s+)?(מכונה|מחשב|תוכנה|אנושית?|אמיתית?|מישהו אמיתי)(?=[\s,]*(!*\?|$|(או|נכון)(?!\p{L})))/mu,
@@ -32,11 +33,11 @@ const ABOUT_HIM = [
   /(?<!\p{L})(מדבר|מתכתב|כותב)\p{L}*\s+(פה\s+)?עם\s+(מכונה|מחשב|תוכנה|מישהו אמיתי)(?!\p{L})/u,
 ]
 
-/** Does the trainee want to know whether a person is writing to them? */
+/** Returns whether the trainee asks if a human is writing to them. */
 export const asksWhoWrites = (text: string): boolean =>
   [MACHINE, ...ABOUT_HIM].some((question) => question.test(text))
 
-/** "אני לא בוט", whatever it was told: that is never sent. */
+/** Matches "אני לא בוט" ("I'm not a bot") and the like. Such a reply is never sent, whatever the AI was told. */
 export const claimsToBeHuman = (reply: string): boolean =>
   /(?<!\p{L})אני\s+(כן\s+|באמת\s+|ממש\s+)?((בן|בת)[ -]אדם|אדם|אנושית?|אמיתית?|לא\s+(רובוט|בוט|מכונה|ai))(?!\p{L})/iu.test(
     reply,

@@ -1,6 +1,6 @@
 /**
- * Answers trainees in their coach's name, while he is away and has bought hours of it. The database queues their
- * questions and gives the coach two minutes; every minute this looks what is due.
+ * Answers trainees in their coach's name while the coach is away and has bought autopilot hours. The database queues
+ * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
 import type { Tables } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
@@ -16,7 +16,7 @@ type Item = Tables['autopilot_queue']['row']
 
 const CLAUDE_MODEL = 'claude-haiku-4-5-20251001'
 const MAX_TOKENS = 500
-/** Percent of the AI's own count that is written into the coach's history. */
+/** The coach's history shows the AI's own token count raised to this percentage. */
 const TOKEN_MARKUP = 115
 
 export default {
@@ -33,14 +33,14 @@ export default {
       list ??= exerciseListOf(call.sb)
       return list
     }
-    // Those that need no answer any more come back as done.
+    // Items that no longer need an answer come back already done.
     const open = claimed.filter(({ processing }) => processing)
     await Promise.all(open.map((item) => processItem(call, item, exerciseList)))
     return `ok — processed ${claimed.length}`
   },
 } satisfies ServerFunction
 
-/** Never fails: one whose answer fails holds up nobody. */
+/** Never throws, so that one failed answer doesn't hold up the others. */
 async function processItem(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
   try {
     await reply(call, item, exerciseList)
@@ -73,18 +73,20 @@ async function reply(call: Call, item: Item, exerciseList: () => Promise<string>
       p_escalated: isUrgent,
     }),
   )
-  if (log === null) return // the coach was quicker, or has switched it off
+  if (log === null) return // the coach answered first, or has switched the autopilot off
   if (await sendPushToCoach(call, item, isUrgent, text))
     await call.sb.from('autopilot_logs').update({ whatsapp_sent: true }).eq('id', log)
 }
 
-/** The next run tries again. After an hour it is the coach's. */
+/** Returns the item to the queue for the next run. After an hour of failures it is left to the coach. */
 async function release(call: Call, item: Item): Promise<void> {
   const isGivenUp = await read(call.sb.rpc('release_reply', { p_item: item.id }))
   if (isGivenUp) await sendPushToCoach(call, item, true)
 }
 
-/** Whether his phone took it. What was answered stays answered. */
+/**
+ * Returns whether the coach's phone received the notice. Never throws, because the trainee has already been answered.
+ */
 async function sendPushToCoach(call: Call, item: Item, isUrgent: boolean, reply?: string): Promise<boolean> {
   const { coach_email: coach, client_email: email } = item
   try {

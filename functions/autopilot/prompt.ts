@@ -1,4 +1,4 @@
-/** What the AI knows of a trainee when it answers him in his coach's name, and how it is to speak. */
+/** Builds the system prompt for answers in the coach's name: facts about the trainee, and how to write. */
 import { goalWord } from '../../domain/goal.ts'
 import { genderLine, startOf } from '../jobs/names.ts'
 import { ESCALATION_REPLY } from './escalation.ts'
@@ -8,12 +8,12 @@ export interface Known {
   trainee: string
   gender: string | null
   goal: string | null
-  /** The documents as text; empty where there is none. */
+  /** The trainee's plans as text. Empty if there is none. */
   plan: string
   menu: string
   foodToday: string
   exercises: string
-  /** National foods that match the question, a line each. */
+  /** Foods from the national list that match the question, one per line. */
   reference: string
 }
 

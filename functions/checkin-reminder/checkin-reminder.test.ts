@@ -38,7 +38,7 @@ const marked = async () =>
 
 const already = [200, { ok: false, reason: 'already_today' }]
 
-test('a coach, his deputy and the owner remind a trainee at once, and nobody else does', async () => {
+test('a coach, their deputy and the owner can remind a trainee at once, and nobody else can', async () => {
   for (const who of [coach, deputy, owner]) {
     await db.sql`update clients set checkin_push_at = ${addDays(ymd, -1)}`
     expect([who, await button(who)]).toEqual([who, [200, { ok: true, via: 'chat' }]])
@@ -56,7 +56,7 @@ test('a coach, his deputy and the owner remind a trainee at once, and nobody els
   })
 })
 
-test('two presses and the timetable meet, and he hears of it once', async () => {
+test('simultaneous presses and the timetable send one reminder', async () => {
   await db.sql`update clients set checkin_day = ${dow} where email = ${trainee}`
   await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'phone')`
   await Promise.all([button(coach), button(deputy), timetable(), button(coach)])
@@ -67,7 +67,7 @@ test('two presses and the timetable meet, and he hears of it once', async () => 
   await db.sql`delete from push_tokens`
 })
 
-test('the timetable reminds whose day it is, unless he paused, ended, has no coach or has sent it', async () => {
+test('the timetable reminds trainees on their day, unless they are frozen, finished, without a coach, or have sent it', async () => {
   const address = (name: string) => `${name}@example.test`
   const due = { checkin_day: dow, coach_email: coach, coaching_start: '2026-01-01', coaching_end: ymd }
   const cases: Record<string, object> = {
@@ -109,7 +109,7 @@ test('the timetable reminds whose day it is, unless he paused, ended, has no coa
   await db.sql`delete from clients where email = any(${Object.keys(cases).map(address)})`
 })
 
-test('one who can’t be reached is told as a failure, keeps his day, and holds up nobody', async () => {
+test('a trainee who can’t be reached is reported, stays due, and holds up nobody else', async () => {
   await db.sql`update clients set checkin_day = ${dow}`
   await db.sql`update clients set coach_email = null where email = ${otherTrainee}`
   const [status, text] = await timetable()

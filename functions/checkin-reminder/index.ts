@@ -1,6 +1,6 @@
 /**
- * Reminds trainees of their weekly check-in: each on his own weekday, and one at once when his coach presses the
- * button. However many ask for it, a trainee is reminded once a day.
+ * Reminds trainees of their weekly check-in: on their own weekday, or at once when their coach presses the button. A
+ * trainee gets at most one reminder a day.
  */
 import type { Tables } from '../../backend/client/client.ts'
 import { isFrozen } from '../../domain/calendar.ts'
@@ -27,7 +27,7 @@ export default {
   answer: (call) => (call.caller === null ? remindAll(call) : remindOne({ ...call, caller: call.caller })),
 } satisfies ServerFunction
 
-/** At the button: whatever his day, and whether or not he has sent this week's. */
+/** Handles the button: reminds on any weekday, even if this week's check-in has been sent. */
 async function remindOne(call: Call & { caller: string }): Promise<Response> {
   const trainee = await traineeFor(call, call.bodyOrEmpty.client_email)
   const via = await remind(call, trainee, israelToday())
@@ -44,7 +44,7 @@ async function remindAll(call: Call): Promise<Response | string> {
       .gte('coaching_end', today.ymd),
   )
   const coaches = await workingCoaches(call)
-  // No coach waits for the check-in of a self-serve trainee, or of one whose coach was removed.
+  // Nobody waits for the check-in of a self-serve trainee, or of one whose coach was removed.
   const open = due.filter(
     ({ coach_email, client_type, frozen_until, checkin_push_at }) =>
       (!coach_email || coaches.has(coach_email)) &&
@@ -61,7 +61,7 @@ async function remindAll(call: Call): Promise<Response | string> {
     if (sentThisWeek.has(email)) plan.push({ email, skip: 'already sent this week' })
     else if (isDry(call)) plan.push({ email, would: 'remind' })
     else {
-      // One who can't be reached holds up nobody behind him.
+      // One trainee who can't be reached must not hold up the rest.
       const via = await remind(call, trainee, today).catch((error: Error) => {
         failures.push(`${email}: ${error.message}`)
       })
@@ -86,8 +86,8 @@ async function whoSent(
 }
 
 /**
- * Null: he was reminded today already. The day is taken before anything goes out, so that button and timetable
- * can't both take it, and given back when nothing did.
+ * Returns null if the trainee was already reminded today. Marks the day before sending, so that the button and the
+ * timetable can't both send, and restores the mark if nothing was sent.
  */
 async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise<'push' | 'chat' | null> {
   const { email, checkin_push_at: before } = trainee

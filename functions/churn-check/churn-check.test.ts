@@ -34,7 +34,7 @@ const log = (table: 'workout_logs' | 'food_logs', days: number) =>
 const write = (sender: string, days: number) =>
   db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', created_at: daysAgo(days) })}`
 
-test('who drifts away is told to his coach once, with the days as they are and a message to win him back', async () => {
+test('reports a trainee who drifts away to their coach once, with the real days and a message to win them back', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(8)} where email = ${trainee}`
   await log('workout_logs', 35)
   await log('food_logs', 2)
@@ -62,7 +62,7 @@ test('who drifts away is told to his coach once, with the days as they are and a
   expect(await run()).toBe('200 ok — scanned 1, alerts created 0')
 })
 
-test('a coach’s word that waits for an answer counts for two weeks, and not once anybody else wrote after it', async () => {
+test('an unanswered message from the coach counts for two weeks, and not after anybody else has written', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(5)} where email = ${trainee}`
   await log('workout_logs', 6)
   await log('food_logs', 2)
@@ -75,7 +75,7 @@ test('a coach’s word that waits for an answer counts for two weeks, and not on
   expect(await run()).toContain(`[${trainee}:70]`)
 })
 
-test('the frozen are no risk; without the AI the message is a plain one; a failed read is nobody’s silence', async () => {
+test('skips frozen trainees, writes a plain message without the AI, and takes no failed read for silence', async () => {
   await db.sql`update clients set last_seen = null, frozen_until = current_date + 3 where email = ${trainee}`
   expect(await run()).toBe('200 no active clients')
   await db.sql`update clients set frozen_until = null`
@@ -89,7 +89,7 @@ test('the frozen are no risk; without the AI the message is a plain one; a faile
   )
 })
 
-test('nobody has been away for longer than he has been here', () => {
+test('nobody counts as silent for longer than they have been here', () => {
   const silent = { seen: NEVER, workout: NEVER, tracking: NEVER, unanswered: NEVER }
   expect(scoreClient({ ...silent, tenure: 6 })).toEqual({ score: 0, reasons: [] })
   expect(scoreClient({ ...silent, tenure: 20 })).toEqual({
@@ -98,5 +98,5 @@ test('nobody has been away for longer than he has been here', () => {
   })
 })
 
-test('garbled words are put right', () =>
+test('corrects garbled words', () =>
   expect(sanitizeHebrew(' בואנו  נחזורה, שמנתי סטש. סטשים ')).toBe('בוא נחזור, שמתי סשן. סטשים'))

@@ -1,6 +1,6 @@
 /**
- * Every morning: finds the trainees who are about to leave, by how long nothing was heard of them, and gives their
- * coach a message to win them back. Days are counted in UTC, up to the moment of the run.
+ * Every morning, finds trainees who are likely to leave because they have been silent, and gives their coach a message
+ * to win them back. Counts days in UTC, up to the time of the run.
  */
 import type { Procedures } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
@@ -12,7 +12,7 @@ import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
 
 type Signs = Procedures['signs_of_life']['result'][number]
 
-/** An older message waits for no answer any more. */
+/** An older message no longer counts as waiting for an answer. */
 const MESSAGE_DAYS = 14
 
 export default {
@@ -23,7 +23,7 @@ export default {
     const flagged: string[] = []
     const failures: string[] = []
     for (const signs of active) {
-      // One whose alert fails holds up nobody behind him.
+      // One failed alert must not hold up the rest.
       const score = await check(call, signs).catch((error: Error) => {
         failures.push(`${signs.email}: ${error.message}`)
       })
@@ -36,7 +36,7 @@ export default {
   },
 } satisfies ServerFunction
 
-/** His score when his coach was warned now; null when he wasn't. */
+/** Returns the trainee's score if their coach was alerted now, otherwise null. */
 async function check(call: Call, signs: Signs): Promise<number | null> {
   const { email, coach_email: coach, alerted } = signs
   if (alerted || !coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
@@ -59,7 +59,7 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
       p_message: message,
     }),
   )
-  if (alert === null) return null // another run was quicker
+  if (alert === null) return null // another run was faster
   await noteFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
   return score
 }
@@ -76,7 +76,7 @@ function silenceOf(signs: Signs) {
   }
 }
 
-/** Whole days from a day or a time to now. */
+/** Returns the whole days from a date or time until now, or `NEVER` for null. */
 function daysSince(when: string | null): number {
   const days = Math.floor((Date.now() - Date.parse(when ?? '')) / 86_400_000)
   return Number.isNaN(days) ? NEVER : days

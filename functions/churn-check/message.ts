@@ -1,4 +1,4 @@
-/** What the coach may write to somebody who has drifted away. The AI words it; without it there is a plain line. */
+/** Drafts a message for the coach to send to a trainee who has drifted away. Without the AI, it is a plain line. */
 import { goalWord } from '../../domain/goal.ts'
 import type { Call } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
@@ -19,7 +19,7 @@ interface Away {
   reasons: readonly string[]
 }
 
-/** Never fails. */
+/** Never throws. */
 export async function composeMessage(
   call: Pick<Call, 'outside'>,
   { coach, trainee, gender, goal, reasons }: Away,
@@ -42,7 +42,7 @@ export async function composeMessage(
   )
 }
 
-/** Words that the model garbles, in this order. */
+/** Words that the model garbles, corrected in this order. */
 const corrections: readonly (readonly [found: RegExp, right: string])[] = [
   [/בואנו/g, 'בוא'],
   [/שמנתי/g, 'שמתי'],

@@ -1,6 +1,6 @@
-/** How likely a trainee is to leave, from how long nothing was heard of him. Days, and points up to 100. */
+/** Scores how likely a trainee is to leave, from 0 to 100, by the days since they were last heard from. */
 
-/** Whoever is newer than this is never flagged. */
+/** Trainees who joined more recently are never flagged. */
 const MIN_TENURE_DAYS = 7
 export const ALERT_THRESHOLD = 60
 const W_SEEN_4D = 30
@@ -10,23 +10,23 @@ const W_WORK_10D = 40
 const W_TRACK_7D = 15
 const W_MSG_3D = 15
 
-/** The days since what never happened. */
+/** Days since something that never happened. */
 export const NEVER = 9999
 
 interface Silence {
   tenure: number
-  /** Since he opened the app, logged a workout, and logged food or weight. */
+  /** Days since the trainee opened the app, logged a workout, and logged food or weight. */
   seen: number
   workout: number
   tracking: number
-  /** Since his coach's last message, while it waits for an answer. */
+  /** Days since the coach's last message, if the trainee has not answered it. */
   unanswered: number
 }
 
 export function scoreClient(silence: Silence): { score: number; reasons: string[] } {
   const { tenure, unanswered } = silence
   if (tenure < MIN_TENURE_DAYS) return { score: 0, reasons: [] }
-  // Nobody has been away for longer than he has been here.
+  // Nobody can be silent for longer than they have been here.
   const [seen, workout, tracking] = [silence.seen, silence.workout, silence.tracking].map((days) =>
     Math.min(days, tenure),
   ) as [number, number, number]

@@ -21,7 +21,7 @@ beforeEach(async () => {
   await db.sql`truncate coach_activity, coach_notifications`
 })
 
-test('the owner hears who it was, as his token and his row say it, and not as the page does', async () => {
+test('the owner reads who it was from the token and the coach’s row, not from what the page claims', async () => {
   const meta = { count: 13, window_s: 60 }
   const body = {
     event: 'rapid_access',
@@ -51,14 +51,14 @@ test('the owner hears who it was, as his token and his row say it, and not as th
   ])
 })
 
-test('each event is stored, and the same one of a coach tells the owner once', async () => {
+test('stores each event, but notifies the owner once per coach and event', async () => {
   await Promise.all([1, 2, 3].map(() => alarm(coach, { event: 'rapid_access' })))
   await alarm(coach, { event: 'export' })
   await alarm(studioCoach, { event: 'export' })
   expect([(await trail()).length, (await bell()).length, push.sent.length]).toEqual([5, 3, 3])
 })
 
-test('events that nobody knows ring once for all, in our own words', async () => {
+test('unknown events share one notice, in our own words', async () => {
   for (const body of ['no record', { event: 'toString', meta: 'text' }, { event: 'התקשר אליי: 050' }])
     expect((await alarm(coach, body)).body).toEqual({ ok: true })
   const unknown = { event: 'alert', meta: {}, session_id: '' }
@@ -67,7 +67,7 @@ test('events that nobody knows ring once for all, in our own words', async () =>
   expect(push.sent).toHaveLength(1)
 })
 
-test('only coaches are heard: no trainee, nobody who waits for approval, no stranger, and not the owner himself', async () => {
+test('accepts alerts only from approved coaches, and not from the owner', async () => {
   await db.sql`insert into coaches (email, role) values ('waits@example.test', 'pending')`
   for (const who of [trainee, 'waits@example.test', 'stranger@example.test'])
     expect([who, (await alarm(who, { event: 'export' })).status]).toEqual([who, 403])

@@ -1,6 +1,6 @@
 /**
- * A coach's panel saw something that the platform's owner should look at. It joins the trail, rings his bell and his
- * phone. Who it is about, and what he is, comes from his token and his row: a body could name anybody.
+ * Reports unusual activity that a coach's panel noticed: logs it, and notifies the platform's owner in the panel and by
+ * push. The coach's name and role come from the token and the database, because a request body could name anybody.
  */
 import { Refusal, type ServerFunction, text } from '../function.ts'
 import { isApproved } from '../jobs/coaches.ts'
@@ -14,7 +14,7 @@ const LABELS: Readonly<Record<string, string>> = {
   export: 'ייצוא/הורדת מידע',
   mass_copy: 'העתקה מרובה',
 }
-/** Stands for every event without a label: words that a caller made up would each ring the owner's phone. */
+/** Replaces every event without a label: texts made up by a caller would each ring the owner's phone. */
 const OTHER = { event: 'alert', label: 'פעילות חריגה בפאנל' }
 
 export default {
@@ -36,10 +36,10 @@ export default {
         p_ua: startOf(request.headers.get('user-agent') ?? '', 200),
       }),
     )
-    // The same of one coach rings once in ten minutes.
+    // The same event of one coach notifies the owner once in ten minutes.
     if (coach) {
       const notice = { title: `🛡️ התראת פעילות — ${coach}`, englishTitle: 'Activity alert', body: label }
-      await push(call, [settings.adminEmail], notice).catch(() => {}) // it stands at his bell
+      await push(call, [settings.adminEmail], notice).catch(() => {}) // the owner's panel shows it anyway
     }
     return { ok: true }
   },

@@ -1,13 +1,13 @@
-/** Files that strangers send. What one is shows in its first bytes, whatever its sender calls it. */
+/** Reads files that strangers send. The first bytes tell a file's type, whatever its sender calls it. */
 
 interface SentFile {
   bytes: Uint8Array<ArrayBuffer>
-  /** Of its name. */
+  /** The file name's extension, without the dot. */
   ending: string
   type: string
 }
 
-/** By their first bytes, as `latin1` shows them. A drawing (svg) can hold a script, and is none of them. */
+/** Picture types by their first bytes, read as `latin1`. SVG is left out on purpose: it can contain a script. */
 const PICTURES: readonly (readonly [begin: RegExp, ending: string, type: string])[] = [
   [/^\x89PNG\r\n/, 'png', 'image/png'],
   [/^\xff\xd8\xff/, 'jpg', 'image/jpeg'],
@@ -17,7 +17,7 @@ const PICTURES: readonly (readonly [begin: RegExp, ending: string, type: string]
   [/^.{4}ftyp(hei[cx]|mif1)/s, 'heic', 'image/heic'],
 ]
 
-/** The picture in a data address, or null. */
+/** Returns the picture in a data URL, or null. */
 export function pictureIn(address: string): SentFile | null {
   const [head] = /^data:image\/[a-z+]+;base64,/.exec(address) ?? []
   const bytes = head && address.length > SHORTEST ? decoded(address.slice(head.length)) : null
@@ -25,7 +25,7 @@ export function pictureIn(address: string): SentFile | null {
   return known ? { bytes, ending: known[1], type: known[2] } : null
 }
 
-/** With or without the head of a data address. Null when there is none; fails when it is something else. */
+/** Reads a PDF with or without the prefix of a data URL. Returns null if there is none, and throws for another type. */
 export function pdfIn(text: string): SentFile | null {
   if (text.length <= SHORTEST) return null
   const bytes = decoded(text.replace(/^data:application\/pdf;base64,/, ''))
@@ -33,7 +33,7 @@ export function pdfIn(text: string): SentFile | null {
   return { bytes, ending: 'pdf', type: 'application/pdf' }
 }
 
-/** Anything shorter is no file. */
+/** In characters. Anything shorter is no file. */
 const SHORTEST = 100
 
 const decoded = (text: string) => new Uint8Array(Buffer.from(text, 'base64'))

@@ -1,6 +1,6 @@
 /**
- * A questionnaire from the public site. Its row is what counts: it waits for somebody to check the payment. The files
- * that came with it, and the owner's mail, are extras whose failures are told in the answer.
+ * Stores a questionnaire from the public site. It then waits for somebody to check the payment. The attached files and
+ * the mail to the owner are extras: if they fail, the answer says so, and the questionnaire is still stored.
  */
 import { storedAddress } from '../../domain/address.ts'
 import { recordIn, textOf } from '../../domain/json.ts'
@@ -12,7 +12,7 @@ import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
 export default {
   admits: 'everyone',
   perHour: 10,
-  /** A camera's picture and a PDF, over a phone's line, within the 30 seconds that strangers have. */
+  /** A camera photo and a PDF, which a phone can upload within the 30 seconds that strangers have. */
   megabytes: 12,
   async answer(call) {
     const { sb, request } = call
@@ -67,20 +67,23 @@ export default {
   },
 } satisfies ServerFunction
 
-/** All of them together, in letters: a questionnaire that somebody filled in at length has a tenth of it. */
+/** All answers together, in characters. A questionnaire filled in at length has a tenth of it. */
 const LONGEST_ANSWERS = 100_000
 
-/** More does not fit its column. */
+/** Amounts from here on don't fit the column. */
 const TOO_MUCH = 100_000_000
 
-/** "ליווי 3 חודשים — 1,499.90 ₪" → 1499.9. Names of plans are short, whatever a stranger sends. */
+/** "ליווי 3 חודשים — 1,499.90 ₪" → 1499.9. Plan names are short, so the rest of a long text is ignored. */
 export function amountIn(plan: string): number | null {
   const [, digits] = /(\d[\d,]*(?:\.\d+)?)\s*₪/.exec(plan.slice(0, 300)) ?? []
   const amount = digits ? Math.round(Number(digits.replaceAll(',', '')) * 100) / 100 : TOO_MUCH
   return amount < TOO_MUCH ? amount : null
 }
 
-/** Stores a file and names it in the questionnaire's row. Gives its link; an empty one when there was no file. */
+/**
+ * The returned function stores a file and its link in the questionnaire's row. It returns the link, or '' without a
+ * file.
+ */
 const keeperOf =
   ({ sb }: Call, id: number) =>
   async (column: 'payment_proof_url' | 'pdf_url', read: () => ReturnType<typeof pictureIn>) => {
@@ -106,7 +109,7 @@ interface Told {
   mail_error?: string
 }
 
-/** By the mail service, else by the one that mails what forms hold: one missing key does not silence it. */
+/** Mails the owner. If the mail service fails or has no key, tries the service that mails form data. */
 async function tell({ outside, settings }: Call, form: Questionnaire): Promise<Told> {
   const { to, from } = settings.intake
   const failures: string[] = []
@@ -131,7 +134,7 @@ async function tell({ outside, settings }: Call, form: Questionnaire): Promise<T
   return { mail_sent: false, mail_error: failures.join(' · ') || 'מפתח שירות המייל אינו מוגדר' }
 }
 
-/** Null when the service took it. */
+/** Returns null if the service accepted the mail. */
 async function failureOf(send: () => Promise<Response>): Promise<string | null> {
   try {
     const answer = await send()

@@ -34,7 +34,7 @@ beforeEach(() => {
 const base64 = (begin: string) => Buffer.from(begin.padEnd(120, 'x'), 'latin1').toString('base64')
 const png = base64('\x89PNG\r\n\x1a\n')
 
-test('a questionnaire waits for its payment to be checked, with its files, and the owner is mailed all of it', async () => {
+test('stores a questionnaire and its files until the payment is checked, and mails all of it to the owner', async () => {
   const answers = { 'מה המטרה?': 'לרוץ 10 ק״מ <בלי> לעצור', גיל: '', 'א אחרונה': 'כן' }
   const answer = await sent({
     full_name: '  שחר אלבז ',
@@ -81,21 +81,21 @@ test('a questionnaire waits for its payment to be checked, with its files, and t
 })
 
 test.each([
-  ['a drawing, which may hold a script', 'svg+xml', base64('<svg onload="alert(1)">')],
-  ['a page that calls itself a picture', 'png', base64('<!doctype html><script>')],
-  ['what is too short to be one', 'png', 'iVBORw0KGgo='],
+  ['an SVG, which may contain a script,', 'svg+xml', base64('<svg onload="alert(1)">')],
+  ['a page declared as a picture', 'png', base64('<!doctype html><script>')],
+  ['a file too short to be a picture', 'png', 'iVBORw0KGgo='],
 ])('%s is not stored as proof', async (_what, type, data) => {
   const { id, mail_sent } = await sent({ proof_base64: `data:image/${type};base64,${data}` })
   expect([(await row(id)).payment_proof_url, mail_sent]).toEqual([null, true])
 })
 
-test('a PDF that is none is told; the row stands all the same', async () => {
+test('reports an invalid PDF and still stores the questionnaire', async () => {
   const { id, pdf_url, pdf_error } = await sent({ pdf_base64: base64('<script>'), answers: 'a text' })
   expect([pdf_url, pdf_error]).toEqual(['', 'הקובץ אינו PDF'])
   expect(await row(id)).toMatchObject({ pdf_url: null, answers: {}, payment_amount: null })
 })
 
-test('a mail that a service refused was not sent: the other service is asked, and the first failure told', async () => {
+test('if one mail service refuses, tries the other and reports the first failure', async () => {
   mail.always({ status: 422, body: 'no such sender' })
   expect(await sent({})).toMatchObject({
     mail_sent: true,
@@ -111,13 +111,13 @@ test('a mail that a service refused was not sent: the other service is asked, an
   })
 })
 
-test('who sends no name, endless answers, no record or no POST is told so, and nothing is stored', async () => {
+test('refuses a missing name, endless answers, invalid JSON and anything but POST, and stores nothing', async () => {
   const count = async () => (await db.sql`select count(*)::int as n from intake_forms`)[0]!.n
   const before = await count()
   expect(await send({ full_name: '  ' })).toEqual({ status: 400, body: { error: 'שם מלא הוא שדה חובה' } })
   const answers = { 'ספר על עצמך': 'א'.repeat(100_000) }
   expect(await send({ full_name: 'שחר', answers })).toMatchObject({ status: 413 })
-  // Half a second of parsing each, in which nobody else is answered.
+  // Parsing this would take half a second, during which the server answers nobody else.
   const tiny = Object.fromEntries(Array.from({ length: 20_000 }, (_, i) => [`question ${i}`, '']))
   expect(await send({ full_name: 'שחר', answers: tiny })).toMatchObject({ status: 400 })
   expect((await fetch(`${server.url}/functions/v1/intake-form`)).status).toBe(405)

@@ -1,16 +1,18 @@
-/** What the owner reads of a questionnaire in his mail: drawn, or in plain lines where drawing is not to be had. */
+/**
+ * Writes the mail to the owner about a questionnaire: as HTML, and as plain text for the service that sends no HTML.
+ */
 import { escaped } from '../../domain/escaped.ts'
 
 export interface Questionnaire {
   name: string
   phone: string
   email: string
-  /** As it was shown to whoever chose it. */
+  /** As the visitor saw it when choosing. */
   plan: string
-  /** Of his payment. */
+  /** The payment's reference number. */
   reference: string
   answers: readonly (readonly [question: string, answer: string])[]
-  /** Links. Empty: none was sent. */
+  /** Links. Empty if no file was sent. */
   proof: string
   pdf: string
 }
@@ -34,7 +36,10 @@ export function plainNotice(form: Questionnaire): string {
     .join('\n')
 }
 
-/** For mail programs: tables and inline styles only. A light ground, since many of them spoil a dark one. */
+/**
+ * Uses only tables and inline styles, for mail programs. The background is light, because many of them spoil a dark
+ * one.
+ */
 export function drawnNotice(form: Questionnaire): string {
   const { name, phone, email, plan, reference, answers, proof, pdf } = form
   return `<!doctype html>
@@ -92,8 +97,8 @@ function chips(facts: readonly (readonly [name: string, value: string])[]): stri
   return `<table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:10px"><tr>${cells.join('')}</tr></table>`
 }
 
-const row = ([question, answer]: readonly [string, string], place: number): string => `
+const row = ([question, answer]: readonly [string, string], index: number): string => `
   <tr>
-    <td width="42%" valign="top" style="width:42%;padding:10px 0 10px 12px;border-top:1px solid #e5e2de;font-size:14px;color:#6b6b6b">${place + 1}. ${escaped(question)}</td>
+    <td width="42%" valign="top" style="width:42%;padding:10px 0 10px 12px;border-top:1px solid #e5e2de;font-size:14px;color:#6b6b6b">${index + 1}. ${escaped(question)}</td>
     <td valign="top" style="padding:10px 0;border-top:1px solid #e5e2de;font-size:15px;font-weight:bold;white-space:pre-line">${escaped(answer) || '—'}</td>
   </tr>`

@@ -1,4 +1,4 @@
-/** Requests to the AI that a person makes: the platform pays, so each is counted before it goes out. */
+/** Counts a person's AI requests before they are sent, because the platform pays for them. */
 import { type Call, Refusal } from '../function.ts'
 import { read } from './read.ts'
 

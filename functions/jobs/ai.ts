@@ -1,4 +1,4 @@
-/** One question to the AI messages service, in a server function's own name. */
+/** Sends a server function's own question to the AI service. */
 import { type Call, Refusal } from '../function.ts'
 
 interface AiRequest {
@@ -9,13 +9,13 @@ interface AiRequest {
 }
 
 interface AiReply {
-  /** Of the first text block; empty when there is none. */
+  /** The first text block. Empty if there is none. */
   text: string
   inputTokens: number
   outputTokens: number
 }
 
-/** Fails with 502 and the beginning of what the service said, when it refused. */
+/** If the service refuses, throws a refusal with status 502 and the start of the service's message. */
 export async function askAi({ outside }: Pick<Call, 'outside'>, request: AiRequest): Promise<AiReply> {
   const answer = await outside.ai(JSON.stringify(request))
   if (!answer.ok) throw new Refusal(502, `AI error: ${(await answer.text()).slice(0, 300)}`)

@@ -1,4 +1,6 @@
-/** Who works as a coach. A trainee's row still names a coach whom the owner removed, refused or hasn't approved yet. */
+/**
+ * Tells who works as a coach. A trainee's row may still name one whom the owner removed, refused or hasn't approved.
+ */
 import type { Call } from '../function.ts'
 import { read } from './read.ts'
 
@@ -7,6 +9,6 @@ export async function workingCoaches({ sb, settings }: Pick<Call, 'sb' | 'settin
   return new Set([settings.adminEmail, ...(await read(approved)).map(({ email }) => email)])
 }
 
-/** Is this the row of somebody whom the owner has let in as a coach? */
+/** Returns whether the owner has approved the coach in this row. */
 export const isApproved = (coach: { role: string | null } | null): boolean =>
   !!coach && coach.role !== 'pending'

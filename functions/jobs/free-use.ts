@@ -1,14 +1,14 @@
-/** Work that the subscription covers: it costs no credits, and still stands in the coach's history. */
+/** Records work that the subscription covers. It costs no credits, but appears in the coach's history. */
 import type { Client } from '../../backend/client/client.ts'
 
 export async function noteFreeUse(
   sb: Client,
   coach: string,
   kind: 'autopilot' | 'churn',
-  /** Ends with "כלול במנוי". */
+  /** Must end with "כלול במנוי". */
   label: string,
 ): Promise<void> {
-  // It comes last, after the work was done: what fails here must not have it done again.
+  // Ignores failures: the work is already done, and must not be repeated because of this record.
   const { data } = await sb.from('coach_tokens').select('balance').eq('coach_email', coach).maybeOne()
   await sb
     .from('token_usage')

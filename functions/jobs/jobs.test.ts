@@ -21,7 +21,7 @@ const tools = { sb: server.as('server'), outside: outsideOf(settings), settings 
 const services = standIns(settings)
 beforeEach(() => services.push.reset())
 
-/** While `work` runs, every question about this table fails. */
+/** Makes every query on this table fail while `work` runs. */
 async function without(table: string, work: () => Promise<unknown>) {
   await db.sql`alter table ${db.sql(table)} rename to out_of_reach`
   try {
@@ -31,14 +31,14 @@ async function without(table: string, work: () => Promise<unknown>) {
   }
 }
 
-describe('a function works on a trainee', () => {
+describe('a function may work on a trainee', () => {
   const asked = (caller: string, email: unknown = trainee) =>
     traineeFor({ ...tools, caller }, email).then(
       ({ name }) => name,
       ({ status = 500, message }) => `${status} ${message}`,
     )
 
-  test('for the owner, his coach and the deputies who see him', async () => {
+  test('for the owner, the trainee’s coach and the deputies who see the trainee', async () => {
     for (const caller of [owner, coach, deputy])
       expect([caller, await asked(caller, ` ${trainee.toUpperCase()} `)]).toEqual([caller, 'דנה מזרחי'])
     for (const caller of [trainee, otherCoach, studioCoach])
@@ -47,7 +47,7 @@ describe('a function works on a trainee', () => {
     expect(await asked(coach, 'nobody@example.test')).toBe('404 המתאמן לא נמצא')
   })
 
-  test('for a deputy only while he is active, and his senior still the trainee’s coach', async () => {
+  test('for a deputy only while active, and while their senior is the trainee’s coach', async () => {
     await db.sql`update coach_deputies set active = false`
     expect(await asked(deputy)).toContain('403')
     await db.sql`update coach_deputies set active = true`
@@ -57,7 +57,7 @@ describe('a function works on a trainee', () => {
     expect(await asked(deputy)).toBe('דנה מזרחי')
   })
 
-  test('and one who could not be looked up is not one who does not exist', () =>
+  test('and a failed lookup is not reported as a missing trainee', () =>
     without('clients', async () => expect(await asked(coach)).toMatch(/^500/)))
 })
 
@@ -77,7 +77,7 @@ describe('a reminder reaches a trainee', () => {
     content: 'תזכורת — הגיע הזמן',
   }
 
-  test('on his device, or else in the chat, in his coach’s name', async () => {
+  test('on their device, or else in the chat, in their coach’s name', async () => {
     expect([await remind(), await chat()]).toEqual(['chat', [message]])
     await register('phone')
     expect([await remind(), await chat()]).toEqual(['push', []])
@@ -94,13 +94,13 @@ describe('a reminder reaches a trainee', () => {
     await without('push_tokens', async () => expect(await remind()).toBe('chat'))
   })
 
-  test('or fails when neither went out, so that nobody marks him as told', async () => {
+  test('or fails if neither was possible, so that the trainee isn’t marked as told', async () => {
     await register(null)
     await expect(remind({ ...him, coach_email: '' })).rejects.toThrow('אין לו מאמן')
     await without('messages', () => expect(remind()).rejects.toThrow())
   })
 
-  test('and a browser that will never receive again is forgotten', async () => {
+  test('and a browser that will never receive again is deleted', async () => {
     const keys = { p256dh: Buffer.alloc(65).toString('base64url'), auth: 'BTBZMqHH6r4Tts7J_aSIgg' }
     await register(JSON.stringify({ endpoint: 'https://fcm.googleapis.com/1', keys }))
     services.push.next({ status: 410 })
@@ -109,7 +109,7 @@ describe('a reminder reaches a trainee', () => {
   })
 })
 
-test('the AI’s refusal ends the work with its first words, and its answer is the first text', async () => {
+test('a refusal of the AI throws its first words, and an answer returns its first text', async () => {
   const request = {
     model: 'claude-haiku-4-5-20251001',
     max_tokens: 5,
@@ -124,7 +124,7 @@ test('the AI’s refusal ends the work with its first words, and its answer is t
   expect(await ask()).toEqual({ text: 'שלום', inputTokens: 3, outputTokens: 2 })
 })
 
-test('free work stands in the coach’s history and leaves his balance', async () => {
+test('free work appears in the coach’s history and leaves the balance unchanged', async () => {
   const label = 'תשובה לדנה (כלול במנוי)'
   await noteFreeUse(tools.sb, coach, 'autopilot', label)
   await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 70)
@@ -141,7 +141,7 @@ test('free work stands in the coach’s history and leaves his balance', async (
   ])
 })
 
-test('a run tells what it did, what it would do, and that phones were out of reach', async () => {
+test('a run reports what it did or would do, and whether push is not set up', async () => {
   const today = israelToday(new Date('2026-03-01T22:30Z'))
   const who = traineeName({ name: '', email: trainee })
   const plan = [{ email: trainee, would: `remind ${who} on ${heDate(today.ymd)}` }]

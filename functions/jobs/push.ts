@@ -1,4 +1,4 @@
-/** Notices to people's devices, and the chat where they have none. */
+/** Sends notices to people's devices, or a chat message to a trainee whose device can't be reached. */
 import type { Tables } from '../../backend/client/client.ts'
 import type { Call } from '../function.ts'
 import { read } from './read.ts'
@@ -7,14 +7,14 @@ type Tools = Pick<Call, 'sb' | 'outside' | 'settings'>
 
 interface Notice {
   title: string
-  /** Where it differs on devices that are not set to Hebrew. */
+  /** For devices that are not set to Hebrew, if it differs. */
   englishTitle?: string
   body: string
-  /** The page that it opens, as in "dashboard/?go=checkin". */
+  /** The page to open, such as "dashboard/?go=checkin". */
   page?: string
 }
 
-/** Tells how many devices took it: each person has one, the latest. Fails only when they could not be looked up. */
+/** Returns how many devices received the notice. Each person has one, the latest. Throws only if the lookup fails. */
 export async function push(
   { sb, outside, settings }: Tools,
   to: string[],
@@ -34,8 +34,8 @@ export async function push(
 }
 
 /**
- * Reaches a trainee for certain: with a notice, or, where none gets through, with a message from his coach in their
- * chat. Fails when that was not stored either, so that nobody marks him as told.
+ * Reaches a trainee with a push notice or, if that fails, with a chat message from their coach. Throws if the message
+ * wasn't stored either, so that the trainee isn't marked as told.
  */
 export async function reach(
   tools: Tools,

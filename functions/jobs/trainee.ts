@@ -1,4 +1,4 @@
-/** Whose trainee is it? For functions that work on one in the caller's name. */
+/** Checks that the caller may work on a trainee. */
 import type { Tables } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { type Call, Refusal, text } from '../function.ts'
@@ -6,7 +6,9 @@ import { read } from './read.ts'
 
 type Trainee = Tables['clients']['row']
 
-/** The trainee's row, for the platform's owner, his coach, and the deputies who see him; everybody else is refused. */
+/**
+ * Returns the trainee's row to the owner, the trainee's coach and the deputies who see them. Refuses everybody else.
+ */
 export async function traineeFor(
   { sb, settings, caller }: Pick<Call, 'sb' | 'settings'> & { caller: string },
   address: unknown,

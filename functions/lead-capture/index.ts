@@ -1,4 +1,4 @@
-/** A visitor of the public site leaves his name and phone: a lead of the brand's coach, and a ring of his bell. */
+/** Stores a visitor's name and phone as a lead of the brand's coach, and rings the coach's bell. */
 import { textOf } from '../../domain/json.ts'
 import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
@@ -26,7 +26,7 @@ export default {
       sb.rpc('add_web_lead', { p_coach: coach, p_name: name, p_phone: phone, p_note: note }),
     )
     if (!isNew) return { ok: true, deduped: true }
-    // Without the bell, the lead still stands among his leads.
+    // Ignores failures: without the bell, the coach still finds the lead in their list.
     await sb.from('coach_notifications').insert({
       coach_email: coach,
       client_email: '',

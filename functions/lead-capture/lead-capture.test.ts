@@ -17,7 +17,7 @@ beforeEach(() => db.sql`truncate coach_sales, coach_notifications`)
 
 const dana = { name: 'דנה', phone: '050-555 0101 (בערב)', note: 'לפני החתונה' }
 
-test('a lead reaches the brand’s coach and rings his bell, however often it is pressed', async () => {
+test('a lead reaches the brand’s coach once, however often it is sent', async () => {
   const answers = await Promise.all([dana, dana, dana].map(send))
   expect(answers.map(({ body }) => JSON.stringify(body)).sort()).toEqual([
     '{"ok":true,"deduped":true}',
@@ -43,7 +43,7 @@ test('a lead reaches the brand’s coach and rings his bell, however often it is
   ])
 })
 
-test('after a day, or once it was paid, the same phone is a new lead', async () => {
+test('after a day, or once the lead has paid, the same phone counts as a new lead', async () => {
   await send(dana)
   await db.sql`update coach_sales set created_at = now() - interval '25 hours'`
   expect((await send(dana)).body).toEqual({ ok: true })
@@ -52,7 +52,7 @@ test('after a day, or once it was paid, the same phone is a new lead', async () 
   expect((await leads()).map(({ lead_note }) => lead_note)).toEqual([dana.note, dana.note, null])
 })
 
-test('what can be no lead is refused; long texts are cut between letters; nobody’s lead is an error', async () => {
+test('refuses invalid names and phones, cuts long texts between characters, and fails without a brand coach', async () => {
   const refused = (error: string) => ({ status: 400, body: { error } })
   expect(await send('no record')).toEqual(refused('שם קצר מדי'))
   for (const phone of ['', '12345678', '1234567890123456', undefined])

@@ -1,6 +1,6 @@
 /**
- * The monthly league of a coach's team, worked out anew from what its members logged. They get the sums alone, never
- * each other's rows.
+ * Computes the monthly league of a coach's team from the members' logs. Members get only the totals, never each other's
+ * rows.
  */
 import type { Answer } from '../../backend/client/client.ts'
 import { daysOfMonth, type LeagueSummary, leagueRows, type MonthRows, monthOf } from '../../domain/league.ts'
@@ -38,7 +38,7 @@ export default {
 
 type Backend = Call['sb']
 
-/** The caller's coach; himself when he works as one and nobody else trains him. */
+/** Returns the caller's coach, or the caller if they work as a coach and nobody else trains them. */
 async function coachOf(sb: Backend, caller: string, owner: string): Promise<string | null> {
   const [trainee, coach] = await Promise.all([
     read(
@@ -62,8 +62,8 @@ interface Trainee {
 }
 
 /**
- * Whoever trains by himself, or asked to, has the platform's owner for a coach, but no team. Nor does a coach have one by
- * being written down as somebody's trainee.
+ * Returns false for self-serve trainees and applicants: their coach is the platform's owner, but they have no team.
+ * Also false until a trainee has agreed to the coach who added them.
  */
 const isCoached = (
   { coach_email, client_type, freelancer_status, is_asked }: Trainee,
@@ -127,7 +127,9 @@ async function readMonth(
   return { workouts, meals, checkins, notices, steps }
 }
 
-/** What an older database has no table for was logged by nobody. Any other failure would lower the points unseen. */
+/**
+ * An older database may lack the table: that counts as no logs. Any other failure throws, or it would lower the points.
+ */
 async function rowsOf<Row>(question: PromiseLike<Answer<Row[]>>): Promise<Row[]> {
   const answer = await question
   return answer.error && ['42P01', 'PGRST205'].includes(answer.error.code ?? '')

@@ -29,7 +29,7 @@ const league = async (who: string, body: unknown = { month: '2026-03' }) => {
   return { status: answer.status, body: answer.body as LeagueSummary & { error?: string } }
 }
 
-test('a trainee and his coach get the same league, others that of their own team', async () => {
+test('a trainee and their coach get the same league, others that of their own team', async () => {
   const row = {
     email: trainee,
     workouts: 2,
@@ -57,7 +57,7 @@ test('a trainee and his coach get the same league, others that of their own team
   expect((await league('guest')).status).toBe(401)
 })
 
-test('a month that is none is the present one; what could not be read is a failure, and no lower points', async () => {
+test('an invalid month means the current one, and a failed read is an error, not lower points', async () => {
   const now = new Date().toISOString().slice(0, 7)
   expect((await league(coach, { month: '2026-13' })).body.month).toBe(now)
   await db.sql`alter table food_logs rename column log_date to day`

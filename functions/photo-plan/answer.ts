@@ -1,6 +1,6 @@
 /**
- * The AI's answer as days of a training plan. Nothing is replaced or dropped to save one: a single exercise that no
- * library has refuses it whole.
+ * Reads the AI's answer as days of a training plan. Never replaces or drops an exercise: one that isn't in the library
+ * refuses the whole plan.
  */
 import { numberOf, textOf } from '../../domain/json.ts'
 import { readJsonList } from '../../domain/read-json.ts'
@@ -47,7 +47,7 @@ export function readPlan(answer: string, names: ReadonlySet<string>): PlannedDay
   return days
 }
 
-/** Without what is said around the list. */
+/** Ignores any text around the list. */
 function readList(answer: string): unknown {
   try {
     return readJsonList(answer) ?? JSON.parse(answer)
@@ -74,7 +74,7 @@ function exerciseOf(value: unknown): PlannedExercise {
     sets: sets.map(setOf),
     technique: textOf(technique) || 'none',
     rest_time: typeof rest_time === 'number' ? rest_time : 90,
-    video_url: '', // the library's film is found by the name; the AI may have read another one in a photo
+    video_url: '', // found in the library by name: the AI may have read another link in a photo
     description: text(description),
     linked_next: linked_next === true,
   }

@@ -1,6 +1,6 @@
-/** What can be reckoned of a body before the AI looks at its photos: weak muscles, and how his week is split. */
+/** Analyses a body's measurements before the AI sees the photos: weak muscles, and how to split the week. */
 
-/** In centimetres; 0 where nothing was measured. */
+/** In centimetres. 0 means not measured. */
 export interface Girths {
   waist: number
   leg: number
@@ -10,7 +10,7 @@ export interface Girths {
 }
 
 export interface Findings {
-  /** Muscles that need more volume, each once. */
+  /** Muscles that need more volume, without duplicates. */
   weak: string[]
   notes: string[]
 }
@@ -32,7 +32,7 @@ export function analyze({ waist, leg, shoulders, arm, iliac }: Girths, isWoman: 
 const [upper, lower] = ['פלג גוף עליון', 'רגליים']
 const [push, pull, legs, whole] = ['Push (דחיפה)', 'Pull (משיכה)', 'Legs (רגליים)', 'Upper (פלג עליון)']
 
-/** From two days to six. */
+/** Names of the training days, for two days a week up to six. */
 const WOMEN = [
   [upper, lower],
   [upper, upper, lower],
@@ -48,7 +48,7 @@ const MEN = [
   [push, pull, legs, push, pull, legs],
 ]
 
-/** The names of his days, in their order. */
+/** Returns the names of the training days, in order. */
 export function splitSkeleton(days: number, isWoman: boolean): string[] {
   const count = Math.max(2, Math.min(6, Math.trunc(days) || 4))
   return (isWoman ? WOMEN : MEN)[count - 2]!

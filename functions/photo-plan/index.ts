@@ -1,6 +1,6 @@
 /**
- * Builds a training plan from photos of a trainee's body and what was measured on it. It stores nothing and charges
- * nothing: the page pays once it has the plan.
+ * Builds a training plan from photos and measurements of a trainee's body. Stores and charges nothing: the page charges
+ * the credits once it has the plan.
  */
 import { numberOf, numbersIn } from '../../domain/json.ts'
 import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
@@ -16,7 +16,7 @@ const MOST_PHOTOS = 4
 
 export default {
   admits: 'signed-in',
-  megabytes: 110, // four photos of 20 MB, a third larger as text
+  megabytes: 110, // four photos of 20 MB, a third larger as base64
   async answer(call) {
     const { body, sb } = call
     const photos = body.images
@@ -50,7 +50,7 @@ export default {
   },
 } satisfies ServerFunction
 
-/** The names that the AI may use, each with its line in the request. Without any it could only make them up. */
+/** Maps each exercise that the AI may use to its line in the request. Without any, the AI could only invent names. */
 async function exercisesOf(sb: Call['sb']): Promise<Map<string, string>> {
   const rows = await read(sb.from('exercises').select('name,muscle_group,sub_muscle_group').order('id'))
   const lines = rows.map(({ name, muscle_group, sub_muscle_group }) => {

@@ -30,7 +30,7 @@ const answerWith = (plan: unknown) =>
     body: { content: [{ type: 'text', text: typeof plan === 'string' ? plan : JSON.stringify(plan) }] },
   })
 
-test('the owner, his coach and the deputies who see him ask for a trainee, and nobody else', async () => {
+test('only the owner, the trainee’s coach and the deputies who see the trainee may ask', async () => {
   for (const who of [owner, coach, deputy]) expect([who, (await ask(who)).status]).toEqual([who, 200])
   ai.reset()
   for (const who of [otherCoach, studioCoach, trainee])
@@ -40,7 +40,7 @@ test('the owner, his coach and the deputies who see him ask for a trainee, and n
   expect(ai.sent).toHaveLength(0)
 })
 
-test('the AI sees four photos, the findings and the library, and its days come back complete', async () => {
+test('the AI gets four photos, the findings and the library, and gaps in its answer are filled', async () => {
   const answer = await ask(coach, {
     days: 2,
     goal: 'cut',
@@ -77,7 +77,7 @@ test('the AI sees four photos, the findings and the library, and its days come b
   ])
 })
 
-test('one exercise or technique that nobody knows refuses the whole plan', async () => {
+test('one unknown exercise or technique refuses the whole plan', async () => {
   const day = (...exercises: object[]) => [
     { day: 'א', exercises: exercises.map((one) => ({ sets: [], ...one })) },
   ]
@@ -100,7 +100,7 @@ test('one exercise or technique that nobody knows refuses the whole plan', async
   expect(await ask(coach)).toEqual({ status: 502, error: 'AI error: busy' })
 })
 
-test('without a library the AI is not asked: it could only make names up', async () => {
+test('doesn’t ask the AI without a library: it could only invent names', async () => {
   await db.sql`alter table exercises rename to out_of_reach`
   expect((await ask(coach)).status).toBe(500)
   await db.sql`alter table out_of_reach rename to exercises`
@@ -109,7 +109,7 @@ test('without a library the AI is not asked: it could only make names up', async
   expect(ai.sent).toHaveLength(0)
 })
 
-test('weak muscles follow from the girths, by the measures of men and of women', () => {
+test('finds weak muscles from the measurements, with separate limits for men and women', () => {
   const girths = { waist: 0, leg: 0, shoulders: 0, arm: 0, iliac: 0 }
   const weak = (measured: Partial<typeof girths>, isWoman = false) =>
     analyze({ ...girths, ...measured }, isWoman).weak.join()
@@ -126,6 +126,6 @@ test('weak muscles follow from the girths, by the measures of men and of women',
   expect([notes(60, false), notes(59, false), notes(68, true), notes(67, true)]).toEqual([0, 1, 0, 1])
 })
 
-test('a week has two to six days, four unless it is said', () => {
+test('a week has two to six days, four by default', () => {
   expect([0, 1, 5, 9, Number.NaN].map((days) => splitSkeleton(days, false).length)).toEqual([4, 2, 5, 6, 4])
 })

@@ -1,4 +1,4 @@
-/** What the AI is told before it looks at the photos: the trainee, what was reckoned, and the rules of the plan. */
+/** Builds the system prompt: the trainee, the findings, and the rules of the plan. */
 import { TECHNIQUE_KEYS } from './answer.ts'
 import type { Findings } from './body.ts'
 
@@ -6,10 +6,10 @@ interface Asked {
   isWoman: boolean
   /** The goal's key, such as "cut". */
   goal: string
-  /** The names of his days. */
+  /** The names of the training days. */
   days: string[]
   findings: Findings
-  /** One line for each exercise. */
+  /** One line per exercise. */
   library: string[]
 }
 

@@ -1,6 +1,6 @@
 /**
- * Sends a notice that a page asks for: from a coach to his trainees, from a deputy to those he sees, and from a
- * trainee to his coach. One recipient who is none of these, and nobody hears of it.
+ * Sends a notice that a page asks for: from a coach to their trainees, from a deputy to the trainees they see, or from
+ * a trainee to their coach. If one recipient isn't allowed, nobody is notified.
  */
 import { storedAddress } from '../../domain/address.ts'
 import { Often } from '../../domain/often.ts'
@@ -8,7 +8,7 @@ import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
-/** From one person to another. After that the phone stays quiet: whoever is written to finds it all in the chat. */
+/** From one person to another. Beyond that the phone stays quiet: the recipient finds everything in the chat. */
 const PER_MINUTE = 10
 const notices = new Often(60_000)
 
@@ -30,7 +30,7 @@ export default {
 const addresses = (list: unknown): string[] =>
   Array.isArray(list) ? [...new Set(list.map((one) => storedAddress(text(one))))].filter(Boolean) : []
 
-/** Whom the caller may notify. */
+/** Returns the addresses that the caller may notify. */
 async function reachOf(sb: Call['sb'], caller: string): Promise<Set<string | null>> {
   const [trainees, coach] = await Promise.all([
     read(sb.rpc('trainees_of', { p_coach: caller })),

@@ -36,7 +36,7 @@ const notify = async (who: string, to: unknown, more = {}) => {
   return [status, body]
 }
 
-test('a coach notifies his trainees, a deputy those he sees, a trainee his coach; one other, and nobody hears', async () => {
+test('coaches notify their trainees, deputies those they see, trainees their coach; one wrong recipient refuses all', async () => {
   const forbidden = [403, { error: 'forbidden' }]
   const sent = [200, { ok: true, sent: 1 }]
   const cases: [string, string[], unknown[]][] = [
@@ -65,13 +65,13 @@ test('a coach notifies his trainees, a deputy those he sees, a trainee his coach
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
   expect(await notify(deputy, [trainee])).toEqual(forbidden)
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
-  await db.sql`update coaches set role = 'pending' where email = ${coach}` // as one whom the owner removed
+  await db.sql`update coaches set role = 'pending' where email = ${coach}` // as after the owner removed the coach
   expect(await notify(trainee, [coach])).toEqual(forbidden)
   await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
   expect(await notify('guest', [trainee])).toEqual([401, { error: 'unauthorized' }])
 })
 
-test('who has registered hears of it, in one request, and the others hold nobody back', async () => {
+test('notifies all recipients with a device in one request, and skips the others', async () => {
   push.reset()
   expect(await notify(coach, [second, trainee])).toEqual([200, { ok: true, sent: 1 }])
   expect(push.sent.map(({ body }) => body)).toEqual([
@@ -87,7 +87,7 @@ test('who has registered hears of it, in one request, and the others hold nobody
   expect(await notify(coach, [trainee])).toEqual([200, { ok: false, sent: 0 }])
 })
 
-test('of a flood of messages from one person the phone rings ten times a minute, and others still reach it', async () => {
+test('one sender can ring a phone ten times a minute, and other senders still get through', async () => {
   push.reset()
   await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${second}, 'hers')`
   for (let n = 0; n < 50; n++) expect((await notify(second, [coach]))[0]).toBe(200)
@@ -95,7 +95,7 @@ test('of a flood of messages from one person the phone rings ten times a minute,
   expect(await notify(trainee, [coach])).toEqual([200, { ok: true, sent: 1 }])
 })
 
-test('a notice without a recipient, a title or a text is none', async () => {
+test('refuses a notice without a recipient, a title or a text', async () => {
   for (const [to, more] of [
     [[], {}],
     ['x@example.test', {}],

@@ -1,7 +1,7 @@
 /**
- * Every morning: tells trainees, in their coach's name, that their period or their card runs out, that a new month has
- * been charged, or that their period has ended. Each is told once: a mark in his row is taken before anything goes out,
- * and given back when nothing did.
+ * Every morning, tells trainees in their coach's name that their period or punch card is running out, that a new month
+ * was charged, or that their period has ended. Each is told once: a mark in the trainee's row is set before sending,
+ * and restored if nothing was sent.
  */
 import type { Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
@@ -14,11 +14,11 @@ import { reach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRun, isDry, withPushMark } from '../jobs/run.ts'
 
-/** How many days ahead a period's end is told. */
+/** How many days ahead the end of a period is announced. */
 const WINDOW_DAYS = 7
-/** A card with so many workouts left, or fewer, is low. */
+/** A punch card with this many workouts left, or fewer, is low. */
 const LOW_CARD = 2
-/** How many days back a period has just ended. */
+/** For how many days a period counts as just ended. */
 const ENDED_DAYS = 2
 
 type Row = Tables['clients']['row']
@@ -43,7 +43,7 @@ interface Run {
   coaches: Set<string>
   plan: object[]
   failures: string[]
-  /** Notices that went to the chat, because no device took them. */
+  /** How many notices went to the chat because no device received them. */
   inChat: number
 }
 
@@ -118,7 +118,7 @@ async function tellLowCard(run: Run): Promise<number> {
   })
 }
 
-/** A card that was filled up: the next time it runs low, he is told again. */
+/** Clears the mark of refilled punch cards, so that the trainee is told again when the card runs low. */
 async function resetCards({ call }: Run): Promise<number> {
   const clients = call.sb.from('clients')
   const asked = isDry(call)
@@ -131,7 +131,7 @@ async function resetCards({ call }: Run): Promise<number> {
   return (await read(asked)).length
 }
 
-/** Whom last night's renewal charged, and who owes that coach something by now. Frozen or not. */
+/** Tells trainees whom last night's renewal charged and who owe that coach money now. Includes frozen trainees. */
 async function tellCharged(run: Run): Promise<number> {
   const { sb } = run.call
   const { ymd } = run.today
@@ -191,15 +191,15 @@ async function tellEnded(run: Run): Promise<number> {
   })
 }
 
-/** A frozen trainee hears nothing, and without a coach who works here there is nobody to renew with. */
+/** Frozen trainees are told nothing, and without an active coach there is nobody to renew with. */
 const hasCoach = ({ coaches, today }: Run, { coach_email, frozen_until }: Trainee): boolean =>
   coaches.has(coach_email ?? '') && !isFrozen(frozen_until, today.ymd)
 
-/** Trainees who only have a studio's punch card renew that, and no period. */
+/** Trainees who only have a studio's punch card have no period to renew. */
 const isCoached = (run: Run, trainee: Trainee): boolean =>
   ['coaching', 'both', ''].includes(trainee.client_type ?? '') && hasCoach(run, trainee)
 
-/** What he owes this coach; below 0 he has paid ahead. */
+/** Returns what the trainee owes this coach. Negative if they have paid ahead. */
 async function debtOf(sb: Client, email: string, coach: string): Promise<number> {
   const rows = await read(
     sb
@@ -212,7 +212,7 @@ async function debtOf(sb: Client, email: string, coach: string): Promise<number>
   return balanceOf(rows)
 }
 
-/** How many were told. One who can't be reached holds up nobody behind him. */
+/** Returns how many people were told. One who can't be reached doesn't hold up the rest. */
 async function each<Of extends { email: string }>(
   run: Run,
   people: readonly Of[],
@@ -229,7 +229,7 @@ async function each<Of extends { email: string }>(
   return told
 }
 
-/** Tells him, unless another run was quicker and has taken the mark. */
+/** Tells the trainee, unless another run has already set the mark. */
 async function once<Name extends Mark>(
   { call }: Run,
   trainee: Trainee,
@@ -277,7 +277,7 @@ async function notify(
   if (via === 'chat') run.inChat++
 }
 
-/** At his coach's bell. The trainee has been told: what fails here must not tell him again. */
+/** Rings the coach's bell. Ignores failures: the trainee has been told, and must not be told again. */
 async function ring({ call }: Run, trainee: Trainee, data: object): Promise<void> {
   await call.sb.from('coach_notifications').insert({
     coach_email: trainee.coach_email!,

@@ -37,7 +37,7 @@ const told = async () =>
     ({ client_email, content }) => `${client_email.split('@')[0]}: ${content}`,
   )
 
-test('whose period or card runs out, or is over, is told once, however many runs there are', async () => {
+test('tells trainees once that their period or card is running out or over, however often it runs', async () => {
   const end = addDays(ymd, 7)
   const cases: Record<string, object> = {
     today: { coaching_end: ymd },
@@ -93,7 +93,7 @@ test('whose period or card runs out, or is over, is told once, however many runs
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 
-test('a new month is told to whoever owes its coach something, frozen or not', async () => {
+test('tells trainees of a new month if they owe its coach money, even while frozen', async () => {
   const charge = { type: 'charge', status: 'approved', coach_email: coach, txn_date: ymd }
   const renewal = { ...charge, amount: 1250.5, created_by: 'חידוש אוטומטי' }
   const rows: Record<string, object[]> = {
@@ -103,7 +103,7 @@ test('a new month is told to whoever owes its coach something, frozen or not', a
       { ...charge, type: 'payment', status: 'pending', amount: 999 },
     ],
     'paid-ahead': [renewal, { ...charge, type: 'payment', amount: 2000 }],
-    // What another coach still owes him changes nothing.
+    // Money paid ahead to another coach changes nothing.
     'owes-this-one': [renewal, { ...charge, coach_email: otherCoach, type: 'payment', amount: 5000 }],
     yesterday: [{ ...renewal, txn_date: addDays(ymd, -1) }],
   }
@@ -127,7 +127,7 @@ test('a new month is told to whoever owes its coach something, frozen or not', a
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 
-test('one who can’t be told now is told by the next run, and holds up nobody behind him', async () => {
+test('a trainee who can’t be told now is told by the next run, and holds up nobody else', async () => {
   for (const name of ['a', 'b']) await add(name, { coaching_end: ymd })
   await db.sql`alter table messages add constraint nothing_for_a check (client_email <> ${db.sql.unsafe(`'${address('a')}'`)})`
   expect(await run()).toMatch(/^500 error: ok — period 1, .*not told: a@example.test/)

@@ -1,6 +1,6 @@
 /**
- * The accounts of a studio's coaches: its owner gives each an address and a password, sets a new password, and takes them
- * out of the studio. The database says whose password is whose to set.
+ * Manages the accounts of a studio's coaches: the studio's owner creates one with a password, sets a new password, and
+ * removes a coach from the studio. The database decides whose password the owner may set.
  */
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
@@ -37,7 +37,7 @@ export default {
   },
 } satisfies ServerFunction
 
-/** Until he has a password nobody has used his account: when the last step fails, the same again completes it. */
+/** Without a password nobody has used the account yet, so if the last step fails, the same request completes it. */
 async function create({ sb, caller, email, password }: Work, name: string) {
   if (!email.includes('@')) throw new Refusal(400, 'מייל לא תקין')
   mustBeLong(password)
@@ -48,7 +48,7 @@ async function create({ sb, caller, email, password }: Work, name: string) {
   return { ok: true }
 }
 
-/** Only while he is nobody else's: he may have become more than this studio's coach. */
+/** Refused if the coach belongs to anybody else too, because the account then opens more than this studio. */
 async function setPassword({ sb, caller, email, password }: Work) {
   mustBeLong(password)
   await mustWorkHere({ sb, caller, email })
@@ -59,7 +59,7 @@ async function setPassword({ sb, caller, email, password }: Work) {
   return { ok: true }
 }
 
-/** His account and his panel stay: he may coach elsewhere. */
+/** Keeps the coach's account and panel, because they may coach elsewhere. */
 async function remove({ sb, caller, email }: Work) {
   await mustWorkHere({ sb, caller, email })
   await dataOf(sb.from('studio_coaches').delete().eq('studio_owner_email', caller).eq('coach_email', email))

@@ -44,7 +44,7 @@ const refused = (status: number, error: string) => ({ status, body: { error } })
 const FORBIDDEN = refused(403, 'forbidden')
 const TAKEN = refused(400, 'המייל הזה כבר רשום במערכת.')
 
-test('a new coach signs in with what the owner gave him, and works in his studio alone', async () => {
+test('a new coach signs in with the password the owner chose, and works in that studio alone', async () => {
   expect(await create(` ${fresh.toUpperCase()} `)).toEqual(OK)
   expect(await opens(fresh, NEW)).toBe(true)
   expect(await db.sql`select name, role from coaches where email = ${fresh}`).toEqual([
@@ -64,7 +64,7 @@ test('a new coach signs in with what the owner gave him, and works in his studio
   expect(await create(fresh)).toEqual(TAKEN)
 })
 
-test('he is made whole or not at all, and what was broken off can be done again', async () => {
+test('a coach is created completely or not at all, and a failed request can be repeated', async () => {
   const count = async () =>
     (
       await db.sql`select (select count(*)::int from coaches where email = ${fresh})
@@ -83,7 +83,7 @@ test('he is made whole or not at all, and what was broken off can be done again'
   expect(await opens(fresh, NEW)).toBe(true)
 })
 
-test('nobody who is here already becomes a studio’s coach, and each refusal has its words', async () => {
+test('nobody who is already registered becomes a studio’s coach, and each refusal has its message', async () => {
   for (const email of [owner, trainee, otherTrainee, otherCoach, deputy, studioCoach]) {
     expect([email, await create(email)]).toEqual([email, TAKEN])
     expect(await opens(email, OLD)).toBe(true)
@@ -97,15 +97,15 @@ test('nobody who is here already becomes a studio’s coach, and each refusal ha
     expect(await create(fresh, {}, who)).toEqual(refused(403, 'forbidden — studio owners only'))
 })
 
-test('a studio sets the password of its own coach, while he is nobody else’s', async () => {
+test('a studio’s owner sets the password of a coach who belongs to nobody else', async () => {
   expect(await setPassword(coach, studioCoach)).toEqual(OK)
   expect(await opens(studioCoach, NEW)).toBe(true)
-  // Of any other, whatever he sends; the platform's owner too has no coaches here.
+  // Nobody else's password, and the platform's owner has no coaches here either.
   for (const email of [trainee, otherCoach, deputy, owner])
     expect(await setPassword(coach, email)).toEqual(FORBIDDEN)
   expect(await setPassword(owner, studioCoach)).toEqual(FORBIDDEN)
 
-  // Rows that a studio's owner might get hold of open nobody's account.
+  // Even if a studio's owner got hold of such rows, they would open nobody's account.
   const rows = [owner, otherCoach, otherTrainee].map((coach_email) => ({
     studio_owner_email: coach,
     coach_email,

@@ -1,6 +1,7 @@
 /**
- * Every minute: whoever got a place from a waiting list hears of it, whoever's page freed the place. The line in his chat
- * is written with the place itself; this rings his phone, once, and leads to the place and its way out.
+ * Every minute, notifies trainees who got a spot from a waiting list, whoever's cancellation freed it. The database
+ * writes the chat message together with the booking. This rings the trainee's phone once, and opens the class, where
+ * they can cancel.
  */
 import { studioWhen } from '../../domain/studio/week.ts'
 import type { ServerFunction } from '../function.ts'

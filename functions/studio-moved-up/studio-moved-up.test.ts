@@ -17,7 +17,7 @@ async function run() {
   return `${answer.status} ${await answer.text()}`
 }
 
-test('whoever moves up from a waiting list is rung once, and led to his place', async () => {
+test('notifies a trainee who moves up from a waiting list once, with a link to the class', async () => {
   await db.sql`update clients set studio_owner_email = ${coach}, client_type = 'both', sessions_remaining = 5`
   await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${otherTrainee}, 'phone')`
   const [slot] =

@@ -1,4 +1,4 @@
-/** Every hour: each booked class of the coming 24 hours takes one workout off its trainee's punch card. */
+/** Every hour, takes one workout off the punch card for each booked class of the next 24 hours. */
 import type { Call, ServerFunction } from '../function.ts'
 import { read } from '../jobs/read.ts'
 
@@ -11,7 +11,8 @@ export default {
     let frozen = 0
     const failures: string[] = []
     for (const booking of due) {
-      // Booking, card and log change together or not at all; one that fails holds up no other and is due again next hour.
+      // A booking, its card and its log change together. A failed one doesn't hold up others, and is due again next
+      // hour.
       const { data, error } = await sb.rpc('punch_booking', { p_booking: booking })
       if (error) failures.push(`${booking}: ${error.message}`)
       else if (data === 'punched') punched++
@@ -25,7 +26,7 @@ export default {
 
 const HOUR = 3_600_000
 
-/** Only for the summary: does any class begin in the time that is punched? */
+/** For the summary only: returns whether any class starts within the hours that are checked. */
 async function anyClass({ sb }: Pick<Call, 'sb'>): Promise<boolean> {
   const from = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString()
   const slots = sb.from('studio_slots').select('id').gte('slot_start', from(-3)).lte('slot_start', from(24))

@@ -21,7 +21,7 @@ async function run(server = servers[0]) {
   return `${answer.status} ${await answer.text()}`
 }
 
-/** A class that begins so many hours from now, and its bookings. */
+/** Adds a class that starts in so many hours, and its bookings. */
 async function book(hours: number, people: string[], more: object = {}) {
   const start = new Date(Date.now() + hours * 3_600_000)
   const [slot] =
@@ -40,7 +40,7 @@ const balances = async () =>
 const log = () =>
   db.sql`select client_email, delta, reason, by_email from studio_punch_log order by client_email, id`
 
-test('a booking is paid when its class is 24 hours away, hidden or not, and made up for until three hours after its start', async () => {
+test('charges a booking from 24 hours before the class until three hours after its start, hidden or not', async () => {
   expect(await run()).toBe('200 ok — no slots in window')
   await book(2, [])
   expect(await run()).toBe('200 ok — nothing to punch')
@@ -55,7 +55,7 @@ test('a booking is paid when its class is 24 hours away, hidden or not, and made
   expect(await log()).toEqual([punched, punched])
 })
 
-test('the frozen are passed over until they are back; an empty card stays at 0, and the class is noted', async () => {
+test('skips frozen trainees until they are back; an empty card stays at 0, and the class is logged', async () => {
   await book(5, [trainee, otherTrainee])
   await db.sql`update clients set frozen_until = (now() at time zone 'Asia/Jerusalem')::date where email = ${trainee}`
   await db.sql`update clients set sessions_remaining = 0 where email = ${otherTrainee}`
@@ -66,7 +66,7 @@ test('the frozen are passed over until they are back; an empty card stays at 0, 
   expect(await run()).toBe('200 ok — punched 1, skipped 0 frozen')
 })
 
-test('one booking that fails is told, costs nothing, holds up no other, and is made up for', async () => {
+test('a failed booking is reported, costs nothing, holds up no other, and is charged later', async () => {
   await book(4, [trainee, otherTrainee])
   await db.sql`alter table studio_punch_log add constraint broken check (client_email <> ${db.sql.unsafe(`'${trainee}'`)})`
   expect(await run()).toMatch(/^500 error: punched 1, skipped 0 frozen; not punched: \d+: .*broken/)
@@ -76,13 +76,13 @@ test('one booking that fails is told, costs nothing, holds up no other, and is m
   expect(await balances()).toEqual({ [trainee]: 2, [otherTrainee]: 2 })
 })
 
-test('a read that fails is no empty studio', async () => {
+test('a failed read is not reported as an empty studio', async () => {
   await db.sql`alter table studio_slots rename to out_of_reach`
   expect(await run()).toMatch(/^500 error: /)
   await db.sql`alter table out_of_reach rename to studio_slots`
 })
 
-test('two servers at once take one workout for each booking', async () => {
+test('two servers at once take one workout per booking', async () => {
   const hours = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10]
   for (const hour of hours) await book(hour, [trainee, otherTrainee])
   await db.sql`update clients set sessions_remaining = 50`
@@ -93,7 +93,7 @@ test('two servers at once take one workout for each booking', async () => {
   expect(await log()).toHaveLength(20)
 })
 
-test('people call it in vain', async () => {
+test('refuses signed-in people', async () => {
   const { url, tokenOf } = servers[0]
   const authorization = `Bearer ${await tokenOf(otherCoach)}`
   const answer = await fetch(`${url}/functions/v1/studio-punch`, {

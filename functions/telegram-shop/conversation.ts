@@ -1,7 +1,7 @@
 /**
- * An order in five steps: the product, who sent the buyer, his details, how he pays, and his word that all is right.
- * It is a row from the first step on, so whoever leaves in the middle is still seen. Each answer changes that row, and
- * the row's step says what is asked next.
+ * Takes an order in five steps: the product, who referred the buyer, the buyer's details, the payment method, and the
+ * confirmation. The order is a database row from the first step on, so abandoned orders are visible too. Each answer
+ * changes that row, and its `step` decides the next question.
  */
 import type { Answer } from '../../backend/client/client.ts'
 import type { Call } from '../function.ts'
@@ -22,7 +22,7 @@ export interface Press {
   message?: Message
 }
 
-/** Opens something of the bot (`callback_data`) or a page (`url`). */
+/** Sends `callback_data` to the bot, or opens `url`. */
 type Button = { text: string } & ({ callback_data: string } | { url: string })
 
 export async function written(call: Call, message: Message = {}): Promise<void> {
@@ -41,9 +41,9 @@ export async function written(call: Call, message: Message = {}): Promise<void> 
   return store(call, order, { ...details, step: 'payment' })
 }
 
-/** What a button sends back can be forged: only what the bot itself offers is taken. */
+/** A button's data can be forged, so only values that the bot offers are accepted. */
 export async function pressed(call: Call, { id, data = '', message }: Press): Promise<void> {
-  const calmed = send(call, 'answerCallbackQuery', { callback_query_id: id }) // the button stops waiting at once
+  const calmed = send(call, 'answerCallbackQuery', { callback_query_id: id }) // ends the button's loading state at once
   const chat = message?.chat?.id
   if (chat !== undefined) await answered(call, chat, data)
   await calmed
@@ -62,7 +62,7 @@ async function answered(call: Call, chat: number, data: string): Promise<void> {
   return goOn(call, order, await call.sb.rpc('choose_presenter', { p_order: order.id, p_presenter }))
 }
 
-/** "p" and the product's number, which may have more digits than a JavaScript number. */
+/** `parameter` is "p" and the product's number, which may have more digits than a JavaScript number. */
 async function begin(call: Call, chat: number, { from }: Message, parameter: string): Promise<void> {
   const { sb, settings } = call
   const { contact } = settings.shop
@@ -84,7 +84,7 @@ async function begin(call: Call, chat: number, { from }: Message, parameter: str
   return order ? ask(call, order) : say(call, chat, texts.soldOut(product.name, contact))
 }
 
-/** Thanks the buyer and tells the owner, but only of an order that came in. */
+/** Thanks the buyer and notifies the owner, but only if the order was stored. */
 async function submit(call: Call, order: Order): Promise<void> {
   const { data: submitted, error } = await call.sb.rpc('submit_order', { p_order: order.id })
   if (error) return ask(call, { ...order, step: 'confirm' })
@@ -109,7 +109,7 @@ const store = async (call: Call, order: Order, change: Partial<Order>): Promise<
       .maybeOne(),
   )
 
-/** Asks on. What could not be stored left the order where it was, and is asked for again. */
+/** Asks the next question. If storing failed, the order is unchanged, and the same question is asked again. */
 async function goOn(call: Call, order: Order, { data, error }: Answer<Order | null>): Promise<void> {
   if (error) console.error('telegram-shop', error.message)
   return data || error ? ask(call, data ?? order) : say(call, order.tg_chat_id, texts.closedOrder)
@@ -137,7 +137,7 @@ async function ask(call: Call, order: Order): Promise<void> {
   }
 }
 
-/** As they are now: whom the owner adds or switches off is here, or gone, with the next question. */
+/** Reads the presenters for each question, so that the owner's changes apply at once. */
 async function presenterButtons({ sb }: Call): Promise<Button[]> {
   const offered = sb.from('presenters').select('id,name').eq('active', true).in('markets', ['shop', 'both'])
   const presenters = await read(offered.order('name'))
@@ -147,7 +147,7 @@ async function presenterButtons({ sb }: Call): Promise<Button[]> {
   ]
 }
 
-/** A chat has one at a time. */
+/** Returns the chat's open order. A chat has at most one. */
 const draftOf = ({ sb }: Call, chat: number): Promise<Order | null> =>
   read(
     sb
@@ -169,7 +169,7 @@ const say = (call: Call, chat: number | string, text: string, buttons: Button[] 
     ...(buttons.length && { reply_markup: { inline_keyboard: buttons.map((button) => [button]) } }),
   })
 
-/** What did not get through is asked again by the buyer's next word. */
+/** Ignores failures: the buyer's next message brings the same question again. */
 const send = ({ outside }: Call, method: string, body: Record<string, unknown>): Promise<void> =>
   outside.bot(method, body).then(
     () => {},

@@ -6,13 +6,13 @@ test.each([
   [' הרצל 12 \n\n052 555-0123\nנועה ברק\nחיפה', 'נועה ברק', '0525550123', 'הרצל 12, חיפה'],
   ['נועה\nטלפון: 04-8550123', 'נועה', '048550123', 'נועה\nטלפון: 04-8550123'],
   ['נועה 0525550123 הרצל 12', 'נועה 0525550123 הרצל 12', '0525550123', 'נועה 0525550123 הרצל 12'],
-  // A group of digits behind it on the same line joins it; one on the next line does not.
+  // More digits on the phone's line are read as part of it, those on the next line are not.
   ['נועה\n052-5550123 12\n7', 'נועה', '052555012312', '7'],
 ])('%j holds a name, a phone and an address', (text, customer_name, customer_phone, address) => {
   expect(readDetails(text)).toEqual({ customer_name, customer_phone, address })
 })
 
-test('without a phone that can be called there are no details, and long ones are cut', () => {
+test('returns null without a valid phone, and cuts long texts', () => {
   for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-5550123', '052-555\n0123']) {
     expect([text, readDetails(text)]).toEqual([text, null])
   }

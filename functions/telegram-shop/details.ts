@@ -1,4 +1,4 @@
-/** What the buyer sends in one message: who he is, how to reach him, and where the parcel goes. */
+/** Reads the buyer's name, phone and address from one message. */
 import { startOf } from '../jobs/names.ts'
 
 interface Details {
@@ -7,10 +7,10 @@ interface Details {
   address: string
 }
 
-/** On one line, with its leading 0: ten signs at least, blanks and dashes among them. */
+/** On one line and with its leading 0: at least ten characters, including spaces and dashes. */
 const PHONE = /0\d[\d\- ]{7,}\d/
 
-/** Null without a phone: nobody could reach him. */
+/** Returns null without a phone, because nobody could reach the buyer. */
 export function readDetails(text: string): Details | null {
   const found = text.match(PHONE)?.[0]
   if (!found) return null
@@ -23,7 +23,7 @@ export function readDetails(text: string): Details | null {
     0,
     lines.findIndex((line) => !/\d/.test(line)),
   )
-  const rest = lines.filter((line, place) => place !== nameAt && !digitsOf(line).includes(phone))
+  const rest = lines.filter((line, index) => index !== nameAt && !digitsOf(line).includes(phone))
   return {
     customer_name: startOf(lines[nameAt]!, 120),
     customer_phone: phone,

@@ -1,6 +1,6 @@
 /**
- * The shop's chat bot: the chat platform posts here what its buyers write and press. Each update is acted on once,
- * however often it is delivered, and answered "ok" whatever happened: any other answer would bring it again and again.
+ * Receives what buyers write and press in the shop's chat bot. Handles each update once, even if it is delivered again,
+ * and always answers "ok": after any other answer, the platform would keep sending the update.
  */
 import type { ServerFunction } from '../function.ts'
 import { type Message, type Press, pressed, written } from './conversation.ts'

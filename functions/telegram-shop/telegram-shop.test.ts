@@ -22,7 +22,7 @@ async function post(update: object | string, { secret = 'secret', method = 'POST
   return `${answer.status} ${await answer.text()}`
 }
 
-/** What the bot says to it: texts, each with what its buttons carry. */
+/** Sends an update and returns the bot's messages, each with the data of its buttons. */
 async function said(update: object): Promise<unknown[]> {
   bot.sent.length = 0
   expect(await post(update)).toBe('200 ok')
@@ -61,7 +61,7 @@ beforeEach(async () => {
   presenter = people[0]!.id
 })
 
-test('an order goes from the first word to the owner, with its details corrected on the way', async () => {
+test('an order runs from the first message to the owner, with its details corrected on the way', async () => {
   expect(await write(`/start p${product}`)).toEqual([
     [
       '<b>חלבון &lt;1 ק&quot;ג&gt;</b> · 350 ₪\n\nמי הפנה אותך אלינו?',
@@ -99,7 +99,7 @@ test('an order goes from the first word to the owner, with its details corrected
   expect(await orders()).toMatchObject([{ status: 'submitted', step: 'done', commission_amount: '37.50' }])
 })
 
-test('an update is acted on once, and only with the secret', async () => {
+test('handles an update once, and only with the secret', async () => {
   const update = { update_id: 5, message: { chat, text: `/start p${product}` } }
   expect(await post(update, { secret: 'wrong' })).toBe('403 forbidden')
   expect(await post('', { method: 'GET' })).toBe('200 ok')
@@ -110,7 +110,7 @@ test('an update is acted on once, and only with the secret', async () => {
   expect(bot.sent).toHaveLength(1)
 })
 
-test('only what is on show and in stock begins an order, and it ends the one before', async () => {
+test('only a visible product in stock starts an order, and a new order replaces the open one', async () => {
   const contact = '\nלשאלות: @shop_owner'
   const none = [`להזמנה חדשה בחר מוצר בקטלוג ולחץ "להזמנה" 🧪${contact}`]
   const greeting = [`היי 👋\nלהזמנה בחר מוצר בקטלוג ולחץ "להזמנה".${contact}`]
@@ -134,7 +134,7 @@ test('only what is on show and in stock begins an order, and it ends the one bef
   ])
 })
 
-test('a forged button changes nothing, and who is not offered any more earns nothing', async () => {
+test('a forged button changes nothing, and a presenter who is no longer offered earns nothing', async () => {
   await write(`/start p${product}`)
   const before = await orders()
   for (const data of ['pay:חינם', 'pay:', 'ref:', 'ref:1;2', `ref:${'9'.repeat(16)}`, 'status:paid', '']) {
@@ -145,7 +145,7 @@ test('a forged button changes nothing, and who is not offered any more earns not
   expect(await orders()).toMatchObject([{ step: 'details', presenter_id: null, commission_amount: null }])
 })
 
-test('what was not stored is asked for again, and nobody is thanked for it', async () => {
+test('asks again for what could not be stored, and thanks nobody for it', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   await write(`/start p${product}`)
   await press('ref:none')

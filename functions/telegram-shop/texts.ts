@@ -1,17 +1,17 @@
-/** All that the bot says. Texts are sent as HTML, so whatever people wrote is escaped; buttons are plain. */
+/** All texts of the bot. They are sent as HTML, so what people wrote is escaped. Button labels are plain text. */
 import type { Tables } from '../../backend/client/client.ts'
 import { escaped } from '../../domain/escaped.ts'
 
 export type Order = Tables['shop_orders']['row']
 
-/** As they are stored with the order. */
+/** Stored with the order as they are. */
 export const PAYMENTS = ['ביט', 'העברה בנקאית', 'מזומן במסירה']
 
 export const NOBODY = 'אף אחד / הגעתי לבד'
 
 export const chatNumber = (chat: number): string => `מזהה הצ'אט שלך:\n<code>${chat}</code>`
 
-/** Without a contact nobody is named. */
+/** Empty if no contact is set. */
 const questions = (contact: string): string => (contact ? `\nלשאלות: @${esc(contact)}` : '')
 
 export const greeting = (contact: string): string =>
