@@ -1,6 +1,6 @@
 /**
- * A build whose result waits on a card for its button. It is paid for once that is stored, or given up with the card.
- * Where the page ends before, the coach has his credits back at its next start.
+ * Remembers what the coach paid for AI results that aren't saved yet. The charge becomes final when the result is saved
+ * or its card is closed. If the page closes first, the credits are refunded at the next start.
  */
 import { type Charge, closeCharge, idsOf } from '../shared/credits/wallet.ts'
 import { recordOf } from '../ui/sections.ts'

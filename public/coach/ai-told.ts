@@ -1,10 +1,10 @@
-/** How a build ended is told to the coach where he asked for it, wherever he works by then. */
+/** Tells the coach how an AI build ended, whichever screen is open by then. */
 import { nameOf } from '../../domain/address.ts'
 import { type AiRequestBox, type Told, tellIn } from '../shared/ai/request-box.ts'
 import { toast } from '../ui/toast.ts'
 import { type Card, openCardOf } from './card.ts'
 
-/** On the trainee's card, also when it was opened anew. Whoever left the one he asked on hears it in a notice, too. */
+/** Shows the message on the trainee's card, even if it was reopened. If the original card is closed, adds a toast. */
 export function tellAbout(
   card: Card,
   boxOf: (card: Card) => AiRequestBox,

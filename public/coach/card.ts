@@ -1,28 +1,28 @@
 /**
- * The open trainee's card. Whoever loads or saves for a trainee takes the card at the click and keeps it:
- * the address stays with the work, and a late answer can tell that its card was left.
+ * The card of the open trainee. An action takes the card when it starts, and keeps it: so its work stays with that
+ * trainee, and a late answer can tell that the card was closed.
  */
 import { onBack } from '../ui/back.ts'
 import { isDeputyFor, panel, type Trainee, traineeOf } from './state.ts'
 
 export interface Card {
   readonly email: string
-  /** His row in the panel's list, as it stands now. */
+  /** The trainee's current row in the panel's list. */
   readonly trainee: Trainee
-  /** Seen as a deputy: saves become proposals, and money stays hidden. */
+  /** The coach is this trainee's deputy: saves become proposals, and money is hidden. */
   readonly isDeputy: boolean
-  /** False once another opening, or the lobby, took its place. */
+  /** False once the card is closed or opened again. */
   isOpen(): boolean
 }
 
 let current: Card | null = null
 const leaving = new WeakMap<Card, (() => void)[]>()
-/** What the browser's Back asks while a card, or a place of its own, is open. */
+/** Called by the browser's Back button while a card, or a screen that replaces it, is open. */
 let goBack: () => unknown = () => {}
 let releaseBack: (() => Promise<void>) | null = null
 let released: Promise<void> = Promise.resolve()
 
-/** The card that is open now. Only for what a click begins; work that goes on keeps the card it began with. */
+/** Returns the open card. Use it only when an action starts: work that continues keeps the card it started with. */
 export function openCard(): Card {
   if (!current) throw new Error('No card is open')
   return current
@@ -31,12 +31,12 @@ export function openCard(): Card {
 export const cardIsOpen = (): boolean => current !== null
 
 /**
- * The open card of the same trainee: this one, or a later opening of it. Null: he was left. So what was long in the
- * making still reaches whom it was made for.
+ * Returns the trainee's open card, which may be a later opening than this one. Null if it is closed. With it, the
+ * result of long work still reaches the trainee it was made for.
  */
 export const openCardOf = ({ email }: Card): Card | null => (current?.email === email ? current : null)
 
-/** Runs once another opening, or the lobby, takes the card's place. */
+/** Calls `run` when the card is closed or opened again. */
 export const whenLeft = (card: Card, run: () => void): void =>
   void leaving.set(card, [...(leaving.get(card) ?? []), run])
 
@@ -47,8 +47,8 @@ function put(card: Card | null): void {
 }
 
 /**
- * Makes a trainee the open one. Opening him again makes a new card: answers meant for the old one are late.
- * While any card is open, the browser's Back asks `back` instead of leaving the panel.
+ * Opens a trainee's card. Opening it again makes a new card, so that late answers to the old one are recognized. While
+ * a card is open, the browser's Back button calls `back` instead of leaving the panel.
  */
 export function takeCard(trainee: Trainee, back: () => unknown): Card {
   const { email } = trainee
@@ -68,7 +68,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
   return card
 }
 
-/** Gives the main area to a screen of its own, which the browser's Back leaves as it leaves a card. */
+/** Shows another screen in the main area. The browser's Back button leaves it as it leaves a card. */
 export function takePlace(view: () => unknown, back: () => unknown): void {
   put(null)
   panel.activeEmail = null
@@ -82,7 +82,10 @@ function askOnBack(back: () => unknown): void {
   releaseBack ??= onBack(() => goBack())
 }
 
-/** Also the place that stands for one. Completes when the browser's history is in order again: go to another page only then. */
+/**
+ * Closes the card, or the screen that replaces it. Wait for the result before going to another page: the browser's
+ * history is in order only then.
+ */
 export function leaveCard(): Promise<void> {
   put(null)
   panel.activeEmail = null

@@ -1,13 +1,13 @@
 /**
- * What stands before and after everything that writes a trainee's data: may this coach, and was it stored? The
- * gate is a convenience: row rules are what refuses.
+ * Checks for every change to a trainee's data: whether this coach may make it, and whether it was stored. The first
+ * check is only for convenience: the database's row rules refuse what isn't allowed.
  */
 import type { Answer } from '../../backend/client/client.ts'
 import * as answers from '../rows/answers.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 
-/** A deputy's saves become proposals to his senior; the database refuses his direct writes. */
+/** Deputies may edit too: the database refuses their direct writes, and their saves become proposals instead. */
 export const mayEdit = (): boolean => panel.canEdit || isDeputyFor(panel.activeEmail)
 
 export function requireEdit(): boolean {
@@ -18,10 +18,10 @@ export function requireEdit(): boolean {
 
 export const NOT_HIS = 'אין הרשאה למתאמן הזה'
 
-/** A trainee's own row is his coach's to change: a deputy proposes plans and menus, and changes nothing else. */
+/** Whether the coach may change the trainee's own row. Deputies may not: they only propose plans and menus. */
 export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyFor(email)
 
-/** The gate before such a change: whoever would be refused hears it before he fills anything in. */
+/** Call before such a change, so that a coach without the right to make it is told before filling anything in. */
 export function requireChange(email: string): boolean {
   if (!requireEdit()) return false
   if (!isDeputyFor(email)) return true
@@ -29,21 +29,21 @@ export function requireChange(email: string): boolean {
   return false
 }
 
-/** After a refusal the panel looks whether the open trainee is still there. */
+/** Runs after a refusal: checks whether the open trainee is still on the coach's list. */
 let look: () => Promise<unknown> = async () => {}
 export const lookForHim = (): Promise<unknown> => look()
 export const afterRefusal = (run: typeof look): void => {
   look = run
 }
 
-/** Why something was not done, or null when it was. The changed rows are asked for: none of them is a refusal. */
+/** Returns why a change wasn't made, or null if it was. Ask for the changed rows: none of them is a refusal. */
 export function refusal(answer: Answer<unknown>): string | null {
   const why = answers.refusal(answer, NOT_HIS)
   if (why === NOT_HIS) void look()
   return why
 }
 
-/** Was it done? If not, the coach is told so, and why. */
+/** Returns whether the change was made. If not, tells the coach why. */
 export const succeeded = <Data>(
   answer: Answer<Data>,
   failed?: string,

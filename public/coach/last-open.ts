@@ -1,4 +1,4 @@
-/** The trainee whose card is open, kept on this device: a reload opens him again. */
+/** Remembers on this device whose card is open, so that a reload opens it again. */
 import { remember, remembered } from '../device/memory.ts'
 
 const OPEN_CLIENT_KEY = 'zv_open_client'

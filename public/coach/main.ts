@@ -1,4 +1,4 @@
-/** The coach panel: a coach's working place, open all day. */
+/** Starts the coach panel, which coaches keep open all day. */
 import { draw, drawnBy } from '../ui/draw.ts'
 import { cardView, frame, watchFrame } from './panel/chrome/frame.ts'
 import { init } from './panel/start/start.ts'

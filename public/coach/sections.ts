@@ -1,7 +1,4 @@
-/**
- * What stands on a trainee's card, from top to bottom: what exists. Whoever brings a feature adds its line where
- * it belongs. Sections of one group share a surface.
- */
+/** The sections of a trainee's card, from top to bottom. Add new ones here. Those of one group share a surface. */
 import type { Section } from '../ui/sections.ts'
 import { lastReportSection } from './body/ai-report/last-report.ts'
 import { openAiReport } from './body/ai-report/window.ts'
@@ -35,7 +32,7 @@ import { logSection } from './training/log/section.ts'
 import { trainingSection } from './training/plan/section.ts'
 import { openQuickGen } from './training/second-coach/second-coach.ts'
 
-/** In the card's head: as a `chip` what wants something of the coach, as a plain text what is well. */
+/** Shown in the card's header: a `chip` for what needs the coach's attention, plain text for the rest. */
 export const marks: readonly Section<Card>[] = [
   reasonsSection,
   askedSection,
@@ -44,7 +41,7 @@ export const marks: readonly Section<Card>[] = [
   habitsSection,
 ]
 
-/** In the quick navigation, before the jumps to the sections that want one. */
+/** Shown in the quick navigation, before the buttons that jump to sections. */
 export const quickButtons: readonly QuickButton[] = [
   { label: '📊 דוח AI', run: openAiReport },
   { label: '🧠 המאמן השני', run: openQuickGen },

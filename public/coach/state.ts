@@ -1,4 +1,4 @@
-/** What the coach panel's features share while the page is open. What only one feature needs stands beside it. */
+/** State that the coach panel's features share while the page is open. Other state stays with its feature. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
@@ -6,12 +6,12 @@ import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
 import { memoized } from '../ui/records.ts'
 
-/** A trainee of the list; `_deputy` marks those whom a senior coach exposed to this one. */
+/** A trainee on the list. `_deputy` marks those whom a senior coach has shown to this coach. */
 export type Trainee = Tables['clients']['row'] & { _deputy?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
 export type Deputy = Tables['coach_deputies']['row']
-/** What a deputy wants to change; the plan itself is read when somebody looks at it. */
+/** A deputy's proposed change. The proposed plan loads only when somebody opens it. */
 export type Proposal = Omit<
   Tables['pending_changes']['row'],
   'payload' | 'note' | 'status' | 'charges' | 'entry' | 'decided_at' | 'senior_email'
@@ -22,7 +22,7 @@ interface Coach {
   askTeam(email: string): Promise<Answer<unknown>>
 }
 
-/** His own trainees, by name. */
+/** The coach's own trainees, sorted by name. */
 export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
   made(
     await sb.from('clients').select().eq('coach_email', coachEmail).order('created_at'),
@@ -30,10 +30,10 @@ export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
   ),
 )
 
-/** As the database tells it. */
+/** The database's answer to `own_team`. */
 interface Team {
   seniors: string[]
-  /** Who asks him to be their deputy. */
+  /** Senior coaches who have asked this coach to be their deputy. */
   asking: { email: string; name: string }[]
   trainees: Trainee[]
   deputies: Deputy[]
@@ -42,8 +42,8 @@ interface Team {
 }
 
 /**
- * With whom he works: whose active deputy he is and which trainees these seniors show him; who his own deputies are, whom
- * they see, and what they propose.
+ * The coach's team. For a deputy: the senior coaches, and the trainees whom they show. For a coach with deputies: the
+ * deputies, the trainees shown to them, and their proposals.
  */
 export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
   made(await askTeam(coachEmail), (found) => {
@@ -62,58 +62,58 @@ export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
 export const panel = {
   /** The signed-in coach. */
   coachEmail: '',
-  /** The panel's start puts a question here that is on its way already. */
+  /** Loads the team. The panel's start replaces this with a request that was already sent. */
   askTeam: (_email: string) => sb.rpc('own_team'),
   coachName: '',
   coachPhone: null as string | null,
   coachRole: 'regular',
   isStudioOwner: false,
   canEdit: false,
-  /** He may look only, and no senior's trainee waits for his proposals. */
+  /** The coach may not edit, and isn't a deputy who could propose changes either. */
   isViewOnly: false,
-  /** He trains as well, and may change over to his own app. */
+  /** The coach is a trainee too, and can switch to the trainee app. */
   isAlsoTrainee: false,
-  /** His price list: plan type to the price of the whole package. */
+  /** The coach's price list: the price of the whole package by plan type. */
   coachPlanPrices: {} as Record<string, number>,
-  /** Of his business, as receipts print it; empty until he has filled in its details. */
+  /** The business number on receipts. Empty until the coach has entered it. */
   coachBizNumber: '',
 
-  /** Seniors whose active deputy he is. */
+  /** The senior coaches whose active deputy this coach is. */
   get iAmDeputyOf(): readonly string[] {
     return team.of(panel)?.seniors ?? []
   },
-  /** His own deputies. */
+  /** The coach's own deputies. */
   get myDeputies(): readonly Deputy[] {
     return team.of(panel)?.deputies ?? []
   },
-  /** What they proposed and he has not decided, newest first. */
+  /** Their proposals that the coach hasn't decided on yet, newest first. */
   get pendingForMe(): readonly Proposal[] {
     return team.of(panel)?.proposals ?? []
   },
 
-  /** His trainees and those shown to him, sorted by name. */
+  /** The coach's own trainees and those shown by senior coaches, sorted by name. */
   get clients(): readonly Trainee[] {
     return inOneList(ownTrainees.of(panel) ?? NOBODY, team.of(panel)?.trainees ?? NOBODY)
   },
 
-  /** Why the list could not be read, or not read anew. */
+  /** Why the list failed to load or to reload. */
   get clientsLoadError() {
     return ownTrainees.trouble(panel)
   },
-  /** Whom his seniors show him. */
+  /** The emails of the trainees whom senior coaches show to this coach. */
   get myAssignedClients(): readonly string[] {
     return (team.of(panel)?.trainees ?? NOBODY).map(({ email }) => email)
   },
 
-  /** This opening of the lobby: each time the coach comes back, it reads anew what it shows. Null: it is not shown. */
+  /** The current opening of the lobby: a new object each time, so that its sections load again. Null when hidden. */
   lobby: null as object | null,
-  /** What fills the main area in place of lobby and card: the studio. */
+  /** Renders a screen that replaces the lobby and the card: the studio. */
   place: null as (() => unknown) | null,
-  /** The trainee whose card is open; null in the lobby. */
+  /** The email of the trainee whose card is open. Null in the lobby. */
   activeEmail: null as string | null,
 }
 
-/** Whose own films and foods stand in the panel's libraries. */
+/** The person whose own videos and foods are in the panel's libraries. */
 export const me: Person = {
   get email() {
     return panel.coachEmail
@@ -128,14 +128,14 @@ const inOneList = memoized((own: readonly Trainee[], shown: readonly Trainee[]):
   return others.length ? [...own, ...others].sort(byClientName) : own
 })
 
-/** Is it known who is in his list? Without trainees of his own those shown to him are all of it. */
+/** Whether the list of trainees is known. A coach without their own trainees may still have some as a deputy. */
 export const knowsTrainees = (): boolean =>
   !!ownTrainees.of(panel) && (panel.clients.length > 0 || !!team.of(panel))
 
 export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
 
-/** Rows are replaced, never edited in place: so what shows an unchanged one need not be drawn again. */
+/** Replaces the trainee's row instead of changing it, so that views of unchanged rows don't have to render again. */
 export function changeTrainee(email: string, change: Partial<Trainee>): void {
   const next = (trainees: readonly Trainee[]) =>
     trainees.map((trainee) => (trainee.email === email ? { ...trainee, ...change } : trainee))
@@ -143,10 +143,10 @@ export function changeTrainee(email: string, change: Partial<Trainee>): void {
   else ownTrainees.change(panel, next)
 }
 
-/** Is this trainee his only because a senior coach exposed him? */
+/** Whether the trainee is on the list only because a senior coach shows them to this coach. */
 export const isDeputyFor = (email: string | null): boolean => !!email && traineeOf(email)?._deputy === true
 
-/** He works for seniors alone, and has appointed nobody himself. */
+/** Whether the coach only works as a deputy, and has no deputies of their own. */
 export const isOnlyDeputy = (): boolean => panel.iAmDeputyOf.length > 0 && !panel.myDeputies.length
 
 export const settlementTitle = () =>

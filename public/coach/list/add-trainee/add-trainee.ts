@@ -1,4 +1,4 @@
-/** Adding a trainee: the form, his row, and a thank-you to the trainee who brought him. */
+/** Adds a trainee to the coach's list, and credits the trainee who referred them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
@@ -22,7 +22,7 @@ import './add-trainee.css'
 
 const plans = Object.keys(PLAN_MONTHS)
 
-/** What is typed. Plan and gender stay as they were chosen last. */
+/** The form's values. Plan and gender keep the coach's last choice for the next trainee. */
 const form: Required<NewTrainee> = {
   name: '',
   email: '',
@@ -35,7 +35,7 @@ const form: Required<NewTrainee> = {
 let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
-/** As the list does it. */
+/** Opens the trainee's card, as the list does. */
 let openTrainee: (email: string) => unknown
 
 export function openAddModal(open: typeof openTrainee): void {
@@ -48,7 +48,7 @@ export function openAddModal(open: typeof openTrainee): void {
 
 const closeAddModal = () => sheet?.close()
 
-/** Nobody loses a filled form to a press beside it. */
+/** Asks before closing a filled form, because a press beside the sheet closes it too. */
 async function mayClose(): Promise<boolean> {
   if (isAdding) return false
   if (!form.name && !form.email) return true
@@ -151,13 +151,13 @@ function tell(what: string | null): void {
   changed()
 }
 
-/** Who was sent, and of whom no answer came. */
+/** The email of a trainee who was sent to the server when its answer got lost. */
 let unsure = ''
 
-/** What went wrong, or null when his row is stored. */
+/** Stores the trainee. Returns an error message, or null on success. */
 async function insert({ name, email, start, end, plan, gender, code }: NewTrainee): Promise<string | null> {
   const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
-  // Pressed again after a lost answer, he is there already.
+  // The answer to the first attempt got lost, but the trainee was stored.
   if (known && unsure === email && known.name === name) return null
   if (known) return `${known.name || email} כבר קיים ברשימת המתאמנים.`
   const { data, error } = await sb
@@ -178,7 +178,7 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }
 
-/** True when the trainee whose code was given is now known to have brought him. One is brought only once. */
+/** Records which trainee referred the new one. Returns false if it wasn't stored: each can be referred only once. */
 async function creditReferrer({ name, email, code }: NewTrainee): Promise<boolean> {
   if (!code) return false
   const { data: referrer } = await sb

@@ -1,9 +1,9 @@
-/** The open alerts of trainees who may leave. A nightly check writes them. */
+/** Open alerts about trainees who may leave. A nightly check writes them. */
 import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
 import { type ChurnAlert, panel } from '../../state.ts'
 
-/** By trainee: the newest open alert of each. */
+/** The newest open alert of each trainee, by email. */
 export const churn = reading(async ({ coachEmail }: typeof panel) =>
   made(
     await sb
@@ -11,7 +11,7 @@ export const churn = reading(async ({ coachEmail }: typeof panel) =>
       .select()
       .eq('coach_email', coachEmail)
       .eq('status', 'new')
-      .order('created_at'), // of a trainee's alerts the last one stays
+      .order('created_at'), // the newest alert of each trainee wins
     (alerts): ReadonlyMap<string, ChurnAlert> => new Map(alerts.map((alert) => [alert.client_email, alert])),
   ),
 )

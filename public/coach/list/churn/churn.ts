@@ -1,6 +1,6 @@
 /**
- * Trainees who may leave. A nightly check finds them and prepares words to win each one back; here the coach
- * reads why, and sends them or lets it be.
+ * The alert about a trainee who may leave. A nightly check finds these trainees and suggests a message to each. The
+ * coach sees the reasons, and sends the message or dismisses the alert.
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
@@ -20,7 +20,7 @@ import './churn.css'
 
 type Close = () => unknown
 
-/** Opens nothing when his alert was handled meanwhile. */
+/** Does nothing if the alert has already been handled. */
 export function openChurnModal(email: string): void {
   const alert = churnAlertOf(email)
   if (!alert) return
@@ -45,7 +45,7 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
       label: '✨ הודעת החזרה מוכנה (אפשר לערוך)',
       rows: 4,
       value: alert.suggested_message,
-      // Kept with the alert: closed by mistake and opened again, it still says what he wrote.
+      // Kept in the alert, so that the coach's text is still there after the sheet was closed by mistake.
       input: (text) => {
         alert.suggested_message = text
       },
@@ -76,7 +76,7 @@ async function churnCopyWA(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert)
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)
-  // Not awaited: a browser opens a window only in the moment of the press.
+  // Not awaited: browsers open a window only directly after a press.
   navigator.clipboard?.writeText(text).catch(() => {})
   if (phone) open(chatLink(phone, text), '_blank', 'noopener')
   else toast('ההודעה הועתקה (אין טלפון ללקוח)')
@@ -91,7 +91,7 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (succeeded(await stored, 'ההתראה לא נסגרה. נסה שוב.')) toast('ההתראה נסגרה')
 }
 
-/** Gone from this page at once. Should it not be stored, it is back when the panel opens again. */
+/** Hides the alert at once. If the status isn't stored, the alert is back when the panel opens again. */
 function churnSetStatus(
   { id, client_email }: ChurnAlert,
   status: 'sent' | 'dismissed',

@@ -1,15 +1,15 @@
-/** The questionnaires that stand in the lobby. */
+/** Loads the intake questionnaires for the lobby. */
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { panel, team } from '../../state.ts'
 
-/** `showsAll`: with those that are done, or only what is left to do. */
+/** `showsAll`: whether finished questionnaires are listed too. */
 export const intake = { showsAll: false }
 
 const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settings.adminEmail
 
-/** The answers are strangers' and may be long, so they are read with the one questionnaire that somebody opens. */
+/** The columns for the list. Answers may be long and are written by strangers, so they load only when opened. */
 const FOR_THE_LIST =
   'id,full_name,phone,plan_label,payment_ref,payment_proof_url,pdf_url,payment_status,work_started_at,created_at'
 
@@ -23,7 +23,7 @@ export const intakeForms = reading(({ showsAll }: typeof intake) => {
         .any(['work_started_at', 'is', null], ['payment_status', 'eq', 'pending'])
 })
 
-/** A deputy reads those of the trainees whom he was shown; nobody else reads any. */
+/** Staff see all questionnaires, deputies see those of trainees shown to them, and nobody else sees any. */
 export async function loadIntakeForms(): Promise<void> {
   if (isStaff() || (await team.answer(panel)).data?.trainees.length) await intakeForms.load(intake)
 }

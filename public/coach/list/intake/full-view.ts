@@ -1,4 +1,4 @@
-/** One questionnaire with all its answers, and the proof of its payment. */
+/** Shows one questionnaire with all its answers and the proof of payment. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
@@ -67,9 +67,9 @@ function view(form: Questionnaire, sheet: Dialog): TemplateResult {
     </footer>`
 }
 
-const answerRow = ([question, answer]: Answer, place: number) => html`
+const answerRow = ([question, answer]: Answer, index: number) => html`
   <li>
-    <span class="quiet">${place + 1}. ${question}</span>
+    <span class="quiet">${index + 1}. ${question}</span>
     <bdi class="lines">${answer}</bdi>
   </li>`
 

@@ -1,6 +1,6 @@
 /**
- * Questionnaires of people who want to be coached. Row rules show them to the platform's owner and to coaches with
- * the role admin, and to a deputy those of his trainees.
+ * The lobby's list of questionnaires from people who want to be coached. Row rules show all of them to the platform's
+ * owner and to coaches with the role admin, and show deputies those of their trainees.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
@@ -53,7 +53,7 @@ function toggleAll(): Promise<void> {
   return loadIntakeForms()
 }
 
-/** The first one that waits is open: its answer is the next step. */
+/** The first questionnaire that waits for the coach is open. */
 function entry(form: Listed, asks: boolean): TemplateResult {
   const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
   const { label, tone, more } = statusOf(form)

@@ -1,4 +1,4 @@
-/** A questionnaire on paper, made from the stored answers: it works also when the form's own PDF was not made. */
+/** Prints a questionnaire from its stored answers, so it works even if the form's own PDF is missing. */
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -14,10 +14,10 @@ export async function printIntake(id: number): Promise<void> {
       <div><h1>שאלון קליטה — ליווי אישי</h1><p class="name">${form.full_name}</p></div>
       <time>${arrivedAt(form)}</time>
     </header>
-    ${facts.length ? html`<p>${facts.map((fact, place) => [place ? ' · ' : '', fact])}</p>` : nothing}
+    ${facts.length ? html`<p>${facts.map((fact, index) => [index ? ' · ' : '', fact])}</p>` : nothing}
     <table>${answersOf(form).map(
-      ([question, answer], place) =>
-        html`<tr><th>${place + 1}. ${question}</th><td><bdi>${answer}</bdi></td></tr>`,
+      ([question, answer], index) =>
+        html`<tr><th>${index + 1}. ${question}</th><td><bdi>${answer}</bdi></td></tr>`,
     )}</table>
     ${printButton('🖨 הדפס / שמור כ-PDF')}`
   openPrintable({ title: `שאלון קליטה — ${form.full_name}`, content }, 'שאלון קליטה')

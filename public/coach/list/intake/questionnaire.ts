@@ -1,4 +1,4 @@
-/** A questionnaire of somebody who wants to be coached: where it stands, and what it says. */
+/** The status and content of an intake questionnaire. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
 import { date, time } from '../../../ui/dates.ts'
@@ -6,11 +6,11 @@ import { date, time } from '../../../ui/dates.ts'
 export type Questionnaire = Tables['intake_forms']['row']
 type Standing = Pick<Questionnaire, 'payment_status' | 'work_started_at'>
 
-/** Its payment is checked by hand; then the work starts, and from that moment on no refund is due. */
+/** A coach verifies the payment by hand, and then starts to work. From that moment on, no refund is due. */
 export function statusOf({ payment_status, work_started_at }: Standing): {
   label: string
   tone: string
-  /** Said beside the label where there is room for it. */
+  /** Added to the label where there is room for it. */
   more?: string
 } {
   if (payment_status === 'refunded') return { label: '🔁 הוחזר', tone: 'bad' }
@@ -27,7 +27,7 @@ export const mayRefund = ({ payment_status, work_started_at }: Standing): boolea
 
 export const arrivedAt = ({ created_at }: Questionnaire): string => `${date(created_at)}, ${time(created_at)}`
 
-/** The details that he gave, with their names. */
+/** The sender's details with their labels. Missing ones are left out. */
 export function factsOf({ phone, email, plan_label, payment_ref }: Questionnaire): [string, string][] {
   const facts: [string, string | null][] = [
     ['טלפון', phone],

@@ -1,4 +1,4 @@
-/** What a coach does with a questionnaire: he checks its payment, starts the work, or gives the money back. */
+/** The steps of an intake questionnaire: the coach verifies the payment, starts the work, or gives a refund. */
 import { sb } from '../../../backend.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -6,8 +6,8 @@ import { requireEdit } from '../../edit-rights.ts'
 import { loadIntakeForms } from './forms.ts'
 
 /**
- * Each step holds only where the one before it still stands: two coaches, or two tabs, may work on the same
- * questionnaire, and money is not given back for work that has begun.
+ * Takes a step only if the questionnaire is still in the state before it: another coach or tab may have been faster,
+ * and once work has begun there is no refund.
  */
 export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund'): Promise<void> {
   if (!requireEdit()) return

@@ -1,4 +1,4 @@
-/** Pain that trainees wrote about in their exercise journals. */
+/** Lists trainees' recent notes about pain, from their exercise journals. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
@@ -13,12 +13,12 @@ import { panel, traineeOf } from '../../state.ts'
 import './pain.css'
 
 const DAYS = 21
-/** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
+/** How many notes are shown at first. If only one more is left, it is shown too, instead of a button. */
 const IN_SIGHT = 2
 
 type Pain = Tables['exercise_notes']['row']
 
-/** What was read last stays until it is read anew, and when that fails. */
+/** Belongs to the panel, not to one opening of the lobby, so the last known notes stay visible until they reload. */
 const pains = reading((_panel: typeof panel) =>
   sb.rpc('recent_pains', { p_since: new Date(Date.now() - DAYS * 86_400_000).toISOString() }),
 )
@@ -59,16 +59,16 @@ function row({ client_email, exercise_key, exercise_name, note, created_at }: Pa
       <small class=${showsAll ? 'lines' : 'clip'} dir="auto">${note}</small>
     </span>
     <small class="quiet">${dayMonth(created_at)}</small>`
-  // A member of the studio who is not in the coach's list has no card here.
+  // A studio member who isn't on the coach's list has no card here.
   return trainee
     ? html`<button class="item" @click=${() => openPain(client_email, exercise_key)}>${words}</button>`
     : html`<div class="item">${words}</div>`
 }
 
-/** His card, and on it what he wrote about this exercise: also when it has left the plan. */
+/** Opens the trainee's card with their notes on this exercise, even if it is no longer in the plan. */
 async function openPain(email: string, exercise: string): Promise<void> {
   await selectClient(email)
-  if (panel.activeEmail !== email) return // the coach stays with what is not saved
+  if (panel.activeEmail !== email) return // the coach stayed with unsaved changes
   const { openExNotesCoach } = await import('../../training/exercises/notes.ts')
   openExNotesCoach(openCard(), exercise)
 }

@@ -1,11 +1,11 @@
-/** What the list, the lobby and the health score know of everybody's money. */
+/** All trainees' packages and debts, for the list, the lobby and the health score. */
 import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading, together } from '../../../rows/reading.ts'
 import { ownTrainees, type Package, panel } from '../../state.ts'
 
 interface Accounts {
-  /** By trainee: his newest package, and the balance of his approved debts. */
+  /** By email: each trainee's newest package, and the balance of their approved debts. */
   clientPackageMap: ReadonlyMap<string, Package>
   clientDebtMap: ReadonlyMap<string, number>
 }
@@ -25,7 +25,7 @@ const accountsOf = async (emails: readonly string[]) =>
         .select()
         .eq('coach_email', panel.coachEmail)
         .in('client_email', emails)
-        .order('created_at'), // of a trainee's packages the last one stays
+        .order('created_at'), // the newest package of each trainee wins
       debts: sb
         .from('client_debt_transactions')
         .select('client_email,type,amount')
@@ -39,7 +39,7 @@ const accountsOf = async (emails: readonly string[]) =>
     }),
   )
 
-/** Of one trainee this is known now. */
+/** Updates one trainee's package and debt without loading the others again. */
 export const changeAccount = (email: string, bought: Package | null | undefined, debt: number): void =>
   accounts.change(panel, (known) => {
     const clientPackageMap = new Map(known.clientPackageMap)

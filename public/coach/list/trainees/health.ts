@@ -1,4 +1,4 @@
-/** A trainee's health score, from what the panel knows of him. */
+/** Computes trainees' health scores from data that the panel has loaded. */
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
@@ -6,7 +6,7 @@ import { panel, type Trainee } from '../../state.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
 import { accounts, loadClientDecorations } from './accounts.ts'
 
-/** Null until all that counts is read: half of it would make a trainee at risk look well. */
+/** Returns null until all data has loaded: with half of it, a trainee at risk could look fine. */
 export function healthOf(trainee: Trainee): Health | null {
   const known = accounts.of(panel)
   if (!(known && churn.of(panel)) && !isFrozen(trainee.frozen_until)) return null
@@ -18,13 +18,13 @@ export function healthOf(trainee: Trainee): Health | null {
   })
 }
 
-/** What all health scores are computed from. */
+/** Loads the data that health scores are computed from. */
 export const readFacts = (): Promise<unknown> => Promise.all([accounts.answer(panel), churn.answer(panel)])
 
-/** Packages, debts or alerts could not be read: scores and sums stay open. */
+/** Whether packages, debts or alerts failed to load. Scores and sums are then unknown. */
 export const factsFailed = (): boolean => !!accounts.failure(panel) || !!churn.failure(panel)
 
-/** Another try at what could not be read. */
+/** Retries what failed to load. */
 export async function readFactsAgain(): Promise<void> {
   await Promise.all([
     accounts.failure(panel) && loadClientDecorations(),

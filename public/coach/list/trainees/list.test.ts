@@ -4,7 +4,7 @@ import { countUnread } from './unread-count.ts'
 
 const person = (name: string | null, email = 'a@example.test') => ({ name, email })
 
-test('names sort as people read them, and those without a name stand at the end, by address', () => {
+test('names sort in natural order, and people without a name come last, by email address', () => {
   const people = [
     person(null, 'b@example.test'),
     person('אורי 10'),
@@ -21,7 +21,7 @@ test('names sort as people read them, and those without a name stand at the end,
   ])
 })
 
-test('the search finds a part of the name or of the address, in any case, but not across both', () => {
+test('the search ignores case, and matches part of the name or of the email address, but never both together', () => {
   const people = [person('Dana לוי', 'dana.l@example.test'), person(null, 'guy@example.test')]
   const found = (text: string) => matching(people, text).length
   expect([' DANA ', 'לוי', 'GUY@', '', 'לוי dana', 'לוי dana.l', 'zz'].map(found)).toEqual([
@@ -36,7 +36,7 @@ describe('unread messages', () => {
     created_at,
   })
 
-  test('are those that the trainee wrote after the coach last looked', () => {
+  test('are those that the trainee wrote after the coach last saw the chat', () => {
     const messages = [
       message('a', '2026-03-01T10:00:00.5+00:00'),
       message('a', '2026-03-01T09:59:59+00:00'),

@@ -1,4 +1,4 @@
-/** The list of trainees beside the work: on a desk always there, on a phone a drawer. */
+/** The list of trainees: a sidebar on wide screens, a drawer on phones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
@@ -29,7 +29,7 @@ import { unreadOf } from './unread.ts'
 
 let find = ''
 
-/** The drawer of a phone. */
+/** Whether the drawer is open, on phones. */
 let isOpen = false
 
 export const sidebar = (): TemplateResult =>
@@ -49,7 +49,7 @@ function openSidebar(open: boolean): void {
   changed()
 }
 
-/** On a phone the list lies in a closed drawer: its rows, hundreds perhaps, are drawn once there is time, or it opens. */
+/** On phones the list is in a closed drawer: its rows render when the browser is idle or the drawer opens. */
 let mayDraw = matchMedia('(min-width: 769px)').matches
 
 export function drawListSoon(): void {
@@ -61,7 +61,7 @@ export function drawListSoon(): void {
   else setTimeout(draw, 1000)
 }
 
-/** Its figures lead to trainees: the drawer must not lie over the card. */
+/** Closes the drawer, which would otherwise cover the cards that the dashboard opens. */
 async function openBizDash(): Promise<void> {
   const dashboard = await import('../../money/business/dashboard.ts')
   closeMobileSidebar()
@@ -94,7 +94,7 @@ function list(): unknown {
     <ul class="trainees">${panel.clients.map((trainee) => row(trainee, found.has(trainee)))}</ul>`
 }
 
-/** The list could not be loaded, or has nobody in it yet: why, and the way on. */
+/** Says why trainees are missing, and what to do next: the list is loading, failed to load, or is empty. */
 export function noList(): TemplateResult | typeof nothing {
   const { clients, canEdit } = panel
   const error = panel.clientsLoadError
@@ -108,10 +108,7 @@ export function noList(): TemplateResult | typeof nothing {
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
 }
 
-/**
- * Hundreds of rows: each is drawn again only when something that it shows has changed. Typing in the search only
- * hides rows and shows them again.
- */
+/** Hundreds of rows: each renders again only when something that it shows has changed. Searching only hides rows. */
 function row(trainee: Trainee, isFound: boolean): TemplateResult {
   const { email } = trainee
   const known = accounts.of(panel)
@@ -144,7 +141,7 @@ function openTrainee(email: string): Promise<unknown> {
 }
 const addTrainee = () => openAddModal(openTrainee)
 
-/** The whole row opens the card; the churn badge in it is a button of its own. */
+/** The whole row opens the card, except for the churn badge, which is a button of its own. */
 function content(row: Row): TemplateResult {
   const { trainee, bought, isActive } = row
   const { email, last_seen } = trainee
@@ -162,7 +159,7 @@ function content(row: Row): TemplateResult {
     </small>`
 }
 
-/** Only what wants a look has a colour: a good score is a quiet number. Scores come last, where they share a column. */
+/** Only badges that need attention have a color. The score comes last, so that all scores form a column. */
 function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
   return [

@@ -1,4 +1,4 @@
-/** The one way to refresh the list of trainees: whoever changed more of one than he got back calls `loadClients`. */
+/** Loads the list of trainees. Call `loadClients` after a change whose answer doesn't contain all that changed. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { together } from '../../../rows/reading.ts'
@@ -10,7 +10,7 @@ import { loadUnreadCounts } from './unread.ts'
 
 let readAt = 0
 
-/** Completes when the list is on screen. `early`: his own trainees were asked for already. */
+/** Resolves when the list is on screen. `early`: the request for the coach's own trainees, if it was already sent. */
 export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): Promise<void> {
   const isDeputy = panel.iAmDeputyOf.length > 0
   await Promise.all([
@@ -25,17 +25,17 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
   void loadClientDecorations()
 }
 
-/** For who goes on from all of them: his own and those shown to him are known, or why not. */
+/** For actions that need all trainees: waits until the coach's own and those shown to them as a deputy have loaded. */
 export const everybody = (): Promise<Answer<unknown>> =>
   together({ own: ownTrainees.answer(panel), shown: team.answer(panel) })
 
-/** For how long the list is taken as it was read. */
+/** How long the list counts as current, in ms. */
 const FRESH = 5 * 60_000
 export const listIsOld = (): boolean => Date.now() - readAt > FRESH
 
 /**
- * After work on one trainee's card only he is read again: hundreds of others have not changed within minutes.
- * Whatever is odd about the answer is for the whole list to tell.
+ * Call after a trainee's card closes. Reloads only that trainee, because hundreds of others rarely change within
+ * minutes. After an unexpected answer, reloads the whole list, which also reports errors.
  */
 export async function refreshClients(email: string | null): Promise<void> {
   const known = email && traineeOf(email)

@@ -1,11 +1,11 @@
-/** Which messages the coach has not seen yet. */
+/** Counts the chat messages that the coach hasn't seen yet. */
 import type { Tables } from '../../../../backend/client/client.ts'
 
 type Message = Pick<Tables['messages']['row'], 'client_email' | 'sender_email' | 'created_at'>
 
 /**
- * By trainee, the messages that he wrote after the coach last saw his chat. Times are compared as moments:
- * the stored ones and the device's own are written differently.
+ * Counts the messages that each trainee wrote after the coach last saw their chat. Compares times as numbers, because
+ * the server and the device write them in different formats.
  */
 export function countUnread(messages: readonly Message[], seen: Record<string, string>): Map<string, number> {
   const counts = new Map<string, number>()

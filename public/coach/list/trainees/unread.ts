@@ -1,6 +1,6 @@
 /**
- * Unread chat messages of the trainees: counted when the list loads, then kept up as messages arrive.
- * When the coach last saw a chat is known to this device only.
+ * Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. Only this
+ * device knows when the coach last saw a chat.
  */
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
@@ -11,7 +11,7 @@ import { countUnread } from './unread-count.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 
-/** By trainee: the time at which the coach last saw his chat. */
+/** By email: when the coach last saw each trainee's chat. */
 function getChatSeen(): Record<string, string> {
   try {
     const seen: unknown = JSON.parse(remembered(seenKey()) ?? '{}')
@@ -21,9 +21,9 @@ function getChatSeen(): Record<string, string> {
   }
 }
 
-/** By trainee: how many he has not seen. */
+/** By email: the number of unread messages from each trainee. */
 const clientUnread = reading(async (_: typeof panel) => {
-  const shown = await team.answer(panel) // he reads in their threads, too
+  const shown = await team.answer(panel) // deputies read in their seniors' threads too
   if (shown.error) return shown
   return made(
     await sb
@@ -38,13 +38,13 @@ const clientUnread = reading(async (_: typeof panel) => {
 
 export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
 
-/** Unread messages of everybody in the coach's list. Former trainees may have written too: their chats have no row there. */
+/** Unread messages from everyone on the list. Former trainees may write too, but have no row there to show it. */
 export const unreadInList = (): number => panel.clients.reduce((sum, { email }) => sum + unreadOf(email), 0)
 
 const count = (email: string, messages: number): void =>
   clientUnread.change(panel, (known) => new Map(known).set(email, messages))
 
-/** Up to a message that stood in view, by the server's clock. Another tab may have shown a later one. */
+/** Marks messages as seen. `upTo`: the server's time of the last visible one. Another tab may have shown later ones. */
 export function markChatSeen(email: string, upTo: string): void {
   const seen = getChatSeen()
   if (!(Date.parse(seen[email] ?? '') > Date.parse(upTo)))
@@ -52,19 +52,19 @@ export function markChatSeen(email: string, upTo: string): void {
   if (unreadOf(email)) count(email, 0)
 }
 
-/** Under which address new rows are heard. He may change it. */
+/** The coach's email for which new messages are received. It differs from the current one after a change of address. */
 let heardAs = ''
 let leave = () => {}
 
-/** With each list of trainees that was read. */
+/** Call whenever the list of trainees has loaded. */
 export function loadUnreadCounts(): void {
   if (heardAs === panel.coachEmail) void clientUnread.load(panel)
   else setupGlobalMsgRealtime()
 }
 
 /**
- * The threads of a senior whose trainees he sees as a deputy are counted with the list only. What is
- * written in a conversation that stands in view is seen at once, and counts no longer.
+ * Counts new messages as they arrive. Threads of a senior coach are counted only when the list loads. An open chat
+ * marks its messages as seen, which resets its count.
  */
 function setupGlobalMsgRealtime(): void {
   heardAs = panel.coachEmail

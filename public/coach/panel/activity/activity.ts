@@ -1,6 +1,6 @@
 /**
- * What a coach does with his trainees' data is recorded for the platform's owner. It runs beside the panel:
- * nothing waits for it, nothing is shown of it, and what can't be sent is lost.
+ * Records what coaches do with their trainees' data, for the platform's owner. It runs in the background: nothing waits
+ * for it, and records that can't be sent are lost.
  */
 import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -15,7 +15,7 @@ const QUIET = 5000
 const buffer: NewRow<'coach_activity'>[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** The platform's administrators are not recorded, nor is anybody before the panel knows him. */
+/** Administrators aren't recorded, and nobody is before the panel knows who is signed in. */
 export const isWatched = (): boolean => panel.coachEmail !== '' && panel.coachRole !== 'admin'
 
 export function caTrack(
@@ -49,11 +49,11 @@ export async function caFlush(): Promise<void> {
   if (rows.length) await sb.from('coach_activity').insert(rows)
 }
 
-/** One for this browser, whoever signs in. */
+/** Returns this browser's id, which is the same for everyone who signs in on it. */
 function browserId(): string {
   const known = remembered('ca_sid')
   if (known) return known
-  // Without a safe connection there is no randomUUID.
+  // `randomUUID` exists only on secure connections.
   const made = globalThis.crypto?.randomUUID?.() ?? `${Date.now()}${Math.random()}`
   remember('ca_sid', made)
   return remembered('ca_sid') ?? 'no-ls'
@@ -66,7 +66,7 @@ const REST = 120_000
 let openings: number[] = []
 let toldAt = -Infinity
 
-/** Counts one opened card: card after card, faster than one can read them, looks like copying. */
+/** Call when a card is opened. Opening cards faster than one can read them looks like copying, and alerts the owner. */
 export function caRapidCheck(now = Date.now()): void {
   openings = [...openings, now].filter((time) => now - time < WINDOW)
   if (openings.length <= MANY || now - toldAt < REST) return

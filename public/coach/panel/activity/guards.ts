@@ -1,4 +1,4 @@
-/** What keeps trainees' data from wandering: the coach's address on every picture of the screen, and a record of copies. */
+/** Discourages leaks of trainees' data: a watermark shows the coach's address, and copying is recorded. */
 import { html } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { draw } from '../../../ui/draw.ts'
@@ -8,7 +8,7 @@ import './watermark.css'
 
 const LONG_COPY = 40
 
-/** Once a page, when the coach is known. */
+/** Call once per page, when the coach is known. */
 export function caInitGuards(): void {
   if (!isWatched()) return
   drawWatermark(`${panel.coachEmail} · ${todayStr()}`)

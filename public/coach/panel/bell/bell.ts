@@ -1,4 +1,4 @@
-/** The coach's notices: the bell in the top bar with the number of new ones, and the panel behind it. */
+/** The coach's notices: the bell in the top bar with the number of new ones, and the sheet that lists them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
@@ -20,7 +20,7 @@ import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
-/** The newest ones, newest first. Of one moment each keeps its place: they are read anew while somebody reaches for one. */
+/** Sorted by id too: notices of the same moment must not swap places when the list reloads under a finger. */
 const notices = reading(({ coachEmail }: typeof panel) =>
   sb
     .from('coach_notifications')
@@ -32,7 +32,7 @@ const notices = reading(({ coachEmail }: typeof panel) =>
 )
 export const loadNotifications = () => notices.load(panel)
 
-/** Reads the notices again while the panel stays open. If one is about the trainee whose card is open, the card follows. */
+/** Reloads the notices while the panel is open. If a new one is about the trainee on screen, reloads their card. */
 export async function hearNews(): Promise<void> {
   if (document.hidden) return
   const known = new Set(notices.of(panel)?.map(({ id }) => id))
@@ -46,14 +46,13 @@ export async function hearNews(): Promise<void> {
     await (await import('../../money/money.ts')).money.load(card)
 }
 
-/** New at the first look: marked until they are pressed, or the page is left. */
+/** Notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */
 const looked = new Set<number>()
 const pressed = new Set<number>()
 let sheet: Dialog | undefined
 
 const unseen = (): Notice[] => (notices.of(panel) ?? []).filter(({ id, read }) => !read && !looked.has(id))
 
-/** Stands in the top bar. */
 export function bellButton(): TemplateResult | typeof nothing {
   if (!panel.coachEmail) return nothing
   const { length } = unseen()
@@ -64,7 +63,7 @@ export function bellButton(): TemplateResult | typeof nothing {
     </button>`
 }
 
-/** What is known stands there at once, and what has come since the panel was opened follows. */
+/** Shows the known notices at once, and reloads them. Those that arrive while the sheet is open count as read. */
 async function openNotifPanel(): Promise<void> {
   const opened = openSheet({ title: '🔔 התראות', place: 'side' }, () =>
     notices.view(panel, 'ההתראות לא נטענו', list, 5),
@@ -77,7 +76,7 @@ async function openNotifPanel(): Promise<void> {
 
 const closeNotifPanel = async () => sheet?.close()
 
-/** Whoever looks at them has seen them: the bell is quiet at once, here and on his other devices. */
+/** Marks the new notices as read. The bell's count disappears at once, here and on the coach's other devices. */
 async function markRead(): Promise<void> {
   const ids = unseen().map(({ id }) => id)
   if (!ids.length) return
@@ -104,7 +103,7 @@ function card(notice: Notice): TemplateResult {
     await closeNotifPanel()
     await lead?.()
   }
-  // With a number to call in it, it can't be a button itself: its title's reaches over all of it.
+  // A lead's notice contains a phone link, so it can't be a button. Its title is one, and covers the whole notice.
   const holdsLink = dataOf(notice).kind === 'new_lead'
   const words = html`
     ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
@@ -117,7 +116,7 @@ function card(notice: Notice): TemplateResult {
   return html`<button class="item bell-notice" @click=${open}>${words}</button>`
 }
 
-/** To what it tells, on the trainee's card or in his alert, among the leads or in the owner's console. Who has left has none. */
+/** Returns the action that opens what the notice is about. Null for a trainee who is no longer on the list. */
 function wayOn(notice: Notice): (() => unknown) | null {
   const email = notice.client_email ?? ''
   const { kind } = dataOf(notice)
@@ -139,7 +138,7 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   await openWorkout(card, dataOf(notice).log_id)
 }
 
-/** What is left on it, and the packages that fill it again. */
+/** Opens the window that shows what is left on the trainee's punch card, and the packages that refill it. */
 async function openPunchCard(email: string): Promise<void> {
   await selectClient(email)
   if (panel.activeEmail !== email) return
@@ -148,7 +147,10 @@ async function openPunchCard(email: string): Promise<void> {
 
 const openLeads = async () => (await import('../../money/sale-plans/window.ts')).openPlans('leads')
 
-/** Who has another coach by now has no card here, and is answered all the same. */
+/**
+ * Opens the trainee's debts, where the coach answers a payment claim. Trainees who now have another coach have no card
+ * here, so their account opens in a window.
+ */
 async function openClaims(notice: Notice): Promise<void> {
   const email = notice.client_email!
   if (!traineeOf(email)) {

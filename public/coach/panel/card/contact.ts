@@ -1,4 +1,4 @@
-/** The trainee's contact card: how to reach him, where he came from, what he bought, and the way to delete him. */
+/** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
@@ -26,7 +26,7 @@ const sources = [
   ['gym', '🏋️ פנייה פיזית במכון הכושר'],
 ] as const
 
-/** One opening of it: a late answer belongs to the one it was asked on. */
+/** One opening of the sheet. A late answer changes only the opening that it belongs to. */
 interface Contact {
   email: string
   isDeleting: boolean
@@ -41,11 +41,11 @@ export function openClientCard(email: string): void {
 function view(contact: Contact, close: () => unknown): View {
   const { email, isDeleting } = contact
   const trainee = traineeOf(email)
-  if (!trainee) return nothing // he was deleted just now
+  if (!trainee) return nothing // the trainee was just deleted
   const { name, phone, gender } = trainee
   const number = internationalPhone(phone)
   const chat = chatLink(number)
-  // His card has read it.
+  // The package is known only while the trainee's card is open.
   const bought = panel.activeEmail === email ? money.of(openCard())?.package : null
   // A deputy's change would be refused, and a coach who only reads has nothing to change.
   const isLocked = !mayChange(email)
@@ -112,7 +112,7 @@ function packageFacts(bought: Package): TemplateResult {
     </section>`
 }
 
-/** Saved with the choice. A refused one leaves the list at what is stored. */
+/** Saves the choice at once. If the save fails, the field shows the stored value again. */
 const acqSource = lastChoice(async function saveClientAcq(email, source: string | null) {
   if (!requireChange(email)) return
   const change = sb.from('clients').update({ acq_source: source }).eq('email', email)

@@ -1,4 +1,4 @@
-/** Deleting a trainee, with his plans and what he owes: all of it, or nothing. */
+/** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -9,7 +9,7 @@ import { rememberOpenClient } from '../../last-open.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-/** Asked twice: nothing brings him back. */
+/** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   const who = nameOf(trainee)
   const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
@@ -19,10 +19,10 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
-/** True when he is gone. Was his card the open one, nobody's is open then. */
+/** Returns true if the trainee was deleted. If their card was open, it closes. */
 export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
-  // What hangs on his row goes with it, in the same statement.
+  // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
   if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return false
 

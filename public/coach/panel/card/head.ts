@@ -1,6 +1,6 @@
 /**
- * The top of the card: who he is, how he is doing, how to reach him, and what a coach should know at once. What wants
- * something of him is a chip; the rest is one quiet line.
+ * The header of a trainee's card: name, health score, contact buttons, and facts that the coach should see at once.
+ * Facts that need action are chips, and the others share a quiet line.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
@@ -20,9 +20,9 @@ import { factsFailed, healthOf, readFacts, readFactsAgain } from '../../list/tra
 import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
-/** From as many missed workouts on, it is time to talk. */
+/** This many missed workouts are a reason to talk to the trainee. */
 const MANY_ABSENCES = 3
-/** What costs so many points of the health score is red. */
+/** A reason that costs this many points of the health score is red. */
 const GRAVE = 15
 
 export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateResult {
@@ -57,7 +57,7 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
     </div>`
 }
 
-/** What the health score comes from, and missed workouts. */
+/** The reasons behind the health score, and the number of missed workouts. */
 export const reasonsSection: Section<Card> = {
   id: 'health-reasons',
   grows: true,
@@ -74,11 +74,11 @@ export const reasonsSection: Section<Card> = {
   },
 }
 
-/** Whoever opens a card is in it: the keyboard and the reader go on from here. */
+/** Focuses the heading, so that keyboard and screen reader users continue from the opened card. */
 const arrive = (heading?: Element): void =>
   queueMicrotask(() => (heading as HTMLElement | undefined)?.focus({ preventScroll: true }))
 
-/** Calling and writing are one press away. */
+/** Buttons to call the trainee and to write to them on WhatsApp. */
 function reach({ phone }: Trainee): unknown {
   const number = internationalPhone(phone)
   if (!number) return nothing
@@ -95,7 +95,7 @@ const studioPackage = ({ email }: Trainee): TemplateResult => html`
     @click=${press(async () => (await import('../../studio/packages/assign.ts')).openAssignPackage(email))}
   >🎟️<span class="only-desk">חבילה / חידוש</span></button>`
 
-/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)"; how many are left in the last week wants something. */
+/** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)". In the last week, the number of days left is a chip. */
 function period(trainee: Trainee): unknown {
   const { plan_type, coaching_end } = trainee
   const left = daysToEnd(trainee)
@@ -112,12 +112,15 @@ const missing = html`
   <span class="chip warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
   <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
 
-/** What costs points wants something. In a line from right to left, the minus of "(−5)" would stand behind the digit. */
+/**
+ * Renders a reason, as a chip if it costs points. The points are `ltr`: in right-to-left text, the minus of "(−5)"
+ * would follow the digit.
+ */
 function reason(text: string, { email }: Trainee): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
   if (!points) return html`<span>${words}</span>`
   const isGrave = Number(points.match(/\d+/)) >= GRAVE
-  // A debt has one colour, here and in the list.
+  // A debt has the same color here as in the list of trainees.
   const tone = text.startsWith('💸')
     ? debtStatusColor(accounts.of(panel)?.clientDebtMap.get(email))
     : isGrave

@@ -1,11 +1,11 @@
-/** The way back to the lobby. */
+/** Returns from a card to the lobby. */
 import { redraw } from '../../../ui/draw.ts'
 import { leaveCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
 import { refreshClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 
-/** Whoever works through the lobby's lists comes back to the line that he left. */
+/** The lobby's scroll position, restored on return: a coach who works through its lists continues at the same line. */
 let lobbyScroll = 0
 
 export const noteLobbyScroll = (): void => {
@@ -13,8 +13,8 @@ export const noteLobbyScroll = (): void => {
 }
 
 /**
- * Leaves the card without asking (whoever opened it asks before, and saves what is pending) and shows the
- * lobby with what is true now. In the lobby it scrolls up.
+ * Leaves the card and shows the lobby with current data. If the lobby is already open, scrolls to its top. Callers
+ * first ask about unsaved changes and save what is pending.
  */
 export function goHome(): void {
   const left = panel.activeEmail

@@ -1,7 +1,4 @@
-/**
- * While this runs, nothing on the card can be pressed: what it stands for is being left, or moved to another
- * address.
- */
+/** Disables the card while `work` runs, because the card is about to close or its trainee is getting a new address. */
 export async function withCardLocked<T>(work: () => Promise<T>): Promise<T> {
   const place = document.getElementById('card')
   place?.toggleAttribute('inert', true)

@@ -1,6 +1,6 @@
 /**
- * The row on top of the card that stays in sight: what one opens most, and a jump to each part that wants one. It
- * shows in which of them one is.
+ * The quick navigation: a sticky row at the top of the card. It opens the most used tools, jumps to sections, and
+ * highlights the section in view.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
@@ -11,7 +11,7 @@ import { whenPageGrows } from '../../../ui/when-page-grows.ts'
 import type { Card } from '../../card.ts'
 import { sectionIsThere } from './select-client.ts'
 
-/** A button that opens something of its own instead of jumping. */
+/** A button that opens something instead of jumping to a section. */
 export interface QuickButton {
   label: string
   run(card: Card): unknown
@@ -35,16 +35,16 @@ export function quickNav(
 }
 
 let nav: HTMLElement | undefined
-/** The part that one is in: the one under the row, or where a button has just led. */
+/** The id of the current section: the one below the row, or the one that a button has just jumped to. */
 let here: string | undefined
-/** Until then the page is on its way to where a button leads. */
+/** Until this time, the page is still scrolling to the pressed button's section, and `follow` does nothing. */
 let arrives = 0
 const WAY = 900
 
-/** Ends the watch over the page's height: what loads moves the parts as scrolling does. */
+/** Stops watching the page's height. Loading content moves the sections, just as scrolling does. */
 let unwatch = () => {}
 
-/** While the row stands. Another trainee's begins anew. */
+/** Called with the row when it appears, and with undefined when it is removed, for instance with the card. */
 function watch(element?: Element): void {
   nav = element as HTMLElement | undefined
   here = undefined
@@ -75,7 +75,7 @@ function follow(): void {
   if (found !== here) show(found)
 }
 
-/** Its button comes to the middle of the row. */
+/** Highlights the section's button and scrolls it to the middle of the row. */
 function show(id: string | undefined): void {
   here = id
   redraw()

@@ -1,4 +1,4 @@
-/** Opens a trainee's card, and closes it. */
+/** Opens and closes trainees' cards. Before a card closes, it asks about unsaved changes. */
 import { ask } from '../../../ui/ask.ts'
 import { redraw, untilShown } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
@@ -13,13 +13,13 @@ import { withCardLocked } from './lock.ts'
 
 let clicks = 0
 
-/** Of two quick clicks, the last one counts. */
+/** Opens a trainee's card, unless the coach stays with unsaved changes. Of two quick clicks, only the last counts. */
 export async function selectClient(email: string): Promise<void> {
   const click = ++clicks
   if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) showTrainee(email)
 }
 
-/** Opens him at one of his card's sections. Null when the coach stays with what is not saved. */
+/** Opens the trainee's card at a section. Returns null if the coach stays with unsaved changes. */
 export async function selectSection(email: string, section: string): Promise<Card | null> {
   if (panel.activeEmail === email) readAnew(openCard())
   else await selectClient(email)
@@ -30,11 +30,11 @@ export async function selectSection(email: string, section: string): Promise<Car
   return card
 }
 
-/** On a slow line the card's code, or what could still move the section, is on its way. */
+/** Waits until the section is on the page. On a slow connection, the card's code or data may still be loading. */
 export const sectionIsThere = async (card: Card, id: string): Promise<boolean> =>
   !!(await untilShown(() => !card.isOpen() || document.getElementById(id), 30)) && card.isOpen()
 
-/** Opens him without asking about the card that is open now. */
+/** Opens the trainee's card without asking about the one that is open now. */
 export function showTrainee(email: string): void {
   const trainee = traineeOf(email)
   if (!trainee) return
@@ -47,10 +47,10 @@ export function showTrainee(email: string): void {
   scrollTo({ top: 0, behavior: 'instant' })
 }
 
-/** Back to the lobby, unless the coach stays with what is not saved: then false. */
+/** Returns to the lobby. Returns false if the coach stays with unsaved changes. */
 export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && leave()
 
-/** Back is pressed by mistake too easily to close a card without asking. */
+/** For the browser's Back button, which is easily pressed by mistake: always asks before it closes a card. */
 const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await restIsSaved()) && leave()
 
 async function leave(): Promise<true> {
@@ -59,7 +59,7 @@ async function leave(): Promise<true> {
   return true
 }
 
-/** Asks about what only a button saves, and saves the rest. Without an open card, yes. */
+/** Asks about changes that only a button saves, and saves the others. Returns true if the card may close. */
 export async function mayLeaveCard(): Promise<boolean> {
   if (!cardIsOpen()) return true
   return (!waitsForItsButton() || (await isSureToLeave())) && restIsSaved()
@@ -71,7 +71,7 @@ function isSureToLeave(): Promise<boolean> {
   return ask(danger ? `יש עריכה שטרם נשמרה. ${leave}` : leave, { yes: 'יציאה', no: 'הישאר', danger })
 }
 
-/** Saves what its editors save by themselves, before another trainee takes this one's place. */
+/** Saves the pending changes of editors that save by themselves. If that fails, asks whether to leave without them. */
 export async function restIsSaved(): Promise<boolean> {
   if (!cardIsOpen() || !hasUnsaved() || (await withCardLocked(flushEditors))) return true
   return ask('השינויים האחרונים לא נשמרו\nהם יאבדו אם תצא עכשיו.', {

@@ -1,6 +1,7 @@
 /**
- * Is the open trainee still where his card was opened? On another tab, or by another hand, he may have got a new address
- * or another coach, or may have been removed. Then nothing arrives that is saved here, and what is read anew is empty.
+ * Checks whether the open card's trainee is still on the coach's list. In another tab, or by somebody else, the trainee
+ * may have been removed, or given a new address or another coach. Then nothing saved on the card reaches them, and
+ * reloaded data is empty.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
@@ -12,7 +13,7 @@ import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { selectClient } from './select-client.ts'
 
-/** `now`: the address under which he stands in the list, if he does. */
+/** `now` is the trainee's new address, if they are still on the list. */
 const leftOn = recordOf((_card: Card): { isGone: boolean; now?: string } => ({ isGone: false }))
 
 export async function isStillHis(card: Card): Promise<boolean> {

@@ -1,4 +1,4 @@
-/** The open trainee's card: who he is and how he is doing, the ways to its parts, and then these. */
+/** Renders a trainee's card: the header, the quick navigation and the sections. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { areSettled, heldBack, inColumns, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
@@ -9,7 +9,7 @@ import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
 import { leftNote } from './still-his.ts'
 
-/** So many groups fill a phone's screen. */
+/** The number of groups that fill a phone's screen. */
 const IN_SIGHT = 2
 
 export function cardView(card: Card): TemplateResult {

@@ -1,4 +1,4 @@
-/** The bar at the foot of a phone, and the sheets that it opens. It can be put away, which this device remembers. */
+/** The bottom bar on phones, and the sheets that it opens. The coach can hide the bar; this device remembers that. */
 import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -45,7 +45,7 @@ export function bottomNav(): TemplateResult {
     <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`
 }
 
-/** The bar stands above the open list, and leads away from it. */
+/** A button of the bar. The bar stays visible above the open list of trainees, so its buttons close the list first. */
 const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
   icon,
   label,
@@ -57,7 +57,7 @@ const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
   },
 })
 
-/** A sheet of doors, large enough for a thumb. It closes before what was chosen begins. */
+/** Opens a sheet with a large button for each item. The sheet closes before the chosen item runs. */
 function openItems(title: string, items: readonly ChromeItem[]): void {
   closeMobileSidebar()
   const choose = async (item: ChromeItem) => {

@@ -1,4 +1,4 @@
-/** The page's frame: the bars, the list of trainees, and the main area with the lobby or the open card. */
+/** Renders the panel's frame: the bars, the list of trainees, and the main area with the lobby or the open card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { later } from '../../../ui/later.ts'
@@ -15,7 +15,7 @@ import { warnBeforeLeaving } from './leave.ts'
 import { scrollTop, watchScroll } from './scroll-top.ts'
 import { topBar } from './top-bar.ts'
 
-/** The card is more than half of the panel's code: it comes beside the list, not before it. */
+/** The card is more than half of the panel's code, so it loads separately and doesn't delay the list. */
 export const cardView = later(async () => (await import('../card/view.ts')).cardView)
 
 export const frame = (): TemplateResult => html`
@@ -38,7 +38,7 @@ function mainArea(): unknown {
   return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
 }
 
-/** In sight wherever he is: a deputy's work waits for him. */
+/** Visible on every screen, because a deputy is waiting for the coach's answer. */
 function proposals(): unknown {
   const { length } = panel.pendingForMe
   return length
@@ -50,14 +50,14 @@ const openApprovals = async () => (await import('../../team/proposals/approvals.
 const viewOnly = html`
   <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה פנה למנהל.</p>`
 
-/** Once, when the frame stands. */
+/** Call once, after the first render. */
 export function watchFrame(): void {
   watchHeight()
   watchScroll()
   warnBeforeLeaving()
 }
 
-/** The list of trainees begins where the bar ends, however many lines it has. */
+/** The list of trainees starts below the page's header, whose height varies with its number of lines. */
 function watchHeight(): void {
   const head = document.getElementById('page-head')!
   new ResizeObserver(() =>

@@ -1,7 +1,4 @@
-/**
- * Where the panel's bars and sheets lead. A feature brings its item into the list of its place; what does not
- * exist yet has none, so that no button stands that does nothing.
- */
+/** The buttons of the panel's bars and sheets. To add a feature, add its item to the lists where it belongs. */
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { myStudioOwner } from '../../studio/coaches/membership.ts'
@@ -15,13 +12,13 @@ export interface ChromeItem {
   icon: string
   label: string
   run(): unknown
-  /** What waits there. */
+  /** The number of unread messages or open tasks, shown on the button. */
   count?(): number
-  /** It is on: for how long, in a word. */
+  /** Text that says how long the feature stays switched on. Null if it is off. */
   on?(): string | null
-  /** What it does, for whoever rests on it. */
+  /** A tooltip that says what the button does. */
   hint?: string
-  /** Not for everybody, or not yet. */
+  /** Set for items that only some coaches have, or that appear once their data has loaded. */
   shown?(): boolean
 }
 
@@ -57,9 +54,9 @@ const automaticReply: ChromeItem = {
   run: toggleAutopilot,
   on: () => (autopilotIsLive() ? hoursLeftText() : null),
 }
-/** To all trainees at once, now or later. */
+/** Sends a message to all trainees, now or at a chosen time. */
 const openPush = async () => (await import('../../talk/broadcast/overlay.ts')).openPushOverlay()
-/** The boards, and the league behind them. */
+/** Opens the record boards, which lead to the league. */
 const openRecords = async () => (await import('../../training/records/records.ts')).openRecords()
 const plans: ChromeItem = {
   icon: '💰',
@@ -94,7 +91,7 @@ const studio: ChromeItem = {
   run: async () => (await import('../../studio/screen.ts')).openStudioView(),
   shown: () => panel.isStudioOwner,
 }
-/** Of who teaches in somebody's studio. */
+/** For coaches who teach in somebody else's studio. */
 const studioSchedule: ChromeItem = {
   icon: '📅',
   label: 'יומן הסטודיו',
@@ -102,14 +99,14 @@ const studioSchedule: ChromeItem = {
   shown: () => myStudioOwner() !== null,
 }
 const worksInStudio = (): boolean => panel.isStudioOwner || myStudioOwner() !== null
-/** A phone's bar has room for six: with a studio in it, the league is among the rest. */
+/** A phone's bar has room for six buttons. If the studio is one of them, the league moves to the "ניהול" sheet. */
 const league: ChromeItem = { icon: '🏆', label: 'ליגה', run: openRecords }
 const exercises: ChromeItem = { icon: '🏋️', label: 'תרגילים', run: openLibrary('exercises') }
 const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('food') }
 const guide: ChromeItem = { icon: '📖', label: 'מדריך', run: openCoachGuide }
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
-/** On a desk, in the top bar. */
+/** The buttons in the top bar, on desktop screens. */
 const topBarItems: readonly ChromeItem[] = [
   studio,
   studioSchedule,
@@ -121,10 +118,10 @@ const topBarItems: readonly ChromeItem[] = [
   settlement,
   home,
 ]
-/** Behind its last button: what nobody needs every hour. */
+/** The menu behind the top bar's last button, for items that are needed less often. */
 const topMenuItems: readonly ChromeItem[] = [exercises, foods, plans, branding, guide, ownApp, signOut]
 
-/** On a phone, in the bar at its foot, before "ניהול"; the one in the middle is raised. */
+/** The items of a phone's bottom bar before "ניהול". */
 const bottomBarItems: readonly BottomBarItem[] = [
   { ...studio, label: 'סטודיו' },
   { ...studioSchedule, label: 'סטודיו' },
@@ -132,7 +129,7 @@ const bottomBarItems: readonly BottomBarItem[] = [
   { ...league, shown: () => !worksInStudio() },
 ]
 
-/** The sheets that the phone's bar opens: "מאגרים" and "ניהול". */
+/** The items of the two sheets that a phone's bottom bar opens: "מאגרים" and "ניהול". */
 const libraryItems: readonly ChromeItem[] = [
   { ...exercises, label: 'מאגר תרגילים' },
   { ...foods, label: 'מאגר מזון' },

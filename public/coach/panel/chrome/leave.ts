@@ -1,4 +1,4 @@
-/** The ways out of the panel. */
+/** Leaves the panel: signs out, or goes to another page. */
 import { inAppShell } from '../../../device/app-shell.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { runsBuilds } from '../../../shared/ai/builds.ts'
@@ -7,7 +7,7 @@ import { leaveCard } from '../../card.ts'
 import { panel } from '../../state.ts'
 import { mayLeaveCard } from '../card/select-client.ts'
 
-/** What is pending on the open card is saved first: afterwards nothing could be saved any more. */
+/** Saves what is pending on the card, because nothing can be saved after leaving. Returns false if the coach stays. */
 async function leavePanel(): Promise<boolean> {
   if (!(await mayLeaveCard())) return false
   await leaveCard()
@@ -18,28 +18,28 @@ export async function logout(): Promise<void> {
   if (await leavePanel()) await signOut()
 }
 
-/** A coach who trains as well changes over to his own app. */
+/** Opens the trainee app, for coaches who are trainees too. */
 export async function openOwnApp(): Promise<void> {
   if (await leavePanel()) location.assign('/dashboard/')
 }
 
-/** What the owner is warned of stands in his console. */
+/** Opens the owner's console, where alerts about coaches' activity are listed. */
 export async function openActivity(): Promise<void> {
   if (await leavePanel()) location.assign('/admin/?go=activity')
 }
 
-/** The libraries are pages of their own, which lead back here. */
+/** Opens the exercise or food library. These are separate pages, which lead back here. */
 export const openLibrary = (page: 'exercises' | 'food') => async (): Promise<void> => {
   if (await leavePanel()) location.assign(`/${page}/?from=coach`)
 }
 
-/** Beside the panel where there is room for both: one does what one reads. */
+/** Opens the guide in a new tab where there is room for both, so that the coach can try what it describes. */
 export async function openCoachGuide(): Promise<void> {
   if (innerWidth > 768 && !inAppShell()) open('/coach-guide/', '_blank', 'noopener')
   else if (await leavePanel()) location.assign('/coach-guide/')
 }
 
-/** Closing or reloading the page with a trainee's card open, or while the AI works: the browser asks first. */
+/** Makes the browser ask before the page closes while a card is open, changes are unsaved, or the AI works. */
 export const warnBeforeLeaving = (): void =>
   addEventListener('beforeunload', (event) => {
     if (panel.activeEmail || hasUnsaved() || runsBuilds()) event.preventDefault()

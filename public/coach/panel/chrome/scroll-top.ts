@@ -1,4 +1,4 @@
-/** The tab that leads back to the top of a long page. */
+/** The button that scrolls a long page back to its top. */
 import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../ui/draw.ts'
 import { upIcon } from '../../../ui/icons.ts'

@@ -1,4 +1,4 @@
-/** The bar on top of the panel: whose panel it is, what waits, and on a desk the ways to everything. */
+/** The panel's top bar: the coach's name and credits, the bell, and on desktop screens the main buttons. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
@@ -21,7 +21,7 @@ export const topBar = (): TemplateResult => html`
   ${panel.isAlsoTrainee ? coachSwitch() : nothing}
   ${bellButton()}`
 
-/** Switched off, it leads to his own app; should he stay after all, it is on again. */
+/** Switching it off opens the coach's own trainee app. If the coach decides to stay, it switches on again. */
 const coachSwitch = () =>
   switchField({
     label: 'מצב מאמן',
@@ -32,7 +32,7 @@ const coachSwitch = () =>
     },
   })
 
-/** Some ways are known later than others. One that comes takes no other's place under a finger. */
+/** Buttons may appear late. They are keyed, so that a new one can't take the press that was meant for its neighbor. */
 const button = ({ icon, label, hint, run, count, on }: ChromeItem) => html`
   <button class="button bare" title=${hint ?? nothing} @click=${press(run)}>
     <span><i>${icon}</i> ${label}</span> ${countMark(count?.())}${onMark(on?.())}

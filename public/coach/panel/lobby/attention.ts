@@ -1,4 +1,4 @@
-/** Trainees that need attention now: packages and coachings that end or have ended, what waits for payment, large debts. */
+/** Lists trainees who need attention: ending packages and coaching periods, pending payments, large debts. */
 import { html, nothing } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
@@ -58,10 +58,13 @@ function needAttention(): Attention[] {
   ]
 }
 
-/** In days. */
+/** How early the end of a coaching period is announced, in days. */
 const SOON = 7
 
-/** Whose coaching ends soon or has ended, and doesn't renew itself. Who is listed by a package that ends is listed already. */
+/**
+ * Returns trainees whose coaching period ends soon or has ended, and doesn't renew by itself. Trainees already listed
+ * for an ending package are left out.
+ */
 function coachings(packages: readonly Package[]): Attention[] {
   const listed = new Set(
     packages

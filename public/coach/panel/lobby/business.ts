@@ -1,4 +1,4 @@
-/** How the business stands: packages, this month's income, and what is still owed. */
+/** The lobby's summary of the business: packages, this month's income, and open debts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -10,7 +10,10 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
-/** With the income that he typed in himself. What was read last stays until it is read anew. */
+/**
+ * This month's sales, including income that the coach entered by hand. It belongs to the panel, not to one opening of
+ * the lobby, so the last known value stays visible until it reloads.
+ */
 export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
   const now = new Date()
   return sb
@@ -21,7 +24,7 @@ export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
     .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
 })
 
-/** What this month has brought so far, in shekels; undefined while that is not known. */
+/** Returns this month's income so far, in shekels. Undefined until it is known. */
 export const revenueNow = (): number | undefined => {
   const sold = soldThisMonth.of(panel)
   return sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
@@ -82,7 +85,7 @@ function view(): TemplateResult {
 }
 
 const openCommunity = async () => (await import('../../talk/community/community.ts')).openCoachCommunity()
-/** What it sums, row by row. */
+/** Opens the sales behind the month's income. */
 const openIncome = async () => (await import('../../money/sale-plans/window.ts')).openPlans('stats')
 const openDebts = async () => (await import('../../money/business/rows.ts')).openDebts('חוב פתוח כולל')
 const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()

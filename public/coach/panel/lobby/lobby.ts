@@ -1,4 +1,4 @@
-/** The panel's home: how the business stands, and who needs attention. */
+/** The panel's home screen: a summary of the business, and the trainees who need attention. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { later } from '../../../ui/later.ts'
 import { areSettled, type Section, settled, shownSections, surfaces } from '../../../ui/sections.ts'
@@ -18,7 +18,7 @@ const growthSection: Section<object> = {
   view: (lobby) => html`<div id="growth">${growthView(lobby)}</div>`,
 }
 
-/** From top to bottom; sections of one group share a surface. On a desk they fill two columns, one after the other. */
+/** The sections from top to bottom. Those of one group share a surface. Wide screens show them in two columns. */
 const groups: readonly (readonly Section<object>[])[] = [
   [assistantSection],
   [businessSection],
@@ -39,14 +39,14 @@ export function lobbyView(lobby: object): TemplateResult {
   ${isWhole ? (panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`) : nothing}`
 }
 
-/** The columns share out what loads. Once something is pressed, nothing changes sides any more. */
+/** The browser balances the columns while sections load. The first press fixes them, so that nothing changes sides. */
 function settle({ currentTarget }: Event): void {
   const [first, ...others] = (currentTarget as Element).children
   const leftOf = (group: Element) => group.getBoundingClientRect().left
   others.find((group) => leftOf(group) !== leftOf(first!))?.classList.add('second')
 }
 
-/** On a phone the list is not in sight: the words open it. */
+/** On a phone, the list of trainees is hidden, so this text is a button that opens it. */
 const hint = () => html`
   <p class="way-in quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
   <button class="way-in button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`

@@ -1,4 +1,4 @@
-/** Documents on paper: each opens in a window of its own, or over the page where no window can be opened. */
+/** Opens documents for printing in a new window, or over the page where no window can be opened. */
 import { html, render, type TemplateResult } from 'lit-html'
 import { openDialog } from '../../../ui/dialog.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -6,14 +6,14 @@ import './printable.css'
 import paper from './paper.css?inline'
 
 interface Printable {
-  /** The document's name, also as a file. */
+  /** The document's title, and its name when it is saved as a file. */
   title: string
   content: TemplateResult
-  /** A style sheet of its own, where dark letters on white paper won't do. */
+  /** Replaces the default style sheet. */
   sheet?: string
 }
 
-/** `name` stands in the bar above a document that covers the page. */
+/** `name` is the title in the bar above a document that covers the page. */
 export function openPrintable(printable: Printable, name = 'מסמך'): true {
   const page = window.open('', '_blank', 'width=700,height=900')
   if (page && write(page, printable)) page.focus()
@@ -21,11 +21,11 @@ export function openPrintable(printable: Printable, name = 'מסמך'): true {
   return true
 }
 
-/** A button within a document; it is not printed itself. */
+/** A button inside the document that prints it. The button itself isn't printed. */
 export const printButton = (label: string): TemplateResult =>
   html`<button @click=${(event: MouseEvent) => event.view?.print()}>${label}</button>`
 
-/** False where the window is not ours to write in, as in some apps. */
+/** Returns false if the window can't be written to, as in some in-app browsers. */
 function write({ document: page }: Window, { title, content, sheet = paper }: Printable): boolean {
   if (!page) return false
   page.open()
@@ -54,7 +54,7 @@ function showOverPage(printable: Printable, name: string): void {
   )
   const frame = document.querySelector<HTMLIFrameElement>('.printable iframe')!
   write(frame.contentWindow!, printable)
-  // So that a document shows no way to close a window that it does not have.
+  // Hides the document's own close button, because there is no window to close.
   frame.contentDocument?.documentElement.toggleAttribute('data-over-page', true)
 }
 

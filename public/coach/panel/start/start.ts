@@ -1,4 +1,4 @@
-/** The panel's start: from whoever is signed in to a working panel, or to one screen that says why not. */
+/** Starts the panel for the signed-in user, or shows a screen that says why it can't start. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
@@ -44,7 +44,7 @@ import {
 const HEARTBEAT = 5 * 60_000
 const NEWS = 60_000
 
-/** A question that hangs keeps nobody out: after some seconds the panel stands, and what is missing joins it. */
+/** How long the start waits for slow requests, in seconds. The panel then appears, and late data is added to it. */
 const SOON = 3
 const LONGEST = 6
 
@@ -53,7 +53,7 @@ export async function init(): Promise<void> {
   if (!session) return location.replace('/login/')
   const { email } = session
 
-  // What his first screen shows is asked for before it is known that he is a coach: hardly anybody else comes here.
+  // Requests the first screen's data before knowing whether the user is a coach: hardly anybody else opens this page.
   panel.coachEmail = email
   panel.askTeam = ownTeam
   const early = { deputies: loadDeputyState(), trainees: ownTrainees.load(panel) }
@@ -82,7 +82,7 @@ export async function init(): Promise<void> {
     changed()
   })
   const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])
-  // The trainee he was with is found in the list. The lobby stands before it, once nothing can come above it any more.
+  // Reopening the last card needs the list. The lobby doesn't: it waits only for what may add a line above it.
   await (rememberedClient() ? within(LONGEST, list) : within(SOON, deputies))
   const studio = panel.canEdit ? null : beginStudio()
   if (studio) await within(SOON, Promise.all([studio, list]))
@@ -109,7 +109,10 @@ export async function init(): Promise<void> {
   setInterval(hearNews, NEWS)
 }
 
-/** His panel stands open all day, while his trainees train and eat, and his deputies propose changes. */
+/**
+ * Reloads what others may have changed. The panel stays open all day, while trainees log workouts and meals and
+ * deputies propose changes.
+ */
 function comeBack(): void {
   if (document.hidden) return
   void loadNotifications()
@@ -138,7 +141,10 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   knowAutopilot(coach)
 }
 
-/** What the next one may not read would look like a coach without trainees. */
+/**
+ * Reacts when the session ends or somebody else signs in. Otherwise the panel would look like that of a coach without
+ * trainees, because the new session may not read their rows.
+ */
 const watchWhoIsSignedIn = (): void =>
   watchSession(
     () => panel.coachEmail,
@@ -148,7 +154,7 @@ const watchWhoIsSignedIn = (): void =>
     },
   )
 
-/** He changed his address, here or on another tab: his rows bear the new one, and so does what he sees of them. */
+/** Updates the loaded data after the coach's address has changed, here or in another tab: their rows get it too. */
 const followAddress = (): unknown =>
   whenAddressChanges(async (email) => {
     const former = panel.coachEmail
@@ -185,7 +191,7 @@ function followRole(): void {
 
 const beginStudio = (): Promise<unknown> => (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
 
-/** Somebody whom a senior asked to be his deputy, one whose own account was never opened, or no coach at all. */
+/** For a user without a coach account: a new deputy, a deputy whose access was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {
   const agreed = await sb.rpc('agree_as_deputy')
   if (agreed.data === 'agreed') return location.reload()
@@ -201,7 +207,7 @@ async function withoutCoachRow(email: string): Promise<void> {
   else location.replace('/login/')
 }
 
-/** Somebody who teaches in a studio, and has no trainees in the panel, comes for its timetable. False: anybody else. */
+/** Opens the studio's timetable for a coach who teaches there and has no trainees. Returns false for others. */
 async function openTimetable(): Promise<boolean> {
   if (panel.clients.length || !myStudioOwner()) return false
   const timetable = await within(SOON, import('../../studio/coaches/schedule.ts')).catch(() => null)
@@ -213,6 +219,6 @@ function reopenLastTrainee(): boolean {
   const email = rememberedClient()
   if (!email) return false
   if (traineeOf(email)) showTrainee(email)
-  else if (panel.clients.length) rememberOpenClient(null) // an empty list may be one that did not load
+  else if (panel.clients.length) rememberOpenClient(null) // an empty list may have failed to load
   return panel.activeEmail !== null
 }

@@ -1,4 +1,4 @@
-/** The screens on which the start ends when there is no panel to show. Each takes the whole page. */
+/** Full-page screens for users whose panel can't start or has to stop. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { gate } from '../../../brand/gate.ts'
@@ -15,7 +15,7 @@ import { hideLoader } from '../../../ui/loading.ts'
 import { logout } from '../chrome/leave.ts'
 import './stopped.css'
 
-/** Takes the page's whole place once the start has ended here. */
+/** The screen that replaces the panel. Null while the panel works. */
 export const stopped = { screen: null as TemplateResult | null }
 
 function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
@@ -26,8 +26,8 @@ function stop(emblem: string, title: string, text: unknown, more?: unknown): voi
 }
 
 /**
- * A failed read is never taken for a missing coach. Small print says what happened, for whoever helps him. When the line is
- * back the panel begins anew by itself.
+ * Shown after a failed read, which must never look like a missing coach account. Small print gives the details for
+ * support. The page reloads by itself when the connection is back.
  */
 export async function showLoadError(error: Failure): Promise<void> {
   if (isPassing(error)) whenLineIsBack(() => location.reload())
@@ -46,7 +46,10 @@ export async function showLoadError(error: Failure): Promise<void> {
   )
 }
 
-/** Stays only where the browser asks about unsaved work, and he doesn't go on to the sign-in page. */
+/**
+ * The sign-in page usually follows at once. This screen stays if the browser asks about unsaved work and the coach
+ * cancels leaving the page.
+ */
 export const showSignedOut = (): void =>
   stop(
     '🔒',
@@ -62,7 +65,10 @@ export const showDeputyNotActivated = (): void =>
     'בקש מהמאמן הבכיר לפתוח מחדש את מסך הסגנים ולהוסיף אותך שוב — הפעולה פותחת את הגישה.',
   )
 
-/** His coach may know his password, and a panel shows other people's trainees: the mail proves that it is he. */
+/**
+ * New deputies prove their identity by e-mail: the coach who set up their trainee account may know its password, and
+ * the panel shows other people's trainees.
+ */
 export const showProofNeeded = (email: string): void =>
   stop(
     '📬',

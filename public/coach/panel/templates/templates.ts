@@ -1,6 +1,6 @@
 /**
- * A coach's library of plans and menus. A template is a copy in both directions: what is edited later, here
- * or there, never touches the other.
+ * A coach's library of training plans and menus. Applying or saving a template makes a copy: later edits to one never
+ * change the other.
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
@@ -20,15 +20,12 @@ import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import './templates.css'
 
-/** What the editor of a plan or of a menu lends to its templates. */
+/** What the plan editor and the menu editor provide, so that both can use templates. */
 export interface TemplateEditor {
   kind: 'training' | 'nutrition'
-  /** The days or the meals on screen, with what is not saved yet. */
+  /** The days or meals on screen, including unsaved changes. */
   current(): readonly unknown[]
-  /**
-   * Takes a template's days or meals in their place, redraws what depends on them and scrolls there.
-   * The plan itself waits for the coach to save it.
-   */
+  /** Replaces them with those of a template, renders them and scrolls there. The coach still has to save the plan. */
   replace(items: unknown[]): unknown
 }
 
@@ -64,11 +61,11 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
   if (!succeeded(await once(row, (entry) => sb.from('plan_templates').insert({ ...row, entry })))) return
-  resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // what the AI built is kept here as well
+  resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // an AI result counts as stored once it is in a template
   toast('התבנית נשמרה 📚 ✓')
 }
 
-/** One opening of it. */
+/** One opening of the library. */
 interface Library {
   editor: TemplateEditor
   card: Card
@@ -123,7 +120,7 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
   if (editor.current().length && !(await ask(words[editor.kind].replace, { yes: 'החלף' }))) return
   if (!card.isOpen()) return toast('בחר מתאמן קודם', 'err')
 
-  // Closed first: a page under an open sheet does not scroll.
+  // Close the sheet first: the page can't scroll while one is open.
   await sheet!.close()
   editor.replace(plan)
   toast('התבנית הוחלה — בדוק ולחץ שמור ✓')
