@@ -1,4 +1,4 @@
-/** Reads a list anew: others work on it too. */
+/** A button that reloads a list, because other people change it too. */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../ui/button.ts'
 

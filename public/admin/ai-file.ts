@@ -1,4 +1,4 @@
-/** What the owner may attach to a request to the AI: one file. */
+/** What the owner may attach to an AI request: one file. */
 import { areLight, areReadable, type Wanted } from '../shared/ai/attachments.ts'
 
 export const ONE_FILE: Wanted = {

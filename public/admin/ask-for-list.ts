@@ -1,17 +1,17 @@
-/** One request to the AI, whose answer is a list. */
+/** Asks the AI for a list. */
 import { readJsonList } from '../../domain/read-json.ts'
 import { askAi } from '../shared/ai/ask-ai.ts'
 
 const MOST_WORDS = 4096
 
-/** Nothing where there is none in the answer; a broken one throws. */
+/** Returns undefined if the answer contains no list. Throws if the list is broken. */
 export const askForList = async (content: string | object[]): Promise<unknown[] | undefined> =>
   readJsonList(await askAi({ max_tokens: MOST_WORDS, messages: [{ role: 'user', content }] }))
 
-/** For a plan or a menu. Throws what a person can read. `isEmpty`: of a list without anything in it. */
+/** Asks for a plan or a menu. Its errors are readable for the owner. `isEmpty` is the error for an empty list. */
 export async function buildList(content: string | object[], isEmpty: string): Promise<unknown[]> {
   const list = await askForList(content).catch((error) => {
-    if (error instanceof SyntaxError) return undefined // cut off, or broken: there is no more to be told about it
+    if (error instanceof SyntaxError) return undefined // cut off or broken: the error says nothing more helpful
     throw error
   })
   if (!list) throw new Error('תשובה לא תקינה מה-AI')

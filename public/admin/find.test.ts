@@ -19,7 +19,7 @@ const found = (typed: string) =>
     .map(({ email }) => email)
     .join(' ')
 
-test('anybody is found by name, address, phone or coach, whatever was typed before, and in the lists as they are now', () => {
+test('finds people by name, address, phone or coach, whatever was typed before, in the current lists', () => {
   lists.coaches = [{ email: 'galit@x', name: 'גלית', phone: '054-555 0102' }]
   lists.trainees = [
     trainee('דנה לוי', 'dana@x', '052-555 0123', 'galit@x'),

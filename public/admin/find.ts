@@ -1,15 +1,15 @@
 /**
- * Finds people while somebody types. What each of twenty thousand is found by is made beforehand, while the browser has
- * nothing else to do, and whom the list would not show is not looked for.
+ * Finds people while the owner types. Texts for up to twenty thousand people are prepared while the browser is idle,
+ * and the search ends when it has as many as the list shows.
  */
 import { nameOf } from '../../domain/address.ts'
 import { nationalDigits } from '../../domain/phone.ts'
 import { type Coach, coachList, type Trainee, traineeList } from './people.ts'
 
-/** A hundred trainees, whom one look passes by when none of them fits. */
+/** A hundred trainees, skipped with a single comparison if none of them matches. */
 interface Portion {
   trainees: readonly Trainee[]
-  /** What they are found by, with a sign between them that no text in a database holds. */
+  /** The trainees' search texts, joined by a character that no text in the database contains. */
   text?: string
 }
 const SIZE = 100
@@ -25,7 +25,7 @@ interface Index {
 
 let index: Index = { coaches: [], trainees: [], coachNames: new Map(), coachTexts: [], portions: [] }
 
-/** Of the lists as they are now. */
+/** Returns the index of the current lists. */
 function indexNow(): Index {
   const [coaches, trainees] = [coachList(), traineeList()]
   if (index.coaches === coaches && index.trainees === trainees) return index
@@ -34,8 +34,8 @@ function indexNow(): Index {
     trainees,
     coachNames: new Map(coaches.map((coach) => [coach.email, nameOf(coach)])),
     coachTexts: coaches.map((coach) => textOf(coach)),
-    portions: Array.from({ length: Math.ceil(trainees.length / SIZE) }, (_, place) => ({
-      trainees: trainees.slice(place * SIZE, (place + 1) * SIZE),
+    portions: Array.from({ length: Math.ceil(trainees.length / SIZE) }, (_, i) => ({
+      trainees: trainees.slice(i * SIZE, (i + 1) * SIZE),
     })),
   }
   prepare(index.portions)
@@ -53,7 +53,7 @@ const textOfAll = (portion: Portion): string =>
 const whenIdle: (run: () => void) => unknown =
   'requestIdleCallback' in globalThis ? requestIdleCallback : (run) => setTimeout(run, 20)
 
-/** Ten portions take about a millisecond. */
+/** Prepares ten portions at a time, which takes about a millisecond. */
 function prepare(portions: Index['portions']): void {
   whenIdle(() => {
     for (const portion of portions.slice(0, 10)) textOfAll(portion)
@@ -61,9 +61,9 @@ function prepare(portions: Index['portions']): void {
   })
 }
 
-/** What is looked for: the words in any order, or a phone number however it is written. */
+/** Returns the words to look for, in any order, or the digits of a phone number, however it is written. */
 function wanted(typed: string): string[] {
-  const text = typed.replace(/\p{Cf}/gu, '') // copied numbers bring invisible marks along
+  const text = typed.replace(/\p{Cf}/gu, '') // copied numbers contain invisible marks
   if (/\d/.test(text) && !/[\p{L}@]/u.test(text)) return [nationalDigits(text)]
   return text.toLowerCase().split(/\s+/).filter(Boolean)
 }
@@ -71,14 +71,14 @@ function wanted(typed: string): string[] {
 const holdsAll = (text: string, words: readonly string[]): boolean =>
   words.every((word) => text.includes(word))
 
-/** By name, address or phone. */
+/** Finds coaches by name, address or phone. */
 export function findCoaches(typed: string): readonly Coach[] {
   const { coaches, coachTexts } = indexNow()
   const words = wanted(typed)
-  return coaches.filter((_, place) => holdsAll(coachTexts[place]!, words))
+  return coaches.filter((_, i) => holdsAll(coachTexts[i]!, words))
 }
 
-/** By name, address, phone or coach: the first of them, at most so many. */
+/** Finds trainees by name, address, phone or coach. Returns at most the first `most`. */
 export function findTrainees(typed: string, most: number): readonly Trainee[] {
   const { trainees, portions } = indexNow()
   const words = wanted(typed)
@@ -88,11 +88,11 @@ export function findTrainees(typed: string, most: number): readonly Trainee[] {
     if (found.length >= most) break
     if (!holdsAll(textOfAll(portion), words)) continue
     const texts = textOfAll(portion).split(BETWEEN)
-    found.push(...portion.trainees.filter((_, place) => holdsAll(texts[place]!, words)))
+    found.push(...portion.trainees.filter((_, i) => holdsAll(texts[i]!, words)))
   }
   return found.slice(0, most)
 }
 
-/** Undefined: he has none, or none who is still there. */
+/** Returns undefined if the trainee has no coach, or one who is no longer there. */
 export const coachNameOf = ({ coach_email }: Trainee): string | undefined =>
   indexNow().coachNames.get(coach_email)

@@ -1,4 +1,4 @@
-/** The console's frame: the ways, the list of trainees, and what is open. */
+/** The console's frame: the navigation, the list of trainees, and the open screen. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { press } from '../ui/button.ts'
@@ -25,7 +25,7 @@ export const frame = (): TemplateResult => html`
   </div>
   <div class="only-phone">${phoneBar()}</div>`
 
-/** Leads to what waits, from anywhere. */
+/** Leads from anywhere to the first screen, which shows what waits. */
 const brand = (): TemplateResult => html`
   <button class="home" title="מה מחכה לך" @click=${press(toWhatWaits)}><span class="brand">ZV</span><span> Admin</span></button>`
 
@@ -38,7 +38,7 @@ const isHere = ({ id }: Way): boolean => shown.screen?.id === id
 
 const leadsBack = (way: Way): boolean => !!way.isToggle && isHere(way)
 
-/** Its icon and its words, or those of the way back. */
+/** The entry's icon and label, or those of the way back while it is open. */
 const faceOf = (way: Way): Pick<Way, 'icon' | 'label'> =>
   leadsBack(way) ? { icon: '', label: '← לקוחות' } : way
 
@@ -47,7 +47,7 @@ const wayButton = (way: Way): TemplateResult => html`
     <i aria-hidden="true">${faceOf(way).icon}</i><span class="grow">${faceOf(way).label}</span>${countMark(way.count?.())}
   </button>`
 
-/** Pressed again, the open way leads back to what waits. */
+/** Opens a screen. If it is open already, goes back to the first screen. */
 export function go(way: Way): unknown {
   closeList()
   if (!way.view) return way.run?.()

@@ -1,4 +1,4 @@
-/** The first screen: what waits for the owner, each with its number and a way in. */
+/** The first screen: what waits for the owner, with a count and a link for each. */
 import { html, type TemplateResult } from 'lit-html'
 import { settings } from '../settings.ts'
 import { changed } from '../ui/draw.ts'
@@ -20,7 +20,7 @@ import { ways } from './ways.ts'
 interface Waiting {
   icon: string
   label: string
-  /** Undefined: not read yet. */
+  /** Undefined until it has loaded. */
   count?: number
   way: string
 }
@@ -54,7 +54,7 @@ const waiting = (): readonly Waiting[] => [
   },
 ]
 
-/** The lists come within a moment of each other, and stand together. One that is later goes below: no line moves. */
+/** In ms. Lists that load within this time appear together. Later ones are added below them, so that no line moves. */
 const PATIENCE = 2000
 const openedAt = Date.now()
 setTimeout(changed, PATIENCE)

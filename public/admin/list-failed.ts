@@ -1,4 +1,4 @@
-/** A list of people that could not be read: that it is still there, why it does not show, and the way on. */
+/** Shown when a list of people can't be read: says that the data is safe, why it is missing, and what to do. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
 import { errLine, isAuthErr } from '../rows/load-row.ts'
@@ -8,7 +8,7 @@ import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
 
-/** For whoever helps him: what this page's token says of itself. */
+/** What this page's token says about itself, for whoever helps the owner. */
 const tokenLineOf = recordOf((_failure: Failure) => {
   const line = { text: '' }
   void zvTokenDiag().then((text) => {

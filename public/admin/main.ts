@@ -1,4 +1,4 @@
-/** The platform owner's page. Anybody else goes where he belongs. */
+/** The platform owner's page, the console. Sends anybody else to the sign-in page. */
 import { sb } from '../backend.ts'
 import { within } from '../device/line.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
@@ -12,9 +12,9 @@ import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { ways } from './ways.ts'
 
-/** The page stays open for days, while coaches add trainees and people ask for things. */
+/** The page reloads what waits this often, in ms: it stays open for days while others work. */
 const OFTEN = 60_000
-/** A list of this many trainees takes long to load, so it is read less often. */
+/** A list with more trainees loads slowly, so it reloads only after `A_WHILE`. */
 const LONG_LIST = 1000
 const A_WHILE = 10 * 60_000
 
@@ -26,7 +26,7 @@ async function open(): Promise<void> {
   hideLoader()
   openWanted()
   watchSession(() => session.email)
-  // What waits is shown before the large list has come.
+  // Show what waits before the large list has loaded.
   const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
   await within(3, readWhatWaits())
   void trainees.load(desk)
@@ -42,7 +42,7 @@ async function open(): Promise<void> {
   setInterval(readAnew, OFTEN)
 }
 
-/** What a notice in the owner's bell asked for, as in `/admin/?go=activity`. */
+/** Opens the screen that a notice in the owner's bell links to, as in `/admin/?go=activity`. */
 function openWanted(): void {
   const wanted = new URLSearchParams(location.search).get('go')
   const way = ways.flat().find(({ id }) => id === wanted)

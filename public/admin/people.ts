@@ -1,4 +1,6 @@
-/** Everybody whom the owner looks after, as his lists show and find them. Whole rows are read where one is opened. */
+/**
+ * All coaches and trainees, for lists and searches. Trainees have only a few columns; their card loads the whole row.
+ */
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { loadRow } from '../rows/load-row.ts'
@@ -8,15 +10,15 @@ import { byClientName } from '../shared/profile/order.ts'
 export type Coach = Tables['coaches']['row']
 export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' | 'coach_email'>
 
-/** The page, for which everything here is read once and changed after each decision. */
+/** The key for data that belongs to the whole page. It loads once and is updated after each change. */
 export const desk = {}
 
-/** Both lists are asked for with patience: nothing here can be done without them. */
+/** Loads with retries, because the page is useless without these lists. */
 const patiently = <Data>(ask: () => PromiseLike<Answer<Data>>) => loadRow(ask, sb.auth.renew)
 
 export const coaches = reading((_: typeof desk) => patiently(() => sb.from('coaches').select().order('name')))
 
-/** By name, as people read them; those without one stand at the end. */
+/** Sorts by name as people read it. Trainees without a name come last. */
 export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted(byClientName)
 
 export const trainees = reading(async (_: typeof desk) =>
@@ -30,7 +32,7 @@ const nobody: readonly never[] = []
 export const coachList = (): readonly Coach[] => coaches.of(desk) ?? nobody
 export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? nobody
 
-/** By address. Rebuilt only when the list is another one. */
+/** Trainees by their coach's address. Rebuilt only when the list has changed. */
 const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }
 export function traineesOf(coach: string): readonly Trainee[] {
   const all = traineeList()
@@ -47,10 +49,10 @@ export function traineesOf(coach: string): readonly Trainee[] {
   return byCoach.map.get(coach) ?? []
 }
 
-/** How many name him as their coach; undefined until their list has come. */
+/** Returns how many trainees name this coach. Undefined until the list has loaded. */
 export const countOf = (coach: string): number | undefined => trainees.of(desk) && traineesOf(coach).length
 
-/** He has another address now. His trainees name it, and he may be somebody's trainee himself. */
+/** Updates the lists after a coach's address changed: trainees name it, and the coach may be a trainee too. */
 export function coachMoved(from: string, to: string): Promise<unknown> {
   const moved = (row: Trainee): Trainee => ({
     ...row,
@@ -67,7 +69,7 @@ export function coachMoved(from: string, to: string): Promise<unknown> {
 export const changeCoach = (email: string, change: Partial<Coach>): void =>
   coaches.change(desk, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))
 
-/** In the list. His card holds the whole row. */
+/** Updates the trainee in the list. The card has the whole row itself. */
 export const changeTrainee = (
   email: string,
   { name, phone, coach_email, email: now }: Partial<Trainee>,

@@ -1,11 +1,13 @@
-/** What stands in the main area: one of the ways, or somebody's card. Each opening has a record of its own. */
+/**
+ * What the main area shows: a screen from the navigation, or a trainee's card. Each opening has a record of its own.
+ */
 import { ask } from '../ui/ask.ts'
 import { onBack } from '../ui/back.ts'
 import { redraw } from '../ui/draw.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../ui/unsaved.ts'
 
 export interface Screen {
-  /** Of the way that is marked, or whose card it is. */
+  /** The id of the marked navigation entry, or the trainee's address. */
   id: string
   view(opening: object): unknown
 }
@@ -16,8 +18,9 @@ let release: (() => unknown) | null = null
 let asked = 0
 
 /**
- * A new screen begins at its top. The phone's Back leads to what waits. False when he stays with what is not saved, or
- * pressed for something else meanwhile. `anyway`: there is nothing left to save.
+ * Opens a screen at its top. The phone's Back button leads to the first screen. Returns false if the owner stays
+ * because of unsaved changes, or has pressed something else in the meantime. With `anyway`, there is nothing left to
+ * save.
  */
 export async function show(screen: Screen | null, anyway = false): Promise<boolean> {
   const question = ++asked
@@ -35,7 +38,7 @@ export async function show(screen: Screen | null, anyway = false): Promise<boole
   return true
 }
 
-/** Asks about what only a button saves, and saves the rest. */
+/** Asks about edits that only their own button saves, and saves the rest. */
 async function mayLeave(): Promise<boolean> {
   const leave = { yes: 'צא בלי לשמור', no: 'הישאר', danger: true }
   if (waitsForItsButton() && !(await ask('יש עריכה שטרם נשמרה. לצאת ממנה?', leave))) return false

@@ -1,6 +1,6 @@
 /**
- * Where the console leads, in its groups. Whoever brings a feature adds its line: a `view` takes the main area, and comes
- * when it is first opened; `run` does something else.
+ * The console's navigation, in groups. A new feature adds its entry here: a `view` fills the main area, and its code
+ * loads when it is first opened; `run` does something else.
  */
 
 import { sb } from '../backend.ts'
@@ -19,11 +19,11 @@ export interface Way {
   id: string
   icon: string
   label: string
-  /** Where its name alone does not say it. */
+  /** A tooltip, if the label doesn't say enough. */
   hint?: string
-  /** Pressed again, it leads back to the trainees, and says so. */
+  /** While it is open, its button leads back to the trainees and says so. */
   isToggle?: boolean
-  /** What waits there. */
+  /** How many things wait there. */
   count?(): number
   view?(opening: object): unknown
   run?(): unknown
@@ -124,7 +124,10 @@ export const ways: readonly (readonly Way[])[] = [
   ],
 ]
 
-/** The panel admits coaches alone: the owner's first visit makes him one. His bell and his trainees' chats are there. */
+/**
+ * Opens the owner's coach panel, which has their bell and their trainees' chats. It admits only coaches, so the first
+ * visit makes the owner one.
+ */
 async function openOwnPanel(): Promise<void> {
   const email = settings.adminEmail
   const known = await sb.from('coaches').select('email').eq('email', email).maybeOne()
@@ -134,7 +137,7 @@ async function openOwnPanel(): Promise<void> {
   else location.assign('/coach/')
 }
 
-/** A coach's card, wherever the press was. */
+/** Opens a coach's card from any screen. */
 export async function openCoach(email: string): Promise<boolean> {
   const { coachesView, showCoach } = await import('./coaches/view.ts')
   const isShown = await show({ id: 'coaches', view: coachesView })
@@ -143,5 +146,5 @@ export async function openCoach(email: string): Promise<boolean> {
   return isShown
 }
 
-/** At the foot of a phone, beside the list of trainees; the others are behind "עוד". */
+/** Entries at the bottom of a phone's screen, beside the list of trainees. The others are behind "עוד". */
 export const AT_HAND = ['requests', 'coaches']

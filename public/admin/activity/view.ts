@@ -1,4 +1,4 @@
-/** What coaches do with their trainees' data, over the last seven days: what was flagged first. */
+/** Shows what coaches did with their trainees' data in the last seven days, flagged events first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { numberOf, recordIn, textOf } from '../../../domain/json.ts'
@@ -31,10 +31,10 @@ const TONES: Readonly<Record<string, string>> = { alert: 'bad', warn: 'warn' }
 
 const WEEK = 7 * 86_400_000
 const MOST_ROWS = 400
-/** Flagged events that are shown before "עוד". Warnings are among them only while there is no alarm. */
+/** Flagged events shown before "עוד". Warnings are shown only if there is no alarm. */
 const [MOST_ALARMS, FEW_WARNINGS] = [30, 5]
 
-/** Only the lists are cut: the counts cover the whole week. */
+/** Only the lists are limited. The counts cover the whole week. */
 const activity = reading(async (_opening: object) => {
   const since = new Date(Date.now() - WEEK).toISOString()
   const rows = () =>

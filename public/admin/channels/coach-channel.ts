@@ -1,4 +1,4 @@
-/** On a coach's card: how he came, and by whom. A choice is stored when it is confirmed, with its person. */
+/** On a coach's card: how the coach came to the platform, and who brought them. One button saves both. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { COACH_CHANNELS, channelOf, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
 import { nameOf } from '../../../domain/address.ts'
@@ -43,7 +43,7 @@ export function channelEditor(coach: Coach, opening: object): TemplateResult {
         label: 'דרך הגעה:',
         value: source,
         choices: [[null, '— לא צוין —'], ...Object.entries(COACH_CHANNELS)],
-        change: (source) => choose({ source, ref: null }), // another way has another person
+        change: (source) => choose({ source, ref: null }), // another channel has another person
       })}
       ${
         source === 'sponsor' || source === 'friend'

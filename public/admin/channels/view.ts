@@ -1,4 +1,4 @@
-/** How coaches and trainees came to the platform, and who brought whom. */
+/** Statistics on how coaches and trainees came to the platform, and who brought whom. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { TRAINEE_CHANNELS, UNKNOWN_CHANNEL } from '../../../domain/acquisition.ts'
 import { nameOf } from '../../../domain/address.ts'
@@ -62,7 +62,7 @@ function ofTrainees(rows: readonly { acq_source: string | null }[]): TemplateRes
 const share = (count: number, total: number): string =>
   `${total ? Math.round((count / total) * 1000) / 10 : 0}%`
 
-/** Each has its colour, in both lists. */
+/** A channel has the same colour in both lists. */
 const TONES: Readonly<Record<string, string>> = {
   friend: 'good',
   sponsor: 'gold',
@@ -86,7 +86,7 @@ function acqBar(
     </div>`
 }
 
-/** Channels whose coaches are listed below them. */
+/** Channels that are expanded to show their coaches. */
 const opened = new Set<string | null>()
 
 function channel(
@@ -111,7 +111,7 @@ function channel(
     ${isOpen ? html`<div>${detail(coaches)}</div>` : nothing}`
 }
 
-/** Who brought most stands first. */
+/** Groups coaches by who brought them, largest group first. */
 function broughtBy(
   coaches: readonly Coach[],
   heading: string,
@@ -132,9 +132,9 @@ function broughtBy(
   return html`
     <p class="quiet">${heading}</p>
     <ol class="list">${sorted.map(
-      ([ref, his], place) => html`
+      ([ref, his], index) => html`
       <li class="item">
-        <span class=${`num ${place ? 'quiet' : 'tone gold'}`}>${place + 1}</span>
+        <span class=${`num ${index ? 'quiet' : 'tone gold'}`}>${index + 1}</span>
         <span class="text"><b><bdi>${who(ref)}</bdi></b><small><bdi>${his.map(nameOf).join(' · ')}</bdi></small></span>
         <b class="num">${his.length}</b>
       </li>`,

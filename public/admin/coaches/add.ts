@@ -1,4 +1,4 @@
-/** A coach whom the owner adds by hand. He comes in by a link in his mail. */
+/** Lets the owner add a coach, who then signs in with a link sent by mail. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
@@ -16,7 +16,7 @@ import { ROLES } from './roles.ts'
 
 const signUp = `${settings.siteUrl || globalThis.location?.origin}/coach-signup/`
 
-/** What a new platform's owner does first. */
+/** Tells the owner of a new platform how its first coaches get in. */
 export const noCoachYet = html`
   <p><b>אין מאמנים עדיין</b></p>
   <p class="quiet">
@@ -39,7 +39,7 @@ export function openAddCoachModal(): void {
     if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
     type({ isAdding: true })
     const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
-    // Pressed again after a lost answer, he is there already.
+    // After a lost answer, a second press finds the coach already stored.
     const isThere = !!error && draft.sent === email && isThereAlready(error)
     draft.sent = error && isPassing(error) ? email : ''
     type({ isAdding: false })

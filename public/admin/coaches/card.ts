@@ -1,4 +1,4 @@
-/** A coach's card in the table: what he earns, his credits, his rights, his trainees and his notices. */
+/** A coach's card in the table: income, credits, role, trainees and notices. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, nameOf, storedAddress } from '../../../domain/address.ts'
 import { readSalePlans, SHORT_PERIODS } from '../../../domain/sale-plans.ts'
@@ -34,7 +34,7 @@ interface Opening {
 const MOST_NOTICES = 5
 
 const stats = reading(async ({ email }: Opening) => {
-  // Not from the page's list, which may be on its way.
+  // Don't take them from the page's list, which may still be loading.
   const found = await sb.from('clients').select('email').eq('coach_email', email)
   if (found.error) return found
   const his = found.data.map((trainee) => trainee.email)
@@ -169,7 +169,7 @@ function noticeRow(opening: Opening, notice: Notice): TemplateResult {
     title: notice.read
       ? title
       : html`<span class="dot accent" role="img" aria-label="לא נקראה"></span> ${title}`,
-    note: lines.map((line, place) => [place ? ' · ' : nothing, line]),
+    note: lines.map((line, index) => [index ? ' · ' : nothing, line]),
     more: dateTime(notice.created_at),
     actions: html`<button class="button bare icon" title="מחק התראה זו" aria-label="מחק התראה זו" @click=${press(() => delNotif(opening, notice))}>${deleteIcon}</button>`,
   })
@@ -213,7 +213,7 @@ function details(coach: Coach, opening: Opening): TemplateResult {
     </form>`
 }
 
-/** A new address brings along all that is his. */
+/** Saves the name and the address. A new address moves everything that the coach has. */
 async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
   const typed = typedOn(opening)
   const name = (typed.name ?? coach.name ?? '').trim()
@@ -226,10 +226,10 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
     if (!(await ask(question, { yes: 'המשך', danger: true }))) return
     const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
     if (error && !(await hasMoved(coach, email))) return toast(`שגיאת Auth: ${error}`, 'err')
-    opening.email = email // his card stays open
+    opening.email = email // keeps the card open
     void Promise.all([coachMoved(coach.email, email), wallets.load(desk)])
   }
-  // A name that was not typed may have been changed on another page.
+  // Save the name only if it was typed: it may have been changed on another page.
   const isNamed = typed.name !== null
   const rename = () => sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
   const isDone = !isNamed || succeeded(await rename(), 'לא נשמר')
@@ -240,7 +240,7 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
   }
 }
 
-/** The answer may have got lost after all was done. */
+/** Returns whether the address has changed. The answer may have got lost after the change. */
 async function hasMoved({ id }: Coach, email: string): Promise<boolean> {
   const { data } = await sb.from('coaches').select('email').eq('id', id).maybeOne()
   return data?.email === email

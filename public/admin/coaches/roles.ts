@@ -1,4 +1,4 @@
-/** Who may work here, and with which rights. */
+/** Coaches' roles: approving and rejecting a new coach, changing a role, and deleting a coach. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf, shownName } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
@@ -27,7 +27,7 @@ export const roleName = (role: string | null): string =>
 export const roleTone = (role: string | null): string =>
   role === 'admin' ? 'accent' : role === 'senior' || role === 'studio_owner' ? 'gold' : ''
 
-/** What a role brings with it, said before it is chosen. */
+/** What a role includes, shown before the owner confirms it. */
 const WITH_ROLE: Readonly<Record<string, string>> = {
   regular: 'צפייה בלבד',
   senior: 'עריכה, וסגנים משלו',
@@ -37,7 +37,7 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
 
 const APPROVED = 'המאמן אושר כמאמן רגיל (צפייה) ✓'
 
-/** Whether he is approved now. He only looks until he gets a role, which is the next thing to do. */
+/** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
   const answer = await change.returning('email')
@@ -46,7 +46,7 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
     toast(`שגיאה באישור: ${why}`, 'err')
     void coaches.load(desk).then((all) => {
       const now = all?.find(({ id }) => id === coach.id)
-      // It was only the answer that got lost.
+      // Only the answer got lost.
       if (answer.error && isPassing(answer.error) && now?.role === 'regular') toast(APPROVED)
     })
     return false
@@ -58,7 +58,10 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
 
 const NAMES_IN_SIGHT = 6
 
-/** Says what ends with a coach, for the question. It is read for each question: the page's list may be old. */
+/**
+ * Returns the lines that tell what ends with a coach, or null if that is unknown. Loads it for each question, because
+ * the page's list may be old.
+ */
 async function leftBehind({ email }: Coach): Promise<string | null> {
   const { data, error } = await together({
     people: sb
@@ -94,7 +97,7 @@ async function leftBehind({ email }: Coach): Promise<string | null> {
     .join('')
 }
 
-/** Only one who still waits: an old page must not delete a coach who was approved since. */
+/** Deletes only a coach who is still waiting: an old page must not delete one who was approved since. */
 export async function rejectCoach(coach: Coach): Promise<void> {
   const left = await leftBehind(coach)
   if (left === null) return
@@ -118,14 +121,15 @@ export async function deleteCoach(coach: Coach): Promise<void> {
 const chosenOn = recordOf((_opening: object) => ({ role: null as string | null }))
 
 /**
- * A choice rests until its button is pressed: credits and a studio come with it, and whoever brought him is paid. The role
- * that he has can be given again: his first one on this card pays, and a studio takes his present name.
+ * Saves a role only when its button is pressed, because credits and a studio come with it, and whoever brought the
+ * coach gets a reward. The current role can be saved again: that pays a reward still due, and gives a studio the
+ * coach's current name.
  */
 export function roleEditor(coach: Coach, opening: object): TemplateResult {
   const draft = chosenOn(opening)
   const role = draft.role ?? coach.role
   const brings = [WITH_ROLE[role ?? '']]
-  // A code may be mistyped, or its coach may have left.
+  // The code may be mistyped, or its coach may have left.
   const hasReferrer = coachList().some(
     ({ email, referral_code }) =>
       referral_code && referral_code === coach.referred_by_code && email !== coach.email,
@@ -158,7 +162,7 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
   })
   if (error) return toast(`שגיאה בעדכון דרגה: ${error.message}`, 'err')
   draft.role = null
-  // Pressed again after a lost answer he has it already.
+  // After a lost answer, a second press finds the role already set.
   if (data?.role !== role) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
     return void coaches.load(desk)

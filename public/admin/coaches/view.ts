@@ -1,4 +1,4 @@
-/** All coaches: who waits for an approval first, then a table whose lines open. */
+/** All coaches: those waiting for approval first, then a table whose lines open to a card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
@@ -26,13 +26,13 @@ import { balanceShown, wallets } from './wallet.ts'
 import './coaches.css'
 
 let find = ''
-/** A typed letter changes the first lines alone; the others are drawn when somebody scrolls to them. */
+/** Lines rendered at once. The others follow when the owner scrolls to them, so that typing redraws only a few. */
 const FIRST = 12
 let isScrolled = false
-/** One card at a time, by its coach. Each opening reads anew. */
+/** The coach whose card is open. Each opening gets a new object, which reloads the card. */
 let open: { email: string } | null = null
 
-/** His card alone, found from elsewhere. */
+/** Finds a coach and opens their card. */
 export function showCoach(email: string): void {
   find = email
   open = { email }
@@ -67,30 +67,30 @@ function pending(): unknown {
   return html`
     <section class="card waiting">
       <h2>⏳ ממתינים לאישור (${waiting.length})</h2>
-      <ul class="list">${waiting.map((coach, place) => {
+      <ul class="list">${waiting.map((coach, index) => {
         return entry({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
           note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
           actions: html`
             <button class="button" aria-label="✕ דחה" @click=${press(() => rejectCoach(coach))}>✕<span class="only-desk"> דחה</span></button>
-            <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
+            <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
         })
       })}</ul>
     </section>`
 }
 
-/** What he lacks now is his role: his card opens there, unless others wait above it. */
+/** Approves a coach and opens their card at the role, the next thing to choose, unless others still wait above it. */
 async function approve(coach: Coach): Promise<void> {
   const before = open
   if (!(await approvePendingCoach(coach))) return
-  if (open !== before) return // he reads another card meanwhile
+  if (open !== before) return // the owner has opened another card in the meantime
   find = ''
   open = { email: coach.email }
   redraw()
   if (!coachList().some(({ role }) => role === 'pending')) jumpTo('coach-role')
 }
 
-/** Trainees who name him already: approving opens them to him. */
+/** Warns that trainees already name this coach: approval lets the coach see them. */
 function alreadyHis({ email }: Coach): unknown {
   const count = countOf(email)
   if (count === 0) return nothing
@@ -127,8 +127,8 @@ function table(): unknown {
   if (!coaches.of(desk)) return skeleton(5)
   if (!coachList().length) return noCoachYet
   const found = findCoaches(find)
-  const placeOfOpen = found.findIndex(({ email }) => email === open?.email)
-  const rows = isScrolled ? found : found.slice(0, Math.max(FIRST, placeOfOpen + 1))
+  const openIndex = found.findIndex(({ email }) => email === open?.email)
+  const rows = isScrolled ? found : found.slice(0, Math.max(FIRST, openIndex + 1))
   return html`
     ${searchField({
       label: 'חיפוש מאמן',

@@ -1,4 +1,4 @@
-/** A coach's AI credits: what he has, more of them, and where they went. */
+/** A coach's AI credits: the balance, buttons to add to it or set it, and its history. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
@@ -15,7 +15,7 @@ import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, desk } from '../people.ts'
 
-/** By coach. Whoever has no row has no wallet yet. */
+/** Balances by coach. A coach without a row has no wallet yet. */
 export const wallets = reading(async (_: typeof desk) => {
   const { data, error } = await sb.from('coach_tokens').select('coach_email,balance')
   return error
@@ -39,10 +39,13 @@ const setBalance = (email: string, balance: number): void =>
 
 const PACKS = [1000, 3000, 11_000]
 
-/** One for each opening of his card: each press for the same amount is a grant, a repeated one after a lost answer is not. */
+/**
+ * One for each opening of the card. Each press grants credits, even the same amount again, except a press that repeats
+ * one whose answer got lost.
+ */
 const typedOn = recordOf((_opening: object) => ({ balance: null as number | null, once: sendOnce() }))
 
-/** Only over balances that were read: one that was not looks like an empty wallet. */
+/** Shown only once the balances have loaded, because an unknown balance would look like an empty wallet. */
 export const walletOf = (coach: Coach, opening: object): unknown =>
   wallets.view(desk, 'היתרות לא נטענו', () => wallet(coach, opening))
 
@@ -81,7 +84,7 @@ async function grantCoachTokens({ email }: Coach, opening: object, amount: numbe
   toast(`✓ נוספו ${number(amount)} טוקנים (סה"כ: ${number(data!)})`)
 }
 
-/** Only over the balance that he saw: credits may have been bought since. */
+/** Sets the balance only if it is still the one shown: credits may have been bought since. */
 async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<void> {
   const typed = typedOn(opening)
   const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
@@ -93,7 +96,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
     p_shown: shown,
   })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // Pressed again after a lost answer it stands already.
+  // After a lost answer, a second press finds the balance already set.
   const isSet = data !== null || (await wallets.load(desk))?.get(email) === balance
   if (!isSet) return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   typed.balance = null

@@ -1,4 +1,4 @@
-/** For updates of the database that are run by hand: one is chosen, copied, and pasted where it runs. */
+/** Database updates to run by hand: the owner chooses one, copies it, and pastes it on the server. */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { copyText } from '../../ui/copy.ts'
@@ -15,7 +15,7 @@ export function showDbSetupModal(): void {
   openSheet({ title: '🗄️ הרצת עדכון במסד הנתונים', place: 'wide' }, view)
 }
 
-/** What was typed into the text gives way to the chosen one. */
+/** Replaces the text, also if it was edited, with the chosen update. */
 function dbPick(i: number): void {
   const update = DB_MIGRATIONS[i]
   if (!update) return

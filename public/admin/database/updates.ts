@@ -1,4 +1,4 @@
-/** Updates of the database that the owner can run again by hand, the newest first. */
+/** Database updates that the owner can run again by hand, newest first. */
 import clientRecords from '../../../migrations/client_records.sql?raw'
 import people from '../../../migrations/people.sql?raw'
 import shop from '../../../migrations/shop.sql?raw'

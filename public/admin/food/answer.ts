@@ -1,4 +1,4 @@
-/** From a request in words to a menu. It loads with the first build: the prompt is large. */
+/** Builds a menu from a written request with the AI. Loads with the first build, because the prompt is large. */
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
@@ -9,7 +9,7 @@ interface Question extends Omit<Asked, 'hasFile'> {
   files: readonly Attachment[]
 }
 
-/** `foods`: those that may be offered in place of others. */
+/** `foods` may be offered as alternatives. */
 export async function buildMenu({ files, ...asked }: Question, foods: Foods): Promise<Meal[]> {
   const prompt = menuPrompt({ ...asked, hasFile: files.length > 0 })
   const meals = mealsOf(await buildList(withFiles(prompt, files), 'תפריט ריק'), foods)

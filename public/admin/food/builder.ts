@@ -1,4 +1,6 @@
-/** The AI builds a menu from the owner's words, without credits. It waits in the editor for its button, or the next edit. */
+/**
+ * The AI builds a menu from the owner's request, without credits. It isn't saved before its button or the next edit.
+ */
 import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Build } from '../../shared/ai/builds.ts'

@@ -14,7 +14,7 @@ test('staples complete the platform’s foods, and replace one without calories'
   expect(foodFrom('טופו', [tofu, bread], FOOD_DB_LOCAL)).toMatchObject({ id: 0, calories: 76 })
 })
 
-test('the AI hears what is known of the trainee, and a file goes before the method', () => {
+test('the AI gets what is known of the trainee, and an attached file replaces the method', () => {
   const asked = { request: 'חיטוב', weight: 82.5, targets: { calories: 2200 }, goal: 'powerlifting' }
   const prompt = menuPrompt({ ...asked, hasFile: false })
   for (const line of [
@@ -31,7 +31,7 @@ test('the AI hears what is known of the trainee, and a file goes before the meth
   expect(fromFile).not.toContain('עקרונות התזונה')
 })
 
-test('a summary row counts for no meal, and other foods become alternatives of the item they may replace', () => {
+test('a summary row is no meal, and foods that may replace an item become its alternatives', () => {
   const item = { food: 'חזה עוף מבושל', quantity: '100 גרם', calories: 165, protein: 31, carbs: 0, fat: 3.6 }
   const lunch = {
     meal: 'צהריים',

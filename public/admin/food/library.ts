@@ -1,4 +1,4 @@
-/** What menus are made of on the console: the platform's foods, then the staples that these lack. */
+/** The foods for menus on the console: the platform's own, then the staples missing among them. */
 import type { Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
 import { foodFrom } from '../../../domain/nutrition/food-names.ts'
@@ -8,7 +8,7 @@ import { foodRows } from '../libraries/lists.ts'
 import { desk } from '../people.ts'
 import { FOOD_DB_LOCAL, getMergedFoodList } from './staples.ts'
 
-/** While the list is not read there is nothing to offer: the staples stand in for an empty one, not for one that failed. */
+/** Empty until the list has loaded: the staples make up for an empty list, not for one that failed to load. */
 const read = memoized((rows?: readonly Tables['food_items']['row'][]) => {
   const items = rows?.map(rowFood)
   const foods = items ? getMergedFoodList(items) : []
@@ -17,7 +17,7 @@ const read = memoized((rows?: readonly Tables['food_items']['row'][]) => {
 
 export const foodLibrary = (): Library => read(foodRows.of(desk)).library
 
-/** By its exact name alone. */
+/** Finds a food by its exact name only. */
 export function findFood(name: string): Food | null {
   const { items } = read(foodRows.of(desk))
   return items ? foodFrom(name, items, FOOD_DB_LOCAL) : null

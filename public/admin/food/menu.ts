@@ -1,4 +1,4 @@
-/** A trainee's menu on the console: the coaches' editor, over the platform's foods. */
+/** A trainee's menu on the console: connects the coaches' menu editor to the platform's foods. */
 import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { refusal } from '../../rows/answers.ts'

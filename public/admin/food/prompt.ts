@@ -1,4 +1,4 @@
-/** What the AI is asked when the owner has a menu built, and what is taken of its answer. */
+/** Writes the AI's prompt for a menu that the owner requests, and reads its answer. */
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { applyAgentAlternatives, dropNonMeals } from '../../../domain/nutrition/menu-answer.ts'
@@ -36,7 +36,7 @@ const example = {
   fat_options: ['שקדים', 'אבוקדו', 'טחינה גולמית'],
 }
 
-/** A summary at the end is no meal, or the day would count twice. Of a meal, only what is asked for. */
+/** Drops a summary row, which would count the day twice, and keeps only the requested fields of each meal. */
 export const mealsOf = (answer: readonly unknown[], foods: Foods): Meal[] => {
   const { plan } = dropNonMeals(answer)
   return applyAgentAlternatives(plan, foods).plan.map(({ meal, day_type, items }) => ({

@@ -1,4 +1,4 @@
-/** The trainee's menu on his card. */
+/** The menu section of a trainee's card. */
 import { nothing } from 'lit-html'
 import { errLine } from '../../rows/load-row.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
@@ -33,10 +33,10 @@ export const menuSection: Section<Card> = {
   },
 }
 
-/** Read with the first menu that is opened. */
+/** Loads the foods with the first menu that is opened. */
 const begun = recordOf((_: typeof desk) => void foodRows.load(desk))
 
-/** Until they are there, no food is offered and no value reckoned: that is said where somebody misses it. */
+/** Says that the foods are loading or failed to load. Until then, no food is suggested and no values are calculated. */
 function foods(): unknown {
   if (!foodRows.of(desk)) begun(desk)
   const failure = foodRows.failure(desk)

@@ -1,12 +1,12 @@
 /**
- * 43 foods for a platform whose own list is still empty. The AI builds menus from 40 of them, by what is usually eaten at
- * once.
+ * 43 foods for a platform whose own list is still empty. The AI builds menus from 40 of them, given in their usual
+ * portions.
  */
 import type { Food, Foods } from '../../../domain/nutrition/foods.ts'
 
 type Values = readonly [calories: number, protein: number, carbs: number, fat: number]
 
-/** With the values of 100 grams, and where that is no usual amount, with one: its grams and values. Null: not for the AI. */
+/** Values per 100 grams, then grams and values of the usual portion if that differs. Null: not for the AI. */
 // biome-ignore format: a table reads best with a food on each line
 const STAPLES: readonly [name: string, values: Values, serving?: readonly [grams: number, ...Values] | null][] = [
   ['חזה עוף מבושל', [165, 31, 0, 3.6]],
@@ -63,14 +63,14 @@ export const FOOD_DB_LOCAL: readonly Food[] = STAPLES.map(([name, [calories, pro
   fat,
 }))
 
-/** The platform's own foods, then the staples that these lack. One without calories is as good as missing. */
+/** Returns the platform's own foods, then the staples missing among them. A food without calories counts as missing. */
 export function getMergedFoodList(items: Foods): Foods {
   const usable = items.filter(({ calories }) => calories > 0)
   const names = new Set(usable.map(({ name }) => name))
   return [...usable, ...FOOD_DB_LOCAL.filter(({ name }) => !names.has(name))]
 }
 
-/** A food a line: name, grams, and the values of so much. */
+/** One line per food: its name, and the grams and values of its portion. */
 export const servings: readonly string[] = STAPLES.flatMap(([name, values, serving = [100, ...values]]) =>
   serving ? [name, ...serving].join('|') : [],
 )

@@ -1,6 +1,6 @@
 /**
- * Adds a row to a library once. An answer can get lost after its row was stored: pressed again, the same row is looked
- * for first. One for each form.
+ * Adds a row to a library only once. After a lost answer the row may be stored already, so the next press looks for it
+ * first. Create one of these for each form.
  */
 import type { Answer, Failure, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -12,7 +12,7 @@ type Table = TableName | 'custom_exercises'
 export const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
 export function addOnce<Row extends object>(table: Table, read: () => Promise<readonly Row[] | undefined>) {
-  /** The last press, if it had no answer. */
+  /** The failure of the last press, if its row may have been stored all the same. */
   let unsure: Failure | null = null
   return async (wanted: object): Promise<Answer<Row[]>> => {
     const all = unsure ? await read() : []

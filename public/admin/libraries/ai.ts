@@ -1,4 +1,4 @@
-/** Many rows at once: the AI lists them, and they are stored. The way to empty the library stands beside it. */
+/** Adds many rows at once, listed by the AI. The button that empties the library is here too. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
@@ -15,7 +15,7 @@ import { desk } from '../people.ts'
 import { shown } from '../screen.ts'
 import type { AnyLibrary, Asked } from './library.ts'
 
-/** What was typed and chosen belongs to the screen on which it was. */
+/** What is typed and attached belongs to one opening of the screen. */
 const boxOf = recordOf((_opening: object) => emptyBox())
 
 export function aiBox(library: AnyLibrary, ai: Asked, opening: object): TemplateResult {
@@ -62,7 +62,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   if (shown.opening !== opening) toast(...told)
 }
 
-/** Asked with the number of rows as it is now; what is added elsewhere meanwhile stays. */
+/** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */
 async function reset({ table, rows, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
   const all = await rows.load(desk)
   if (!all) return tellIn(box, 'שגיאה: המאגר לא נטען', 'err')

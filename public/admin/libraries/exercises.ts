@@ -1,4 +1,4 @@
-/** The desk's exercises: the catalogue that plans, records and the AI take theirs from, and its films. */
+/** The console's exercise library, which plans, records and the AI use, and its videos. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import {
@@ -62,7 +62,7 @@ const exercises: Library<Exercise, Draft> = {
   draft: (row) => ({
     name: row?.name ?? '',
     muscle_group: row?.muscle_group || MUSCLE_GROUPS[0]!,
-    // A part that its group does not have is none.
+    // A part that the muscle group doesn't have counts as none.
     sub_muscle_group: partsOf(row?.muscle_group).find((part) => part === row?.sub_muscle_group) ?? '',
     secondary_muscles: row?.secondary_muscles ?? [],
     equipment: row?.equipment ?? '',
@@ -136,7 +136,7 @@ const exercises: Library<Exercise, Draft> = {
 
 const partsOf = (group: string | null | undefined): readonly string[] => MUSCLE_PARTS[group ?? ''] ?? []
 
-/** In the order in which they are picked. */
+/** Keeps the muscles in the order in which they are chosen. */
 function secondaryPills(
   { secondary_muscles: chosen }: Draft,
   type: (change: Partial<Draft>) => void,

@@ -1,4 +1,4 @@
-/** Exercises that the owner adds with a film and cues: every coach and every trainee finds them in his library. */
+/** Exercises that the owner adds with a video and cues. All coaches and trainees get them in their library. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { filmPath } from '../../../domain/training/coach-video.ts'
@@ -97,7 +97,7 @@ function form(opening: object): TemplateResult {
         ${textField({
           label: 'סרטון',
           type: 'url',
-          placeholder: '\u2067קישור לסרטון (URL) — או העלה קובץ ←\u2069', // words of a field for addresses
+          placeholder: '\u2067קישור לסרטון (URL) — או העלה קובץ ←\u2069', // Hebrew text in a left-to-right field
           value: box.video_url,
           input: (video_url) => set(box, { video_url }),
         })}
@@ -141,7 +141,7 @@ function filmName(stored: string): unknown {
   return address ? html`<a href=${address} target="_blank" rel="noopener">🎬 סרטון</a>` : '🎬 סרטון'
 }
 
-/** Films of the web and of this site can be watched; any other text stays one. */
+/** Shows a video from the web or this site as a player or a link, and any other text as text. */
 export function filmLink(stored: string | null, name: string): unknown {
   if (!stored) return nothing
   const address = safeVideoAddress(stored)
@@ -191,6 +191,6 @@ async function deleteCustomExercise(opening: object, { id, name }: Film): Promis
   await readAnew(opening)
 }
 
-/** The training editor offers the films too, once it has read them. */
+/** Also reloads the training editor's exercises, if they were loaded before. */
 const readAnew = (opening: object): Promise<unknown> =>
   Promise.all([customExercises.load(opening), exercisesWithFilms.of(desk) && exercisesWithFilms.load(desk)])

@@ -1,4 +1,4 @@
-/** The desk's foods, with what is in 100 grams of each. Trainees search them. */
+/** The console's food library, with values per 100 grams. Trainees search it. */
 import { html } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'

@@ -1,4 +1,4 @@
-/** The form of one row. It stays open until the row is stored, or its owner gives it up. */
+/** The form for one row. It stays open until the row is stored, or the owner gives it up. */
 import { html, nothing } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -29,7 +29,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
 
   const add = addOnce(table, () => rows.load(desk))
 
-  /** Only what is another value now: the form may have stood open while the rest was changed elsewhere. */
+  /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {
     const changes = Object.entries(wanted).filter(
       ([column, value]) => !isSame(value, row[column as keyof Row]),

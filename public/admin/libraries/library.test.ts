@@ -3,12 +3,12 @@ import { inGroups } from './library.ts'
 
 test.each([
   [
-    'as the library orders them, others behind',
+    'in the order of the library, others last',
     ['ירקות', 'בשרי'],
     'ירקות: גזר, תרד | בשרי: עוף | תבלינים: כמון | אחר: מים',
   ],
-  ['by their names', undefined, 'אחר: מים | בשרי: עוף | ירקות: גזר, תרד | תבלינים: כמון'],
-])('rows stand in their groups, %s', (_case, order, shown) => {
+  ['sorted by name', undefined, 'אחר: מים | בשרי: עוף | ירקות: גזר, תרד | תבלינים: כמון'],
+])('groups rows, %s', (_case, order, shown) => {
   const rows = ['תבלינים כמון', 'ירקות גזר', 'אחר מים', 'בשרי עוף', 'ירקות תרד'].map((row) => row.split(' '))
   const groups = inGroups(rows, ([group]) => group!, order)
   expect(

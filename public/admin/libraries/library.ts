@@ -1,4 +1,4 @@
-/** What the one screen of the libraries needs to know of each: its table, its words, its form, what the AI is asked. */
+/** Describes a library to the screen that all libraries share: its table, texts and form, and the AI's prompt. */
 import type { NewRow, Tables } from '../../../backend/client/client.ts'
 import type { LineTable } from '../../ui/line-table.ts'
 import type { desk } from '../people.ts'
@@ -6,10 +6,10 @@ import type { desk } from '../people.ts'
 export type TableName = 'exercises' | 'food_items' | 'recipes'
 export type Values = Partial<Tables[TableName]['row']>
 
-/** Whatever its rows are like. */
+/** What all libraries have, whatever their rows. */
 export interface AnyLibrary {
   table: TableName
-  /** A single row, and several: all that is said of them is said with these. */
+  /** The Hebrew words for one row and for several. All messages use them. */
   one: string
   many: string
   rows: {
@@ -28,51 +28,51 @@ export interface Library<Row extends { id: number; name: string }, Draft extends
   }
   title: string
   note?: string
-  /** Where there is nothing to show. */
+  /** The text of an empty list. */
   none: string
 
-  /** The group in which a row stands, and what is written above it. */
+  /** Returns the row's group. `groupName` returns the group's heading. */
   groupOf(row: Row): string
   groupName?(group: string): string
-  /** These groups come first, the others as they occur. Without it they stand by their names. */
+  /** These groups come first, the others in the order they occur. Without it, groups are sorted by name. */
   order?: readonly string[]
-  /** Those that have a tab. */
+  /** The groups that have a tab. */
   tabs?(rows: readonly Row[]): readonly string[]
 
   columns: LineTable<Row, number>['columns']
-  /** What the line does not tell. */
+  /** The details that the line doesn't show. */
   more(row: Row): unknown
 
-  /** What the form calls a name, and such a one. */
+  /** The label and an example for the name field. */
   named: { label: string; placeholder?: string }
-  /** What the form begins with. */
+  /** Returns the form's first values. */
   draft(row: Row | null): Draft
   fields(draft: Draft, type: (change: Partial<Draft>) => void, row: Row | null): unknown
-  /** What is stored of it, beside the name. */
+  /** Returns the values to store, except the name. */
   values(draft: Draft): Values
 
   ai?: Asked
-  /** What else is kept here, as lines beside the AI's. */
+  /** What else this library keeps, as lines beside the AI's. */
   beside?(opening: object): unknown
 }
 
 /** How the AI is asked for more rows. */
 export interface Asked {
-  /** Two requests that show what may be asked. */
+  /** Two example requests. */
   examples: string
   prompt(request: string): string
   read(list: readonly unknown[]): NewRow<TableName>[]
-  /** Who does without it once the library is empty. */
+  /** Says who depends on this library, before it is emptied. */
   readers: string
 }
 
-/** A stored value that the list lacks is a choice too, or a corrected number would replace it. */
+/** Adds a stored value that the list lacks. Otherwise saving another field would replace it. */
 export const withStored = (choices: readonly string[], stored: string | null | undefined): string[] =>
   stored && !choices.includes(stored) ? [...choices, stored] : [...choices]
 
 export const asChoices = (values: readonly string[]) => values.map((value) => [value, value] as const)
 
-/** Rows by their group: those of `order` first, the others as they occur; without an order, by the groups' names. */
+/** Groups rows: the groups of `order` first, others as they occur. Without an order, sorts the groups by name. */
 export function inGroups<Row>(
   rows: readonly Row[],
   groupOf: (row: Row) => string,

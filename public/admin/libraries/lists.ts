@@ -1,6 +1,6 @@
 /**
- * The exercises and foods that all use, read once, when something needs them. Whoever changes one says so here: then the
- * editors offer it at once.
+ * The exercises and foods that several screens use, loaded when they are first needed. A screen that changes one
+ * updates it here, so that the editors offer it at once.
  */
 import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
@@ -12,7 +12,7 @@ export const exerciseRows = reading((_: typeof desk) => sb.from('exercises').sel
 
 export const foodRows = reading((_: typeof desk) => sb.from('food_items').select().order('name'))
 
-/** Those that come with films and cues, to which the owner adds. */
+/** The exercises that come with videos and cues, and those that the owner added. */
 export const exercisesWithFilms = reading(async (_: typeof desk) =>
   made(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
     baseLibrary(file, additions),

@@ -1,4 +1,4 @@
-/** The desk's recipe book. The trainees' food chat knows all of it. */
+/** The console's recipe book. The trainees' food chat knows all recipes. */
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { RECIPE_CATEGORIES } from '../../../domain/nutrition/food-catalogue.ts'
@@ -115,7 +115,7 @@ const recipes: Library<Recipe, Draft> = {
   },
 }
 
-/** Nothing is unknown, not zero. */
+/** An empty field is stored as unknown, not as zero. */
 const whole = (value: number | null): number | null => Math.trunc(value ?? 0) || null
 
 export const recipesView = libraryView(recipes)

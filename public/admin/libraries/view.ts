@@ -1,4 +1,4 @@
-/** The one screen of all libraries: what one adds with, and a table that is searched, corrected and cleared away. */
+/** The screen that all libraries share: ways to add rows, and a table to search, edit and delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
@@ -22,7 +22,7 @@ import { inGroups, type Library } from './library.ts'
 import './libraries.css'
 
 const ALL = 'הכל'
-/** Lines that are drawn at first, and with each press on "more". */
+/** Lines shown at first, and added by each press on "more". */
 const STEP = 100
 
 export function libraryView<Row extends { id: number; name: string }, Draft extends { name: string }>(
@@ -30,7 +30,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
 ): (opening: object) => TemplateResult {
   const { rows, one, many, groupOf, groupName = (group: string) => group } = library
 
-  /** Each opening reads the table anew. */
+  /** Each opening reloads the table. */
   const stateOf = recordOf((_opening: object) => {
     void rows.load(desk)
     return { tab: ALL, find: '', most: STEP, opened: null as number | null }
@@ -42,7 +42,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
     changed()
   }
 
-  /** What a row is found by. Rows are replaced, never changed, so it is made once. */
+  /** The text by which a row is found. It is computed once, because rows are replaced, never changed. */
   const keyOf = recordOf(({ name }: Row) => nameKey(name))
 
   const edit = (row: Row) => openForm(library, row)
@@ -57,7 +57,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
     await rows.load(desk)
   }
 
-  /** A search looks everywhere at first; a tab then narrows it. */
+  /** A new search covers all groups. A tab then narrows it. */
   const search = (state: State): TemplateResult =>
     searchField({
       label: `חיפוש ${one}`,

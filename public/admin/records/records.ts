@@ -1,4 +1,4 @@
-/** The records of everybody on the platform, and who walks most today. */
+/** The records of the whole platform, and who walked most today. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { type HeldSet, libraryBoard, normalizeExName } from '../../../domain/training/record-boards.ts'
@@ -34,7 +34,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   if (people.error) return people
   const names = new Map(people.data.map(({ email, name }) => [email, name?.trim()]))
   const shown = (email: string) => names.get(email) || localPart(email)
-  // The whole platform's board names no coaches.
+  // The whole platform's board doesn't name coaches.
   const holders = (data.holders as HeldSet[]).map((held) => ({ ...held, coach: null }))
   return {
     data: {

@@ -1,4 +1,4 @@
-/** Posts of the communities that somebody reported: the owner removes one, or lets it stand. */
+/** Community posts that somebody reported. The owner deletes a post or keeps it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -15,7 +15,7 @@ import { reports } from '../requests/waiting.ts'
 type Post = Tables['feed_posts']['row']
 type Report = Tables['feed_reports']['row']
 
-/** Those that still stand: a report outlives its post. `asked`: of which posts that is known. */
+/** The reported posts that still exist, because a report outlives its post. `asked` has the ids that were looked up. */
 const posts = reading(async (_opening: object) => {
   const asked = new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id))
   const found = await sb
@@ -24,7 +24,7 @@ const posts = reading(async (_opening: object) => {
     .in('id', [...asked])
   return made(found, (rows) => ({ asked, rows }))
 })
-/** For which reports posts were read: new ones come while he looks. */
+/** The reports whose posts were loaded. New ones may arrive while the screen is open. */
 const readFor = recordOf((_opening: object) => ({ reports: null as unknown }))
 
 export const reportsView = (opening: object): TemplateResult => html`

@@ -1,4 +1,4 @@
-/** Who trains without a coach, and who asks to: the owner lets them in, and loads their credits. */
+/** People who train without a coach or have applied to. The owner approves them and grants them credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { daysBetween } from '../../../domain/calendar.ts'
@@ -21,7 +21,7 @@ const IN_SIGHT = 20
 export const freelancerCards = (): unknown =>
   freelancers.view(desk, 'לא נטען', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין מתאמנים עצמאיים עדיין</p>`
-    // Who waits stands first.
+    // Those who are waiting come first.
     const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
     const { shown, more } = firstFew(rows, sorted, IN_SIGHT, (left) => `עוד ${left}`)
     const next = sorted.find(isPending)
@@ -33,7 +33,7 @@ export const freelancerCards = (): unknown =>
 const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
-/** Three working days: Friday and Saturday don't count. */
+/** Adds three working days. Friday and Saturday don't count. */
 export function deadline(since: string, total = 3): string {
   const day = new Date(`${since.slice(0, 10)}T12:00Z`)
   for (let left = total; left; ) {
@@ -96,15 +96,15 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
 
 const TOO_MANY_REQUESTS = 429
 
-/** The trainee has waited for it: a sign-in link says that they may come in. */
+/** Mails a sign-in link, because the trainee is waiting to hear that they may come in. */
 async function mailTheAnswer(row: Freelancer): Promise<void> {
   const { error } = await sb.auth.sendLink(row.email, `${settings.siteUrl || location.origin}/login/`)
-  // Known addresses get their link even when this network has asked for many.
+  // With this status, known addresses still get their link: only this network has sent too many requests.
   if (error && error.status !== TOO_MANY_REQUESTS)
     toast(`המייל אל ${nameOf(row)} לא נשלח. ספר לו שאפשר להיכנס.`, 'err', { seconds: 8 })
 }
 
-/** What was typed for somebody and did not reach him yet: the next press begins with it. */
+/** Amounts that were typed for a trainee but not granted yet. The next press starts with them. */
 const typedFor = new Map<string, number>()
 
 async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {

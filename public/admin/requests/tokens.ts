@@ -1,4 +1,6 @@
-/** Requests for credits. Deciding one credits it and closes it at once; a rejection can be taken back. */
+/**
+ * Requests for credits. A decision grants the credits and closes the request in one step. A rejection can be undone.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../domain/address.ts'
 import { CREDIT_PACKS } from '../../../domain/credits.ts'
@@ -16,16 +18,16 @@ import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
 
 const isFlRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
-/** `leads`: the first of them is what the screen asks for next. */
+/** With `leads`, the first request gets the screen's accent button. */
 export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): unknown =>
   tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
     const his = rows.filter((request) => isFlRequest(request) === (kind === 'freelancer'))
     return his.length
-      ? html`<ul class="list">${his.map((request, place) => row(request, leads && !place))}</ul>`
+      ? html`<ul class="list">${his.map((request, index) => row(request, leads && !index))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
   })
 
-/** A coach's page writes what he asks for. What the shop doesn't sell is marked. */
+/** The request comes from a coach's page, which could send anything. Marks what isn't one of the shop's packages. */
 const isOdd = (request: TokenRequest): boolean =>
   !isFlRequest(request) &&
   !CREDIT_PACKS.some(({ tokens, price }) => tokens === request.tokens && price === request.price)

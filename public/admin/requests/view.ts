@@ -1,4 +1,4 @@
-/** All that waits for the owner's word: who wants to train without a coach, and who asks for credits. */
+/** What waits for the owner's approval: people who want to train without a coach, and requests for credits. */
 import { html, type TemplateResult } from 'lit-html'
 import { recordOf } from '../../ui/sections.ts'
 import { again } from '../again.ts'

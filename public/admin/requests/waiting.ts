@@ -1,4 +1,4 @@
-/** What waits for the owner: people who want to train without a coach, credits to be granted, posts that were reported, orders. */
+/** Loads what waits for the owner: people who want to train without a coach, requests for credits, reports, orders. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
@@ -21,12 +21,12 @@ export type Freelancer = Pick<
   | 'freelancer_plan'
 >
 
-/** The oldest first. */
+/** Oldest first. */
 export const tokenRequests = reading((_: typeof desk) =>
   sb.from('token_requests').select().eq('status', 'pending').order('created_at'),
 )
 
-/** The newest first. */
+/** Newest first. */
 export const freelancers = reading((_: typeof desk) =>
   sb
     .from('clients')
@@ -47,7 +47,7 @@ export const waitingFreelancers = (): readonly Freelancer[] =>
 export const waitingRequests = (): number =>
   waitingFreelancers().length + (tokenRequests.of(desk)?.length ?? 0)
 
-/** One line for each post, however many have reported it. */
+/** Counts each post once, however many people have reported it. */
 export const reportedPosts = (): number =>
   new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id)).size
 

@@ -1,4 +1,4 @@
-/** What each presenter is owed: only for orders whose payment the owner has confirmed. */
+/** What each presenter is owed. Counts only orders whose payment the owner has confirmed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'

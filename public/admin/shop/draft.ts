@@ -1,4 +1,4 @@
-/** A row of the shop in its editor: what was typed over what is stored, and how saving goes. */
+/** The state of an editor for a row of the shop: what is stored, what was typed, and how saving goes. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { refusal } from '../../rows/answers.ts'
 import { newEntry } from '../../rows/once.ts'
@@ -6,10 +6,10 @@ import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 
 export interface Draft<Row extends object> {
-  /** As it was when the editor opened; a new one has no number yet. */
+  /** The row as it was when the editor opened. A new row has no id yet. */
   readonly stored: Partial<Row>
   readonly typed: Partial<Row>
-  /** Of this editor: pressed again after a lost answer, it is the same new row. */
+  /** A key for this editor's new row, so that a press repeated after a lost answer stores no second one. */
   readonly entry: string
   mistake: string
   isSaving: boolean
@@ -34,7 +34,7 @@ export function type<Row extends object>(draft: Draft<Row>, change: Partial<Row>
   changed()
 }
 
-/** Only what differs is saved: the rest may have been changed on another page. An emptied text is none. */
+/** Returns only what differs, because the rest may have been changed on another page. An emptied text becomes null. */
 const changesIn = <Row extends object>({ stored, typed }: Draft<Row>): Partial<Row> =>
   Object.fromEntries(
     Object.entries(typed)
@@ -42,7 +42,7 @@ const changesIn = <Row extends object>({ stored, typed }: Draft<Row>): Partial<R
       .filter(([name, value]) => value !== (stored[name as keyof Row] ?? null)),
   ) as Partial<Row>
 
-/** Writes what differs, of a new row all of it. True when it is stored; else the editor says why not. */
+/** Stores what differs, or all of a new row. Returns whether it is stored. If not, the editor shows the reason. */
 export async function save<Row extends object>(
   draft: Draft<Row>,
   write: (change: Partial<Row>) => PromiseLike<Answer<unknown>>,

@@ -1,4 +1,4 @@
-/** Orders that ask something of the owner: a payment to confirm, a parcel to send. */
+/** Orders that need the owner: a payment to confirm, or a parcel to send. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
@@ -8,11 +8,11 @@ export type Order = Tables['shop_orders']['row']
 
 export const isOpen = ({ status }: Order): boolean => status === 'submitted' || status === 'paid'
 
-/** The oldest first. */
+/** Oldest first. */
 export const openOrders = reading((_: typeof desk) =>
   sb.from('shop_orders').select().in('status', ['submitted', 'paid']).order('submitted_at').order('id'),
 )
 
-/** Undefined until they are read. */
+/** Undefined until they have loaded. */
 export const countOrders = (status: 'submitted' | 'paid'): number | undefined =>
   openOrders.of(desk)?.filter((order) => order.status === status).length

@@ -1,6 +1,6 @@
 /**
- * What buyers ordered from the bot. Those that wait for their payment stand first, then those to be sent; the others lie
- * in lines below. An order's copies of price, cost and commission are never written here, only its status.
+ * Orders from the bot: those waiting for payment first, then those to send, and the others in folded lines below. Only
+ * an order's status is written here, never its copies of price, cost and commission.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
@@ -24,7 +24,7 @@ import { isOpen, type Order, openOrders } from './open-orders.ts'
 
 type Status = 'submitted' | 'paid' | 'shipped' | 'cancelled'
 
-/** What the owner may make of an order, by what it is; the first is the usual next step. */
+/** The statuses that may follow each status. The first is the usual next step. */
 const NEXT: Readonly<Record<string, readonly Status[]>> = {
   submitted: ['paid', 'cancelled'],
   paid: ['shipped', 'submitted', 'cancelled'],
@@ -46,7 +46,7 @@ const DONE: Readonly<Record<Status, string>> = {
 
 const AT_FIRST = 50
 
-/** Orders that ask nothing any more, of one kind; read when their line is first opened. */
+/** Orders of one status that need nothing more. They load when their line is first opened. */
 interface Past {
   status: 'shipped' | 'draft' | 'cancelled'
   icon: string
@@ -66,7 +66,7 @@ const pastOf = recordOf((_opening: object): readonly Past[] =>
   ).map(([status, icon, title, none]) => ({ status, icon, title, none, limit: AT_FIRST, isRead: false })),
 )
 
-/** The newest first. */
+/** Newest first. */
 const pastOrders = reading(({ status, limit }: Past) =>
   sb
     .from('shop_orders')
@@ -97,7 +97,7 @@ const group = (title: string, orders: readonly Order[], opening: object): unknow
   orders.length
     ? html`
       <h3>${title} (${orders.length})</h3>
-      <ul class="list">${orders.map((order, place) => orderRow(order, opening, !place && order.status === 'submitted'))}</ul>`
+      <ul class="list">${orders.map((order, index) => orderRow(order, opening, !index && order.status === 'submitted'))}</ul>`
     : nothing
 
 export const pastOrderLines = (opening: object): unknown =>
@@ -160,7 +160,9 @@ function orderRow(order: Order, opening: object, isNext = false): TemplateResult
   })
 }
 
-/** By phone, and by chat: where he ordered, if he can be found there by a name, else by his phone. */
+/**
+ * Links to call and to chat with the buyer: in the bot's app if their user name is known, otherwise by phone number.
+ */
 function contacts({ tg_username, customer_phone }: Order, name: string | null): unknown {
   const number = internationalPhone(customer_phone)
   const chat = tg_username ? `https://t.me/${encodeURIComponent(tg_username)}` : number && chatLink(number)
@@ -174,7 +176,9 @@ function contacts({ tg_username, customer_phone }: Order, name: string | null): 
   ]
 }
 
-/** Only from the status that was shown: the other page of his may have gone on. Its commission moves with it. */
+/**
+ * Changes the status only if it is still the one shown, as another page may have changed it. The commission follows.
+ */
 async function changeStatus(order: Order, status: Status, opening: object, isBack = false): Promise<void> {
   const { id } = order
   const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
@@ -190,7 +194,7 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
   const read = pastOf(opening).filter(({ isRead }) => isRead)
   const again = Promise.all([openOrders.load(desk), commissions.load(desk), ...read.map(pastOrders.load)])
   if (!answer.error || !isPassing(answer.error)) return void (await again)
-  // Nobody waits for a dead line twice. It may have been only the answer that got lost.
+  // Don't make the owner wait for a dead line again. Perhaps only the answer got lost.
   const stored = sb.from('shop_orders').select('status').eq('id', id).maybeOne()
   void stored.then(({ data }) => data?.status === status && toast(done))
 }

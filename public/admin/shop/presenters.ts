@@ -1,4 +1,6 @@
-/** Who markets the shop or the app for a share of each deal's profit. The bot offers those of the shop as buttons. */
+/**
+ * Presenters, who market the shop or the app for a share of each deal's profit. The bot offers the shop's as buttons.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'

@@ -1,4 +1,4 @@
-/** The catalogue: what the shop's page shows, what it costs, and what is still a draft. */
+/** The catalogue: what the shop's page offers, what it costs, and what is still hidden. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -125,7 +125,7 @@ export function editProduct(product?: Product): void {
   )
   void sheet.closed.then(forget)
 
-  /** Known categories, so that a slip of the finger opens no second one. */
+  /** Suggests known categories, so that a typing error doesn't create a new one. */
   function offerCategories({ target }: Event): void {
     const typed = (target as HTMLInputElement).value.trim()
     const known = new Set((products.of(desk) ?? []).flatMap(({ category }) => category || []))
@@ -186,7 +186,10 @@ export function editProduct(product?: Product): void {
   }
 }
 
-/** As large as the shop's page shows it. Each upload has a place of its own; the former one goes with its last row. */
+/**
+ * Uploads a photo in the size that the shop's page shows. Each upload has its own path, and a replaced photo is deleted
+ * with the last row that uses it.
+ */
 async function upload(photo: File) {
   const bucket = sb.storage('coach-assets')
   const path = `shop/${newEntry()}`

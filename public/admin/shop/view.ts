@@ -1,4 +1,4 @@
-/** The owner's shop: orders that wait for him first, then who earns a share of them, and the catalogue. */
+/** The owner's shop: open orders first, then presenters and their commissions, and the catalogue. */
 import { html, type TemplateResult } from 'lit-html'
 import { fold } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -10,7 +10,7 @@ import { presenters, presentersCard } from './presenters.ts'
 import { editProduct, productList, products, productsGist } from './products.ts'
 import './shop.css'
 
-/** Each opening reads anew. */
+/** Each opening reloads the lists. */
 const begun = recordOf(
   (_opening: object) =>
     void Promise.all([openOrders, presenters, commissions, products].map((list) => list.load(desk))),

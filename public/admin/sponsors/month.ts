@@ -1,14 +1,16 @@
-/** The month for which sponsors are reckoned, and those that can be chosen. */
+/** The month for which sponsors' rewards are calculated, and the months to choose from. */
 import { _addMonths, todayStr } from '../../../domain/calendar.ts'
 import { desk } from '../people.ts'
 import { type Payment, payments } from './sponsors.ts'
 
-/** "2026-12"; kept as long as the page is. */
+/** "2026-12". Stays the same until the page is closed. */
 export const reckoned = { month: todayStr().slice(0, 7) }
 
 const BACK = 24
 
-/** Next month, which may be paid ahead, the last two years, and whatever else was paid for; the newest first. */
+/**
+ * Next month, which may be paid ahead, this month and two years back, and any other month with a payment. Newest first.
+ */
 export const months = (): string[] => {
   const first = `${todayStr().slice(0, 7)}-01`
   const found = Array.from({ length: BACK + 1 }, (_, back) => _addMonths(first, 1 - back).slice(0, 7))

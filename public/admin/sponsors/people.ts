@@ -1,4 +1,4 @@
-/** Whom a sponsor brought, and what came in from each of them. */
+/** The people a sponsor brought, and what each of them paid. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { rewardOf } from '../../../domain/sponsors.ts'
@@ -24,7 +24,7 @@ export const peopleList = (sponsor: Coach, people: readonly Person[], paid: read
   newPerson(sponsor),
 ]
 
-/** A line for each: his payments, and the fields for one more, stand in it. */
+/** A line for one person, with their payments and a form to add another. */
 function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
   const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
   const came = html`נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b>`
@@ -49,7 +49,7 @@ const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
         const { amount, inTokens } = rewardOf(sponsor, payment)
         return entry({
           title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
-          // From left to right, as its arrow points.
+          // left to right, like its arrow
           value: html`<bdi dir="ltr">${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,
           actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
         })

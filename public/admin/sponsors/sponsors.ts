@@ -1,4 +1,4 @@
-/** What sponsors brought: people, and the money that came in from each of them. */
+/** What sponsors brought: people, and the payments of each. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
@@ -8,23 +8,23 @@ import { coaches, desk } from '../people.ts'
 export type Person = Tables['presenter_referrals']['row']
 export type Payment = Tables['presenter_payments']['row']
 
-/** In the order in which they came. */
+/** Oldest first. */
 export const brought = reading((_: typeof desk) =>
   sb.from('presenter_referrals').select().order('created_at'),
 )
 
-/** The latest month first. */
+/** Latest month first. */
 export const payments = reading((_: typeof desk) =>
   sb.from('presenter_payments').select().order('pay_month', 'desc').order('id', 'desc'),
 )
 
-/** Once for the page, for whoever asks how somebody came. */
+/** Loads the people once for the page, and returns those known so far. */
 export const broughtOnce = (): readonly Person[] => {
   brought.begin(desk)
   return brought.of(desk) ?? []
 }
 
-/** Says why it failed; true when it was done. What another page has removed leaves this one too. */
+/** Returns whether it worked, and shows the reason if not. A row deleted on another page disappears here too. */
 export async function isDone(asked: PromiseLike<Answer<unknown>>): Promise<boolean> {
   const answer = await asked
   if (succeeded(answer, 'הרשומה כבר לא קיימת')) return true

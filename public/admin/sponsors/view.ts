@@ -1,4 +1,4 @@
-/** Coaches who bring people, and what each of them is owed for a month. Paying them happens elsewhere. */
+/** Sponsors: coaches who bring people. Shows what each is owed for a month. The payment itself happens elsewhere. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
@@ -140,7 +140,7 @@ function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Pa
 
 type Rates = Pick<Coach, 'presenter_first_pct' | 'presenter_recurring_pct' | 'presenter_recurring_type'>
 
-/** Only what was typed: the others may have been changed on another page. */
+/** Keeps only what was typed, because the other values may have been changed on another page. */
 const ratesOf = ({ id }: Coach) => draftOf(`rates ${id}`, (): { typed: Partial<Rates> } => ({ typed: {} }))
 
 function rates(sponsor: Coach): TemplateResult {

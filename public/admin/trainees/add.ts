@@ -1,4 +1,4 @@
-/** A new trainee, of a coach or of nobody yet. He comes in by a link in his mail, or by a password set on his card. */
+/** Adds a trainee, who then signs in with a link sent by mail, or with a password set on their card. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
@@ -16,7 +16,7 @@ import { type Coach, desk, sorted, trainees } from '../people.ts'
 
 const plans = Object.keys(PLAN_MONTHS).slice(0, 4)
 
-/** It keeps what was typed the last time. */
+/** Keeps what was typed until the page is closed. */
 const form: NewTrainee = { name: '', email: '', start: '', end: '', plan: plans[0]! }
 
 const REFUSED = {
@@ -73,14 +73,14 @@ export function openAddModal(coach?: Coach): void {
   )
 }
 
-/** An address that was sent, and of which no answer came. */
+/** The address of the last request, if its answer got lost. */
 let unsure = ''
 
-/** What went wrong, or null when he is stored. */
+/** Returns the error message, or null if the trainee is stored. */
 async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {
   const shown = 'email,name,phone,coach_email'
   const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
-  // Pressed again after a lost answer, he is there already.
+  // After a lost answer, a second press finds the trainee already stored.
   const isHim = known?.name === name && (!coach || known.coach_email === coach.email)
   if (known && !(unsure === email && isHim)) return `${known.name || email} כבר קיים במערכת.`
   const row = { email, name, coaching_start: start, coaching_end: end, plan_type: plan }

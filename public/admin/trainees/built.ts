@@ -1,11 +1,11 @@
-/** What the AI has built for a trainee finds his card, also when that was left meanwhile. */
+/** Puts what the AI has built into the trainee's card, even if the card was left in the meantime. */
 import { nameOf } from '../../../domain/address.ts'
 import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, rows } from './opening.ts'
 
 interface Place<Result> {
-  /** Can it be put there now? */
+  /** Whether the card can take the result now. */
   isReady(card: Card): boolean
   put(card: Card, result: Result): unknown
   boxOf(card: Card): AiRequestBox
@@ -19,7 +19,9 @@ const openCardOf = ({ email }: Card): Card | null => {
 export function deliveries<Result>({ isReady, put, boxOf }: Place<Result>) {
   const waiting = new Map<string, { result: Result; told: string }>()
 
-  /** Said where it was asked for. Whoever works elsewhere by then hears for whom, and gets there with one press. */
+  /**
+   * Shows a message on the trainee's card. If that isn't open, a toast names the trainee and offers to open the card.
+   */
   function tell(card: Card, text: string, kind: Told['kind']): void {
     const open = openCardOf(card)
     if (open) {
@@ -33,7 +35,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Place<Result>) {
     })
   }
 
-  /** Of what waits, for the card that can take it now. */
+  /** Puts a waiting result into the card, if the card can take it now. */
   function collect(card: Card): void {
     const found = waiting.get(card.email)
     if (!found || !card.isOpen() || !isReady(card)) return

@@ -1,4 +1,4 @@
-/** A trainee's card on the console: who he is and whose, his plan, his menu, and what he has done. */
+/** A trainee's card on the console: personal details, training plan, menu, and logged workouts. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { setClientPassword } from '../../shared/profile/password.ts'
@@ -34,7 +34,7 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
 const NO_ROW = 'PGRST116'
 const listReadFor = recordOf((_card: Card) => void trainees.load(desk))
 
-/** The list may be some hours old. */
+/** Shown if the trainee no longer exists. Reloads the list, which may be hours old. */
 function gone(card: Card): TemplateResult {
   listReadFor(card)
   return empty({
@@ -65,7 +65,7 @@ function head(card: Card, row: Row): TemplateResult {
     <header class="row">
       <div class="grow">
         <h1><bdi>${nameOf(row)}</bdi></h1>
-        <p class="quiet">${facts.map((fact, place) => [place ? '\u00a0· ' : '', fact])}</p>
+        <p class="quiet">${facts.map((fact, index) => [index ? '\u00a0· ' : '', fact])}</p>
       </div>
       <div class="row">
         <button

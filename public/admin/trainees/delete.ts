@@ -1,4 +1,4 @@
-/** Deletes a trainee, with all that hangs on his row. */
+/** Deletes a trainee and everything that belongs to them. */
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'

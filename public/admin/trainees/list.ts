@@ -1,4 +1,4 @@
-/** Every trainee of every coach. Three letters find anybody, coaches too: by name, address, phone, or coach. */
+/** Every trainee of every coach. A few letters of a name, address, phone or coach find anybody, coaches too. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
@@ -17,9 +17,9 @@ import { shown } from '../screen.ts'
 import { openCoach } from '../ways.ts'
 import { openAdd, openTrainee } from './open.ts'
 
-/** So many are drawn; who is not among them is searched for. */
+/** Trainees shown at most. The others can be found by searching. */
 const MOST = 100
-/** Before the trainees. */
+/** Coaches shown at most, before the trainees. */
 const MOST_COACHES = 5
 
 let find = ''
@@ -58,7 +58,7 @@ function list(): unknown {
   const failure = trainees.failure(desk)
   if (failure) return listFailed(failure, () => trainees.load(desk))
   if (!trainees.of(desk)) return skeleton(6)
-  // Whoever types on a card beside it does not search it with each letter.
+  // Typing on the card beside the list must not search the list again.
   return guard([find, isScrolled, traineeList(), coachList(), shown.screen?.id], matching)
 }
 
@@ -74,10 +74,10 @@ function matching(): unknown {
     ${found.length === most ? html`<p ${ref(drawRest)}></p>` : left > 0 ? html`<p class="quiet">ועוד ${number(left)} — חפש כדי למצוא</p>` : nothing}`
 }
 
-/** Lines that a screen of this height can show below the search. */
+/** How many lines fit on this screen below the search field. */
 const inSight = (): number => Math.max(MOST_COACHES + 1, Math.ceil((innerHeight - 120) / 57))
 
-/** The others are drawn when somebody scrolls to them: a typed letter changes no line that nobody sees. */
+/** Renders the remaining lines when somebody scrolls to them, so that typing changes only visible lines. */
 function drawRest(end?: Element): void {
   if (end && !isScrolled)
     whenNear(end, () => {
@@ -86,7 +86,7 @@ function drawRest(end?: Element): void {
     })
 }
 
-/** One template for all: a typed letter changes words, and makes and removes no line. */
+/** One template for coaches and trainees, so that typing changes texts but neither adds nor removes elements. */
 const line = (
   { name, email }: Pick<Trainee, 'name' | 'email'>,
   [mark, whose]: [mark: string, whose: string],

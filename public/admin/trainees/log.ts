@@ -1,4 +1,4 @@
-/** What the trainee has done: his last workouts, set by set. */
+/** The trainee's latest workouts, set by set. */
 import { html } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'

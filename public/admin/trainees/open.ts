@@ -1,4 +1,4 @@
-/** A trainee's card takes the main area. Its code comes with the first one. */
+/** Opens a trainee's card in the main area. Its code loads with the first card. */
 import { later } from '../../ui/later.ts'
 import type { Coach } from '../people.ts'
 import { show } from '../screen.ts'
@@ -8,5 +8,5 @@ const card = later(async () => (await import('./card.ts')).traineeCard)
 export const openTrainee = (email: string): Promise<boolean> =>
   show({ id: email, view: (opening) => card(email, opening, openTrainee) })
 
-/** Adds one: to a coach, or to nobody yet. */
+/** Opens the form for a new trainee, of this coach or without one. */
 export const openAdd = async (coach?: Coach): Promise<void> => (await import('./add.ts')).openAddModal(coach)

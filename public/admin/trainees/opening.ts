@@ -1,6 +1,6 @@
 /**
- * One opening of a trainee's card, and his row, which is read anew for each. Whoever loads or saves for him takes the card
- * at the press and keeps it, so a late answer reaches nobody else.
+ * One opening of a trainee's card, and the trainee's row, which reloads at each opening. Code that loads or saves takes
+ * the card at the press and keeps it, so that a late answer can't reach another trainee's card.
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -16,9 +16,9 @@ export type Row = Tables['clients']['row']
 
 export interface Card {
   readonly email: string
-  /** False once another screen, or another opening of him, took its place. */
+  /** False once another screen, or a new opening of this card, has replaced it. */
   isOpen(): boolean
-  /** Opens somebody's card: his own under a new address, or again after it was left. */
+  /** Opens a trainee's card: this one under a new address, or again after it was left. */
   open(email: string): unknown
 }
 
@@ -28,7 +28,7 @@ export const openCard = (): Card | null => (newest?.isOpen() ? newest : null)
 
 export const rows = reading(({ email }: Card) => sb.from('clients').select().eq('email', email).one())
 
-/** The price list of the trainee's coach, his deputies, and which of them looks after the trainee. */
+/** The price list and the deputies of the trainee's coach, and the deputy who looks after the trainee. */
 export const coachSide = reading((card: Card) => {
   const coach = rows.of(card)?.coach_email ?? ''
   const deputies = sb.from('coach_deputies').select('deputy_email,note').eq('senior_email', coach)
@@ -49,7 +49,7 @@ export function takeCard(email: string, opening: object, open: Card['open']): Ca
 
 const read = async (card: Card): Promise<unknown> => (await rows.load(card)) && coachSide.load(card)
 
-/** Typed under his former address, and refused under the new one: it waits in the form there. */
+/** Changes typed before a change of address and refused after it. They wait for the form of the new address. */
 const leftOver = new Map<string, Partial<Profile>>()
 export const keepTyped = (email: string, typed: Partial<Profile>): void => void leftOver.set(email, typed)
 
@@ -60,14 +60,14 @@ const formFor = recordOf((card: Card): ProfileForm => {
   return form
 })
 
-/** Once his row is read: his form, up to date with it. What was typed stays. */
+/** Returns the form, updated from the trainee's row, which must have loaded. Typed values stay. */
 export function formOf(card: Card): ProfileForm {
   const form = formFor(card)
   followRow(form, rows.of(card)!)
   return form
 }
 
-/** Another part of the card has stored these. The form shows them, or its next save would take them back. */
+/** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   rows.change(card, (row) => ({ ...row, ...change }))
   if (card.isOpen()) type(formOf(card), change)
@@ -84,7 +84,7 @@ watchUnsaved(profileEditor)
 addEventListener('beforeunload', (event) => {
   if (hasUnsaved() || runsBuilds()) event.preventDefault()
 })
-// The page stays open for days: what others have stored since shows when he comes back.
+// The page stays open for days, so load what others have stored when the owner returns to it.
 document.addEventListener('visibilitychange', () => {
   const card = openCard()
   if (card && !document.hidden) void read(card)

@@ -1,4 +1,4 @@
-/** Who the trainee is, whose, and for how long: a form. Below it, what is looked up now and then is a line each. */
+/** The trainee's details, coach and period as a form, and below it a line for each setting that is rarely used. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { readPrices } from '../../../domain/prices.ts'
@@ -82,7 +82,7 @@ function coachField(form: ProfileForm): TemplateResult {
     name: 'e-coach',
     choices: [
       [null, '— ללא מאמן —'],
-      // Whoever trains without a coach is in the owner's hands. Another one may have left.
+      // Trainees without a coach belong to the platform's owner. Any other coach missing from the list may have left.
       ...(isListed
         ? []
         : [[coach_email, coach_email === settings.adminEmail ? '🧍 מסלול עצמאי' : coach_email] as const]),
@@ -118,7 +118,7 @@ function lines(card: Card, form: ProfileForm): TemplateResult {
     </div>`
 }
 
-/** The card on the screen, if it is still his. */
+/** Returns the open card if it is this trainee's. */
 const cardOf = (email: string): Card | null => {
   const card = openCard()
   return card?.email === email ? card : null
@@ -142,7 +142,7 @@ const treatingDeputy = treatingDeputyField({
   },
 })
 
-/** Only where his coach has deputies. */
+/** Shown only if the trainee's coach has deputies. */
 function deputy(card: Card): unknown {
   if (coachSide.failure(card))
     return loadFailed(() => coachSide.load(card), 'המחירון והסגנים של המאמן לא נטענו')

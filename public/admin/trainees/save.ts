@@ -1,4 +1,4 @@
-/** Saves the profile: the columns that were changed. Another coach and another address are asked about first. */
+/** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
 import { nameOf } from '../../../domain/address.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
@@ -30,9 +30,9 @@ const coachName = (email: string | null): string => {
   return coach ? nameOf(coach) : 'ללא מאמן'
 }
 
-/** What goes with the move, before it is made. */
+/** Tells what would be lost by a change of coach, and asks whether to go on. */
 function mayMove(row: Row, to: string | null): Promise<boolean> {
-  // The owner himself goes on seeing everybody.
+  // The platform's owner still sees everybody.
   const from =
     row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
   const lost = [
@@ -60,7 +60,7 @@ async function saveColumns(
 ): Promise<boolean> {
   if (!Object.keys(columns).length) return true
   const isMoved = 'coach_email' in columns
-  // Only from the coach who was shown: he may have got another one since.
+  // Move the trainee only from the coach who was shown: they may have got another one since.
   const isStill = (now: Row) => !isMoved || now.coach_email === painted.coach_email
   const answer = await changePerson('clients', email, columns, null, isStill)
   const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
@@ -79,7 +79,7 @@ async function saveColumns(
   return true
 }
 
-/** The card is opened anew, under the new address. */
+/** Changes the address, then saves the rest, and opens the card again under the new address. */
 async function saveWithAddress(
   card: Card,
   form: ProfileForm,
@@ -96,14 +96,14 @@ async function saveWithAddress(
     if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
   }
 
-  // Who is a coach as well has moved with all that is his there.
+  // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
   changeTrainee(card.email, { email })
   const isSaved = await saveColumns(card, email, form, columns)
   if (isSaved) toast('פרטים נשמרו ✓')
   else keepTyped(email, columns)
   rows.change(card, (row) => ({ ...row, email }))
-  form.typed = form.painted = { ...form.painted, email } // nothing more waits here
+  form.typed = form.painted = { ...form.painted, email } // nothing is left to save here
   changed()
   if (card.isOpen()) await card.open(email)
 }

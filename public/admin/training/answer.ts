@@ -1,4 +1,6 @@
-/** From a request in words to the days of a plan. It loads with the first build: the prompt is large. */
+/**
+ * Builds a training plan from a written request with the AI. Loads with the first build, because the prompt is large.
+ */
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { answeredRecords } from '../../../domain/training/plan-answer.ts'
@@ -10,7 +12,7 @@ import { begun, opened } from './stored-days.ts'
 interface Question {
   request: string
   pickerLine: string
-  /** The default week; empty where the request has its own. */
+  /** The default week. Empty if the request describes its own. */
   template: string
   files: readonly Attachment[]
 }
@@ -29,7 +31,7 @@ export async function buildPlan(
   return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה'))
 }
 
-/** Of an exercise, only what is written here. */
+/** Keeps only the fields of an exercise that are listed here. */
 export const daysOf = (answer: readonly unknown[]): Day[] =>
   opened(
     answeredRecords(answer).map(({ exercises, muscles, ...day }) => ({

@@ -1,4 +1,6 @@
-/** The AI builds a plan from the owner's words, without credits. It stands in the editor then, and waits for its button. */
+/**
+ * The AI builds a training plan from the owner's request, without credits. It isn't saved before its button is pressed.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import type { Day } from '../../../domain/training/plan.ts'
 import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'

@@ -1,4 +1,4 @@
-/** The exercises with films and cues that a trainee's coach works with, his own films among them. */
+/** The exercises with videos and cues that the trainee's coach uses, including the coach's own videos. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { type LibraryExercise, mergeCoachExercises } from '../../../domain/training/exercise-library.ts'
 import { reading } from '../../rows/reading.ts'
@@ -22,7 +22,7 @@ export const libraryFailed = (card: Card): boolean =>
 
 const merged = memoized(mergeCoachExercises)
 
-/** Null: it is not read yet. */
+/** Null until it has loaded. */
 export function exerciseLibrary(card: Card): readonly LibraryExercise[] | null {
   const [base, films] = [exercisesWithFilms.of(desk), own.of(card)]
   return base && films ? merged(base, films) : null
@@ -40,5 +40,5 @@ const namesIn = memoized((rows: readonly Tables['exercises']['row'][] = []): rea
   })),
 )
 
-/** What is offered while a name is typed, and to the AI: the platform's own exercises. */
+/** The platform's own exercises, suggested while a name is typed and given to the AI. */
 export const exerciseNames = (): readonly LibraryExercise[] => namesIn(exerciseRows.of(desk))

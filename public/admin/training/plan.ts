@@ -1,4 +1,4 @@
-/** A trainee's plan on the console: the coaches' editor, with all that stands in the plan. */
+/** A trainee's training plan on the console: the coaches' editor, with some more fields for each exercise. */
 import { html } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { settings } from '../../settings.ts'
@@ -52,7 +52,7 @@ const marks = [
   ],
 ] as const
 
-/** A typed link is the exercise's film from then on, whichever was chosen for it before. */
+/** A typed link becomes the exercise's video, and replaces one chosen before. */
 const fields = (plan: EditedPlan, exercise: MarkedExercise) => html`
   <div class="film-and-marks">
     ${textField({

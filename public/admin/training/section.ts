@@ -1,4 +1,4 @@
-/** The trainee's training plan on his card. */
+/** The training plan section of a trainee's card. */
 import { planEditor, planGist, planTools } from '../../shared/training-editor/editor.ts'
 import { readTraining } from '../../shared/training-editor/plan.ts'
 import { fold } from '../../ui/fold.ts'
@@ -29,7 +29,7 @@ export const trainingSection: Section<Card> = {
   },
 }
 
-/** Without the library, an exercise that gets another name would keep the film and the cues of the former one. */
+/** Waits for the library: without it, a renamed exercise would keep the video and cues of its old name. */
 function editor(card: Card): unknown {
   if (exerciseLibrary(card)) return planEditor(planOf(card), () => planBuilders(card))
   return libraryFailed(card)

@@ -29,7 +29,7 @@ test.each([
   for (const set of parseSetsToArray(text)) expect(set).not.toHaveProperty('set_type')
 })
 
-test('a title typed here is a name before the coach’s own; one that nobody touched is stored as it was', () => {
+test('a title typed here is stored as a name that comes before the coach’s own, and an unchanged one as it was', () => {
   const days = opened([{ day: 'יום א׳' }, { day: 'ישן', name: 'חדש' }, { day: 'גב' }])
   expect(days.map(({ day }) => day)).toEqual(['יום א׳', 'חדש', 'גב'])
   const written = JSON.parse(
@@ -44,7 +44,7 @@ test('a title typed here is a name before the coach’s own; one that nobody tou
   expect(written.map(dayTitle)).toEqual(['יום א׳', 'חדש', 'גב וכתפיים'])
 })
 
-test('pasted days are copies in both titles, and a new day has only its name', () => {
+test('pasted days are marked as copies in both titles, and a new day has only a name', () => {
   const [day] = opened([{ day: 'ישן', name: 'רגליים' }]) as [Day]
   expect(stored(pasted([day]))).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
   expect(stored([{ day: 'חזה', muscles: [], exercises: [] }])).toEqual([

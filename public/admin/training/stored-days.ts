@@ -1,4 +1,4 @@
-/** How the console reads and writes the days of a plan, where it differs from how coaches do. */
+/** Reads and writes the days of a plan for the console, which differs from the coaches' panel in a few points. */
 import {
   type Day,
   dayTitle,
@@ -12,14 +12,14 @@ import type { SetRecord } from '../../../domain/training/sets.ts'
 const COUNTED = /^(\d+)[xX×](?:(\d+)-(\d+)|([\d/]+))/
 const MOST_SETS = 10
 
-/** Without a type: that is a working set. */
+/** Without a type, which means a working set. */
 const reps = (min: number, max: number): SetRecord => ({ reps_min: min, reps_max: max, recommended_kg: 0 })
 
 const usualSets = (): SetRecord[] => [reps(10, 15), reps(8, 12), reps(8, 12), reps(8, 12)]
 
 /**
- * Stored sets as records: a list as it is, and a text by how it begins, "4x8-12 RPE 8". A number alone is a count only
- * where nothing follows it: "3 x 10" is no three sets.
+ * Reads stored sets. A list is returned as it is. Of a text, the beginning counts, as in "4x8-12 RPE 8". A single
+ * number is the number of sets only if nothing follows it: "3 x 10" is not read as three sets.
  */
 export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec
@@ -27,23 +27,23 @@ export function parseSetsToArray(spec: unknown): SetRecord[] {
   const [, count = /^\d+$/.exec(text)?.[0], min, max, listed] = COUNTED.exec(text) ?? []
   if (count === undefined) return usualSets()
   const numbers = listed?.split('/').map((number) => Number(number) || 10)
-  return Array.from({ length: Math.min(Number(count), MOST_SETS) }, (_, place) => {
-    const same = numbers?.[place] ?? numbers?.at(-1)
+  return Array.from({ length: Math.min(Number(count), MOST_SETS) }, (_, index) => {
+    const same = numbers?.[index] ?? numbers?.at(-1)
     return same ? reps(same, same) : reps(Number(min ?? 8), Number(max ?? 12))
   })
 }
 
-/** A day's title as it was stored: the editor knows one, and two columns hold it. Copies don't take it along. */
+/** The title as it was stored: two columns hold it, but the editor knows only one. Copies of a day lose it. */
 const asStored = Symbol('stored title')
 type OpenDay = Day & { [asStored]?: Pick<StoredDay, 'day' | 'name'> }
 
 export const opened = (days: readonly StoredDay[]): Day[] =>
-  openDays(days, parseSetsToArray).map((day, place): OpenDay => {
-    const { day: title, name } = days[place]!
+  openDays(days, parseSetsToArray).map((day, index): OpenDay => {
+    const { day: title, name } = days[index]!
     return { ...day, [asStored]: { day: title, name } }
   })
 
-/** A title that was typed here is stored as `name`, which goes before `day`. */
+/** Stores a title typed here as `name`, which takes precedence over `day`. */
 export const stored = (days: readonly Day[]): StoredDay[] =>
   days.map(({ day: title, [asStored]: before = {}, ...day }: OpenDay) => ({
     ...day,
@@ -51,14 +51,14 @@ export const stored = (days: readonly Day[]): StoredDay[] =>
     ...(title !== dayTitle(before) && { name: title }),
   }))
 
-/** Copied days say so, in both columns. */
+/** Marks copied days as copies, in both columns. */
 export const pasted = (days: readonly Day[]): Day[] =>
   structuredClone([...days]).map((day): OpenDay => {
     const title = `${day.day} (עותק)`
     return { ...day, day: title, [asStored]: { day: title, name: title } }
   })
 
-/** Marks that only the console shows. */
+/** Switches that only the console shows. */
 export type MarkedExercise = Exercise & { rir_enabled?: boolean; progressive_overload?: boolean }
 
 export const begun = (): MarkedExercise => ({
